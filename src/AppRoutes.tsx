@@ -2,12 +2,14 @@ import { lazy, Suspense } from 'react'
 import { Navigate, Outlet, Route, Routes } from 'react-router'
 import { ownApp, type SuiteApp, suiteApps } from '#core/apps/suiteApps.ts'
 import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
+import { SwitchedOff } from '#core/frame/SwitchedOff.tsx'
 import { useSettledLocation } from '#core/frame/useSettledLocation.ts'
 import AuthPage from '#core/session/AuthPage.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { handedDevice } from '#core/session/handedDevice.ts'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { DesktopRenderBoundary } from '#core/ui/DesktopRenderBoundary.tsx'
+import { useSwitchedOff } from '#core/workspaces/useOpenApps.ts'
 import { WorkspaceGate } from '#core/workspaces/WorkspaceGate.tsx'
 import { PageTitleSync } from './PageTitleSync.tsx'
 import { apps } from './registry.ts'
@@ -19,9 +21,14 @@ const screens = new Map(apps.map((app) => [app.id, lazy(app.load)]))
 
 function AppScreen({ app }: { app: SuiteApp }) {
   const { user, loading } = useAuth()
+  const isOff = useSwitchedOff()
   const Screen = screens.get(app.id)
   if (app.hasSamples && !user && !loading) return Screen && <Screen />
-  return <WorkspaceGate>{Screen && <Screen />}</WorkspaceGate>
+  return (
+    <WorkspaceGate>
+      {isOff(app.id) ? <SwitchedOff app={app} /> : Screen && <Screen />}
+    </WorkspaceGate>
+  )
 }
 
 function SignInWindow() {

@@ -52,3 +52,12 @@ const escapes: Record<string, string> = {
 /** Text as it stands in HTML, between tags as well as in the quotes of an attribute. */
 export const escapeHtml = (text: string): string =>
   text.replace(/[&<>"']/g, (character) => escapes[character] ?? character)
+
+/** "Board", or "Board 2" where there is one already. */
+export function freeName(name: string, others: readonly string[]): string {
+  const taken = new Set(others)
+  for (let count = 1; ; count += 1) {
+    const next = count === 1 ? name : `${name} ${count}`
+    if (!taken.has(next)) return next
+  }
+}

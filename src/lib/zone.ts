@@ -59,6 +59,13 @@ export function startOfDayIn(zone: string, day: Day): number {
   return dayIn(zone, start) === day ? start : start + 3_600_000
 }
 
+/** The moment at which clocks there show a time such as "16:30". */
+export function momentIn(zone: string, day: Day, time: string): number {
+  const wanted = Date.parse(`${day}T${time}Z`)
+  const shift = (at: number) => shownIn(zone, at) - at
+  return wanted - shift(wanted - shift(wanted))
+}
+
 /** How many rows fall on each of some days in a row, by a moment that they name. */
 export function countByDay<Row>(
   zone: string,

@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import type { LedgerSum } from '../../src/apps/fiscora/ledger/sums.ts'
+import type { AgedContact } from '../../src/apps/fiscora/reports/management/managementQueries.ts'
 import { netByAccount, total } from '../../src/lib/reports/balances.ts'
 import type { TestCompany } from './financeCompany.ts'
 
@@ -42,5 +43,21 @@ export function keepOwnLedger(c: TestCompany) {
     for (const { key, booked, expected } of pairs) expect(booked, `${step}: ${key}`).toBe(expected)
   }
 
-  return { expectBooked, ownBalances, sums }
+  /** The same, and that the lists of who owed what on a day come to it as well. */
+  async function expectBookedAndOwed(step: string, ...entries: OwnEntry[]) {
+    await expectBooked(step, ...entries)
+    for (const [p_kind, code, sign] of [
+      ['ar', '1200', 1],
+      ['ap', '2000', -1],
+    ] as const)
+      for (const p_as_of of ['2026-11-30', '2026-12-05', '2026-12-31', '2099-12-31']) {
+        const owed = await ask<AgedContact[]>('ledgra_aged_detail', { p_kind, p_as_of })
+        expect(
+          total(owed.map(({ subtotal }) => subtotal.outstanding)),
+          `${step}: ${p_kind} on ${p_as_of}`,
+        ).toBe(sign * (ownBalances(p_as_of)[code] ?? 0) + 0)
+      }
+  }
+
+  return { expectBooked, expectBookedAndOwed, ownBalances, sums }
 }

@@ -43,6 +43,11 @@ it('answers a question from the public desk, and hears the customer again by the
   await ann.page.getByRole('radio', { name: 'Internal note' }).click()
   await ann.page.getByRole('textbox', { name: 'Internal note' }).fill('Secretword')
   await ann.page.reload()
+  // Nor does it stand where answers are written.
+  await ann.page.getByRole('radio', { name: 'Reply' }).click()
+  expect(await answer(ann).inputValue()).toBe('')
+  await answer(ann).press('Control+Enter')
+  await ann.page.getByRole('radio', { name: 'Internal note' }).click()
   await ann.page.getByRole('button', { name: 'Add note' }).click()
   await ann.page.getByRole('article', { name: 'Ann Helper, internal note' }).waitFor()
   await ann.page.getByRole('radio', { name: 'Reply' }).click()

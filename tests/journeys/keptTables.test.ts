@@ -229,10 +229,14 @@ it('loses no value to a stray key, and no row in which somebody types', async ()
     p_database_id: database_id,
     p_change: { removed: [rows[0]![0] as string] },
   })
+  // The rest of the word belongs to this cell, too, and not to the one that moved up.
+  await page.waitForTimeout(1000)
+  await page.keyboard.type('ter')
+  await press('Enter')
   await page.getByText('Somebody deleted it while you wrote in it.').waitFor()
   await page.getByRole('button', { name: 'Put it back' }).click()
   await expect.poll(stored).toEqual([
-    ['Roof and gut', '2027-03-04', 'Done'],
+    ['Roof and gutter', '2027-03-04', 'Done'],
     ['Door', '2027-03-04', 'Done'],
   ])
 })

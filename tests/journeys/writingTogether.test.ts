@@ -73,3 +73,40 @@ it('has every word once that two people type into one list and table, also witho
   await expect.poll(() => found(0), { timeout: 60_000 }).toEqual(once)
   await expect.poll(() => found(1), { timeout: 60_000 }).toEqual(once)
 }, 180_000)
+
+it('closes a document in an open window as soon as a colleague locks it', async () => {
+  const ann = await signUp('Ann Locked')
+  const db = await clientOf(ann)
+  const first = async () => (await db.from('workspaces').select('id').limit(1)).data?.[0]?.id ?? ''
+  await expect.poll(first).not.toBe('')
+  const content = { type: 'doc', content: [line('The offer')] }
+  const { data } = await db
+    .from('scrivana_documents')
+    .insert({ workspace_id: await first(), title: 'Offer', content } as never)
+    .select('id')
+    .single()
+  const { page } = ann
+  await openAs(ann, 'orvane')
+  await page.goto(`${url}/scrivana/${data!.id}`)
+  const text = page.getByRole('textbox', { name: 'Document text' })
+  await text.click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' holds')
+  const lock = (is_locked: boolean) =>
+    db.from('scrivana_documents').update({ is_locked }).eq('id', data!.id)
+  await page.getByText('Saved', { exact: true }).waitFor()
+
+  // A word that is typed before the lock has reached the window.
+  await page.route('**/rpc/save_scrivana_text', (route) => setTimeout(() => route.continue(), 1500))
+  await page.keyboard.type(' still')
+  await lock(true)
+  await expect.poll(() => text.getAttribute('contenteditable')).toBe('false')
+  await page.getByRole('button', { name: 'Save it' }).waitFor()
+  await lock(false)
+  await expect.poll(() => text.getAttribute('contenteditable')).toBe('true')
+  const stored = async () =>
+    JSON.stringify((await db.from('scrivana_documents').select('content').single()).data)
+  expect(await stored()).not.toContain('still')
+  await page.getByRole('button', { name: 'Save it' }).click()
+  await expect.poll(stored).toContain('The offer holds still')
+})

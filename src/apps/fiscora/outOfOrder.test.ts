@@ -1,8 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { total } from '#lib/reports/balances.ts'
 import { openTestCompany, type TestCompany } from '../../../tests/ground/financeCompany.ts'
-import { keepOwnLedger, type OwnEntry } from '../../../tests/ground/ownLedger.ts'
-import type { AgedContact } from './reports/management/managementQueries.ts'
+import { keepOwnLedger } from '../../../tests/ground/ownLedger.ts'
 
 let c: TestCompany
 beforeAll(async () => {
@@ -13,23 +11,9 @@ afterAll(() => c.backend.close())
 type Row = Record<string, unknown> & { id: string }
 
 it('comes to the same figures when things are written late, twice, or taken back', async () => {
-  const ledger = keepOwnLedger(c)
+  const { expectBookedAndOwed: expectBooked } = keepOwnLedger(c)
   const ask = async <Answer = Row>(name: string, args: object = {}) =>
     (await c.call(name, { p_company_id: c.companyId, ...args })) as unknown as Answer
-  /** The ledger, and the list of who owed what on a day, however much has changed since. */
-  async function expectBooked(step: string, ...entries: OwnEntry[]) {
-    await ledger.expectBooked(step, ...entries)
-    for (const [p_kind, code, sign] of [
-      ['ar', '1200', 1],
-      ['ap', '2000', -1],
-    ] as const)
-      for (const p_as_of of ['2026-11-30', '2026-12-05', '2026-12-31']) {
-        const owed = await ask<AgedContact[]>('ledgra_aged_detail', { p_kind, p_as_of })
-        expect(total(owed.map(({ subtotal }) => subtotal.outstanding)), `${step}: ${p_kind}`).toBe(
-          sign * (ledger.ownBalances(p_as_of)[code] ?? 0) + 0,
-        )
-      }
-  }
   const idsOf = async (table: string, where: string, id: string) =>
     (await c.sql<{ id: string }>(`select id from ${table} where ${where} = $1`, [id])).map(
       (row) => row.id,

@@ -1,2 +1,3 @@
 /** What other apps may ask of the finance app. */
+export { usualTermsOf } from './companies/usualTerms.ts'
 export { faultOfReceipt, receiptTypes, storeReceipt } from './expenses/receiptFiles.ts'

@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 afterAll(() => c.backend.close())
 
-/** Goods that come back and tax that is filed are booked on the day it happens. */
+/** Tax is set off on the day on which its return is filed. */
 const today = new Date().toISOString().slice(0, 10)
 
 type Row = Record<string, unknown> & { id: string }
@@ -177,7 +177,7 @@ it('keeps one set of figures through two months, the year’s end and what was f
   await c.useCredit('credit_note', note, { invoice_id: rest.id, amount: 108, date: '2026-11-25' })
   await expectBooked(
     'return',
-    [today, { 1300: 30, 5000: -30 }],
+    ['2026-11-25', { 1300: 30, 5000: -30 }],
     ['2026-11-25', { 4000: 90, 2200: 18, 2400: -108 }],
     ['2026-11-25', { 2400: 108, 1200: -108 }],
   )

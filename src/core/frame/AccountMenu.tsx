@@ -1,4 +1,4 @@
-import { LogOut, UserPlus } from 'lucide-react'
+import { CircleUser, LogOut, UserPlus } from 'lucide-react'
 import { type ReactNode, Suspense, useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -16,6 +16,10 @@ const PeopleDialog = lazyView(async () => ({
   default: (await import('#core/workspaces/people/PeopleDialog.tsx')).PeopleDialog,
 }))
 
+const ProfileDialog = lazyView(async () => ({
+  default: (await import('#core/session/ProfileDialog.tsx')).ProfileDialog,
+}))
+
 interface AccountMenuProps extends Inviting {
   /** The app's own entries. */
   children?: ReactNode
@@ -27,6 +31,7 @@ export function AccountMenu({ children, ...inviting }: AccountMenuProps) {
   const name = profile?.display_name || user?.email || 'You'
   const { currentWorkspace } = useWorkspace()
   const [arePeopleShown, setPeopleShown] = useState(false)
+  const [isProfileShown, setProfileShown] = useState(false)
   const people: Command = {
     id: 'people.open',
     label: 'Invite people…',
@@ -35,7 +40,14 @@ export function AccountMenu({ children, ...inviting }: AccountMenuProps) {
     available: reaches(currentWorkspace?.role, 'admin'),
     run: () => setPeopleShown(true),
   }
-  useCommands([people])
+  const ownProfile: Command = {
+    id: 'profile.open',
+    label: 'Your profile',
+    icon: CircleUser,
+    available: Boolean(user),
+    run: () => setProfileShown(true),
+  }
+  useCommands([people, ownProfile])
   return (
     <>
       <DropdownMenu
@@ -54,7 +66,8 @@ export function AccountMenu({ children, ...inviting }: AccountMenuProps) {
         <MenuSeparator />
         {children}
         {people.available && <CommandItem command={people} />}
-        {(children || people.available) && <MenuSeparator />}
+        <CommandItem command={ownProfile} />
+        <MenuSeparator />
         <MenuItem
           icon={LogOut}
           onClick={async () => {
@@ -64,6 +77,11 @@ export function AccountMenu({ children, ...inviting }: AccountMenuProps) {
           Sign out
         </MenuItem>
       </DropdownMenu>
+      {isProfileShown && (
+        <Suspense>
+          <ProfileDialog onClose={() => setProfileShown(false)} />
+        </Suspense>
+      )}
       {arePeopleShown && (
         <Suspense>
           <PeopleDialog {...inviting} onClose={() => setPeopleShown(false)} />

@@ -122,6 +122,23 @@ export function inverseOf<Row extends KeptRow>(
   }
 }
 
+/** A way back or forth where rows are never deleted: those that would go are hidden, and shown again. */
+export function withHidden<Row extends KeptRow>(
+  { added = [], removed = [], changed, ...change }: KeptChange<Row>,
+  column: string | undefined,
+): KeptChange<Row> {
+  if (!column || added.length + removed.length === 0) return { ...change, added, removed, changed }
+  const now = new Date().toISOString()
+  return {
+    ...change,
+    changed: new Map([
+      ...(changed ?? []),
+      ...removed.map((id) => [id, { [column]: now }] as const),
+      ...added.map(({ id }) => [id, { [column]: null }] as const),
+    ]),
+  }
+}
+
 /** The entries for which a test holds, without rows that have none left. */
 export function someFields(
   held: ReadonlyMap<string, Fields>,

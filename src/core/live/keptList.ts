@@ -73,6 +73,7 @@ import {
   split,
   stepsOf,
   type Waiting,
+  withHidden,
   withoutOthers,
 } from './keptChange.ts'
 import type { KeptListKind } from './listKind.ts'
@@ -458,7 +459,7 @@ export function openKeptList<Row extends KeptRow>(
   function goBack(from: KeptChange<Row>, to: KeptChange<Row>, along: Along): Promise<void> {
     const { change: own, spared } = withoutOthers(to, from, rows.rowOf, kind)
     if (spared) tellSpared(spared)
-    const change = { ...own, along }
+    const change = { ...withHidden(own, kind.hiddenBy), along }
     if (stepsOf(change).size === 0 && !along) return Promise.resolve()
     // The server looks again at what somebody may be writing at this moment.
     const isTaken = (id: string, field: string) => field in (change.changed?.get(id) ?? {})
@@ -521,6 +522,7 @@ export function openKeptList<Row extends KeptRow>(
     load,
     /** As they are shown: what the server has, with what waits here. */
     rows: rows.shown,
+    rowOf: rows.rowOf,
     /** False while there are none, or only the first of many. */
     isRead: rows.isRead,
     state: () => state,

@@ -40,6 +40,8 @@ interface KeptTableOptions<T extends TableName> {
   texts?: readonly FieldName<T>[]
   /** Lists whose places mean something, as the points of a line do. Any other list is merged as a set. */
   ordered?: readonly FieldName<T>[]
+  /** The time of deletion, where rows are only hidden and can come back. */
+  hiddenBy?: Column<T>
   order: (a: Row<T>, b: Row<T>) => number
   /** What people call a row; its title or name unless told otherwise. */
   nameOf?: (row: Row<T>) => string | null | undefined
@@ -69,6 +71,7 @@ export function keptTable<T extends TableName>({
   parts = {},
   texts = [],
   ordered = [],
+  hiddenBy,
   order,
   nameOf = usualName,
 }: KeptTableOptions<T>): KeptListKind<Row<T> & KeptRow> {
@@ -86,6 +89,7 @@ export function keptTable<T extends TableName>({
     together,
     parts: parts as Record<string, number>,
     merge: merging(texts, ordered),
+    hiddenBy,
     isCompletedByServer: true,
     mostByIds: 500,
     order: (a, b) => order(a, b) || byId(a, b),

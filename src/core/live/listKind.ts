@@ -16,6 +16,8 @@ export interface KeptListKind<Row extends KeptRow> extends FieldAccess<Row>, Fie
   read: (scope: string, ids?: readonly string[]) => Promise<readonly Row[]>
   /** For long lists: the rows that are seen first, and whether these are all. */
   readFirst?: (scope: string) => Promise<{ rows: readonly Row[]; isAll: boolean }>
+  /** The column that hides a row, where rows are never deleted: taking back a new one hides it. */
+  hiddenBy?: string
   /** Whether what a change takes along is done once, as new columns are, and not with each part of a large one. */
   takesAlongOnce?: boolean
   /** Stores a change whole or not at all, and once, however often it is sent. */

@@ -1,7 +1,8 @@
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { toast } from '#core/ui/toast.tsx'
-import type { KeptChange, KeptRow } from './keptChange.ts'
+import { counted } from '#lib/text.ts'
+import { type KeptChange, type KeptRow, stepsOf } from './keptChange.ts'
 import type { Step } from './keptList.ts'
 import { openUndoHistory } from './undoHistory.ts'
 import { useUndoShortcuts } from './useUndoHistory.ts'
@@ -26,10 +27,25 @@ function fieldsOf<Row extends KeptRow>({ added, removed, changed }: KeptChange<R
   return `${one[0]} ${Object.keys(one[1]).join()}`
 }
 
+/** What a change does, for whoever takes it back. Asked before it is made: a deleted row has no name afterwards. */
+export function wordsFor<Row extends KeptRow>(
+  change: KeptChange<Row>,
+  kind: { nameOf: (row: Row) => string | undefined },
+  rowOf: (id: string) => Row | undefined,
+): string {
+  const { added = [], removed = [] } = change
+  const [id, ...others] = stepsOf(change).keys()
+  const first = added[0] ?? (id ? rowOf(id) : undefined)
+  const name = (first && kind.nameOf(first)) || 'Untitled'
+  const verb = added.length ? 'Added' : removed.length ? 'Deleted' : 'Changed'
+  return `${verb} “${name}”${others.length ? ` and ${counted(others.length, 'other')}` : ''}`
+}
+
 /** Enters a change of a list. `isOpen` says whether the list is still on screen. */
 export function recordStep<Row extends KeptRow>(
   change: KeptChange<Row>,
   step: Step,
+  description: string,
   isOpen: () => boolean,
 ): void {
   if (isLeftOut) return
@@ -46,7 +62,7 @@ export function recordStep<Row extends KeptRow>(
   } else {
     const steps = [step]
     const id = history.pushAction({
-      description: '',
+      description,
       isOpen,
       // Without a connection they are stored later, and the next step needn't wait for them.
       undo: () => {

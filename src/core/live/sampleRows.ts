@@ -2,7 +2,7 @@ import { useState, useSyncExternalStore } from 'react'
 import { changedRow, inverseOf, type KeptChange, type KeptRow, stepsOf } from './keptChange.ts'
 import type { Step } from './keptList.ts'
 import type { KeptListKind } from './listKind.ts'
-import { recordStep } from './offerUndo.ts'
+import { recordStep, wordsFor } from './offerUndo.ts'
 
 /**
  * Stands in place of a record's id where an app shows samples. They live as long as the page, are marked
@@ -10,7 +10,10 @@ import { recordStep } from './offerUndo.ts'
  */
 export const sampleScope = 'samples'
 
-type SampleKind<Row extends KeptRow> = Pick<KeptListKind<Row>, 'order' | 'fieldOf' | 'patch'>
+type SampleKind<Row extends KeptRow> = Pick<
+  KeptListKind<Row>,
+  'order' | 'nameOf' | 'fieldOf' | 'patch'
+>
 
 /** Rows that live as long as the page, changed like those of a kept list. */
 export function openSampleRows<Row extends KeptRow>(kind: SampleKind<Row>, first: readonly Row[]) {
@@ -36,9 +39,11 @@ export function openSampleRows<Row extends KeptRow>(kind: SampleKind<Row>, first
       }
     },
     change(change: KeptChange<Row>): Step {
-      const back = inverseOf(change, (id) => rows.find((row) => row.id === id), kind)
+      const rowOf = (id: string) => rows.find((row) => row.id === id)
+      const back = inverseOf(change, rowOf, kind)
+      const words = wordsFor(change, kind, rowOf)
       const step = { stored: apply(change), undo: () => apply(back), redo: () => apply(change) }
-      recordStep(change, step, () => listeners.size > 0)
+      recordStep(change, step, words, () => listeners.size > 0)
       return step
     },
   }

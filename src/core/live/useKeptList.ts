@@ -4,7 +4,7 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { KeptChange, KeptRow } from './keptChange.ts'
 import type { ChangeOptions, Step } from './keptList.ts'
 import type { KeptListKind } from './listKind.ts'
-import { recordStep } from './offerUndo.ts'
+import { recordStep, wordsFor } from './offerUndo.ts'
 import { followKeptList, isOnScreen, keptListOf } from './openLists.ts'
 
 /** A list's rows for whoever reads them through the query cache. */
@@ -32,8 +32,10 @@ export function changeKeptList<Row extends KeptRow>(
   change: KeptChange<Row>,
   options?: ChangeOptions,
 ): Step {
-  const step = keptListOf(kind, userId, scope).change(change, options)
-  recordStep(change, step, () => isOnScreen(kind, userId, scope))
+  const list = keptListOf(kind, userId, scope)
+  const words = wordsFor(change, kind, list.rowOf)
+  const step = list.change(change, options)
+  recordStep(change, step, words, () => isOnScreen(kind, userId, scope))
   return step
 }
 

@@ -54,7 +54,7 @@ it('takes back by keyboard what was done last in lists, and does it again', asyn
       undo: async () => void done.splice(done.indexOf(name), 1),
       redo: async () => void done.push(name),
     }
-    recordStep({ changed: new Map([['row', { [fields]: name }]]) }, step, () => isOnScreen)
+    recordStep({ changed: new Map([['row', { [fields]: name }]]) }, step, name, () => isOnScreen)
     return step
   }
   const press = async (init: KeyboardEventInit, target: EventTarget = window) => {

@@ -3,7 +3,7 @@ import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, NodeSelection } from '@tiptap/pm/state'
 import { useEditor } from '@tiptap/react'
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
@@ -149,6 +149,8 @@ function LiveText({
     },
     [extensions],
   )
+  // The library only looks at it when it makes an editor, and a lock has to close an open one.
+  useEffect(() => editor?.setEditable(editable, false), [editor, editable])
   useReports(editor, content, onUpdate)
   return <WritingArea {...props} editor={editor} editable={editable} content={content} />
 }

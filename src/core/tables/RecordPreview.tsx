@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { writeDay } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { pageWriters } from '#core/ui/notation.ts'
+import { pageWriters, writeMoment } from '#core/ui/notation.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { ReadRecords, TableRecord } from '#lib/tables/records.ts'
 import { plural } from '#lib/text.ts'
@@ -19,6 +19,9 @@ function figures(values: unknown[]): (value: unknown) => string {
   })
   return (value) => (typeof value === 'number' ? format(value) : '')
 }
+
+/** A moment, or the day alone where the file says no more. */
+const writeAt = (at: string) => (at.length > 10 ? writeMoment(at) : at && writeDay(at))
 
 interface RecordPreviewProps<Field extends TableField> {
   fields: readonly Field[]
@@ -42,7 +45,9 @@ export function RecordPreview<Field extends TableField>({
           ? figures(read?.records.slice(0, 500).map(fieldOf) ?? [])
           : kind === 'day'
             ? (day: unknown) => (day ? writeDay(String(day)) : '')
-            : String
+            : kind === 'moment'
+              ? (at: unknown) => writeAt(String(at ?? ''))
+              : String
       return {
         id: key,
         header: label,

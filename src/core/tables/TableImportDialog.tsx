@@ -4,6 +4,7 @@ import type { Column } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import type { ColumnKind } from '#lib/tables/columnKind.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { plural } from '#lib/text.ts'
@@ -18,7 +19,7 @@ import { useTableImport } from './useTableImport.ts'
 export interface SpareColumn {
   name: string
   /** What its cells hold. */
-  kindOf: () => NonNullable<TableField['kind']>
+  kindOf: () => ColumnKind
   /** Has a field take it after all, also one that was added just now. */
   take: (fieldKey: string) => void
 }

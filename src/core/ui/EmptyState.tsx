@@ -44,7 +44,7 @@ export function EmptyState({
       <div className="mt-4 animate-appear [animation-delay:140ms]">
         <p className="font-medium text-base">{title}</p>
         {description && (
-          <p className="mt-1 max-w-sm text-balance text-muted-foreground">{description}</p>
+          <p className="mx-auto mt-1 max-w-sm text-balance text-muted-foreground">{description}</p>
         )}
       </div>
       {(actionLabel || secondaryAction) && (

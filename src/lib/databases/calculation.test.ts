@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { isFormulaError } from '#lib/formula/values.ts'
+import { workTime } from '../../../tests/ground/workTime.ts'
 import { calculateShown, openCalculation } from './calculation.ts'
 import type { DatabaseProperty, DatabaseRow, LinkedTables } from './model.ts'
 
@@ -173,4 +174,24 @@ it('has no results in rows that nobody has begun, until something is typed there
     [22, 4, null],
     [26, 26, null],
   ])
+})
+
+it('adds up each group once, however many rows ask for it', () => {
+  const properties = [
+    column('Kind', 'text'),
+    column('Amount', 'number'),
+    formula('Same', 'SUMIFS(B1:B100000, A1:A100000, {Kind})'),
+  ]
+  const rows = Array.from({ length: 100_000 }, (_, n) => ({
+    id: `${n}`,
+    data: { Kind: `k${n % 10}`, Amount: 1 },
+  }))
+  const calculate = openCalculation()
+  calculate({ properties, rows, vocabulary: 'sheet' })
+  const changed = rows.with(0, { id: '0', data: { Kind: 'k0', Amount: 11 } })
+  const start = workTime()
+  const results = calculate({ properties, rows: changed, vocabulary: 'sheet' })
+  const time = workTime() - start
+  expect(cells(results.slice(0, 2), 'Same')).toEqual([10_010, 10_000])
+  expect(time).toBeLessThan(1500)
 })

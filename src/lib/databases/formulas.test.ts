@@ -134,6 +134,7 @@ it.each([
   ['{Price', 'A column name is missing its closing brace', 0],
   ['1 + "a', 'A text is missing its closing quotation mark', 4],
   ['2 2', 'Unexpected “2”', 2],
+  ['SUM(Table!C2:C10)', 'Another tab is reached by a relation and a rollup column', 4],
   ['Price * 2', '“Price” is no function', 0],
   ['1 + #REF!', 'A column that the formula used was deleted', 4],
   ['SUM(A1:B9999999)', 'There is no row 9999999', 7],

@@ -8,11 +8,14 @@ const long = z.string().max(100_000)
 const amount = z.number().min(0).lt(1e15)
 const id = z.guid()
 const priority = z.enum(priorities)
+/** Deals are in the workspace's currency; a call that means another one is refused, not misread. */
+const currency = text.transform((code) => code.toUpperCase())
 
 export const apiActions = {
   create_deal: z.object({
     title: text.min(1),
     value: amount.optional(),
+    currency: currency.optional(),
     pipeline_id: id.optional(),
     stage_id: id.optional(),
     priority: priority.optional(),
@@ -26,6 +29,7 @@ export const apiActions = {
     deal_id: id,
     title: text.min(1).optional(),
     value: amount.optional(),
+    currency: currency.optional(),
     priority: priority.optional(),
     outcome: z.enum(['open', 'won', 'lost']).optional(),
     notes: long.optional(),

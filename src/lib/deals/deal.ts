@@ -36,6 +36,8 @@ export interface Deal {
   stageEnteredAt?: string
   /** Where it stood when it was won or lost. */
   closedStageId?: string
+  /** How likely it was then. */
+  closedProbability?: number
   position: number
   sourceId?: string
   labels: string[]
@@ -83,6 +85,23 @@ export interface Activity {
 export type AmountOf = (
   deal: Pick<Deal, 'value' | 'currency'> & Partial<Deal>,
 ) => number | undefined
+
+/** What one unit of each currency is worth, and in which one. */
+export interface Rates {
+  into: string
+  of: Readonly<Record<string, number>>
+}
+
+/** Values in the currency of the sums: of a closed deal by the rate of its day, else by today's. */
+export const amountsIn =
+  (currency: string, rates: Rates | undefined): AmountOf =>
+  (deal) => {
+    if (deal.currency === currency) return deal.value
+    const ofClosing = deal.closedCurrency === currency ? deal.closedRate : undefined
+    // A colleague may have chosen another currency a moment ago, into which these don't lead.
+    const rate = ofClosing ?? (rates?.into === currency ? rates.of[deal.currency] : undefined)
+    return rate === undefined ? undefined : deal.value * rate
+  }
 
 export const plainAmount: AmountOf = (deal) => deal.value
 

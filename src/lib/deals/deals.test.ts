@@ -170,6 +170,8 @@ it('finds records that may be the same, each in one group', () => {
     sold('d', 'Big bridge', 'Northwind Traders'),
     sold('e', 'Big bridges', 'Northwind Trader'),
     sold('f', 'Big bridgez', 'Northwind Traders'),
+    sold('g', 'Licence 2026', 'Northwind Traders'),
+    sold('h', 'Licence 2027', 'Northwind Traders'),
   ]
   const found = findDuplicateDeals(deals)
   expect(found.map(({ items }) => items.map(({ id }) => id))).toEqual([

@@ -275,9 +275,11 @@ export function findDuplicateDeals<D extends ComparedDeal>(
   )
   const taken = new Set(groups.flatMap(({ items }) => items))
   const rest = deals.filter((deal) => !taken.has(deal))
-  const place = ({ pipelineId, companyName }: D) => {
+  const place = ({ pipelineId, companyName, title }: D) => {
     const company = normalizeCompanyName(companyName)
-    return company && `${pipelineId}|${company}`
+    // Last year's licence isn't this year's, and the second phase not the first.
+    const numbers = title.match(/\d+/g) ?? []
+    return company && [pipelineId, company, ...numbers].join('|')
   }
   for (const [, near] of sharing(rest, place)) {
     for (const { items, ratio } of gather(near, (each) => normalizeContactName(each.title), 0.8)) {

@@ -3,6 +3,7 @@ import type { Activity, Deal, Stage } from './deal.ts'
 import {
   computeAnalyticsSummary,
   computeMonthlySeries,
+  computeMonthSnapshot,
   computePipelineFigures,
   filterDealsByPeriod,
   inOneCurrency,
@@ -184,11 +185,31 @@ it('rates the health of stages, with what to do', () => {
   })
 })
 
+it('counts at the end of a month what was open then', () => {
+  const old = { createdAt: '2027-01-10T10:00Z', probability: 20 }
+  const late = { closedAt: '2027-04-03T10:00Z', createdAt: old.createdAt, probability: 0 }
+  const deals = [
+    deal(old),
+    closed('lost', { ...late, closedProbability: 20, priority: 'high' }),
+    // How likely it was before it came from elsewhere, nobody knows.
+    closed('lost', late),
+    closed('lost', { ...late, closedAt: '2027-03-03T10:00Z', closedProbability: 20 }),
+    deal({ createdAt: '2027-04-01T10:00Z' }),
+  ]
+  const march = computeMonthSnapshot(deals, [], new Date('2027-03-31T23:59:59Z'), 'UTC')
+  expect([march.atRiskCount, march.byPriority]).toEqual([
+    2,
+    { urgent: 0, high: 1, medium: 2, low: 0 },
+  ])
+  expect(computeMonthSnapshot(deals, [], now, 'UTC').atRiskCount).toBe(1)
+})
+
 it('compares months with what they were to bring, not with what their deals say now', () => {
   const won = closed('won', { value: 150, closedAt: '2027-03-10T10:00Z', probability: 100 })
   const months = compareForecasts([won], new Map([['2027-03', 200]]), clock)
-  expect(months.at(-2)).toEqual({ key: '2027-03', forecast: 200, actual: 150, variance: -25 })
-  expect(months.at(-1)).toMatchObject({ forecast: undefined, variance: undefined })
+  // The running month has missed nothing yet.
+  expect(months.at(-1)).toEqual({ key: '2027-03', forecast: 200, actual: 150, variance: -25 })
+  expect(months.at(-2)).toMatchObject({ forecast: undefined, variance: undefined })
   const confidence = computeForecastConfidence({
     open: [deal({ value: 150, probability: 60 })],
     wonHistory: [closed('won', { value: 100 })],

@@ -108,6 +108,18 @@ export const meanOf = <T>(items: readonly T[], figureOf: (item: T) => number): n
 export const isAtRiskDeal = (deal: Deal, now: number | Date): boolean =>
   isOpen(deal) && deal.probability < 40 && dayDifference(now, timesOf(deal).created) > 30
 
+/**
+ * Deals as they stood at a moment: there already, and open where they were closed later. How likely one was that came
+ * closed from elsewhere, nobody knows.
+ */
+export const standingAt = (deals: readonly Deal[], moment: number): readonly Deal[] =>
+  deals.flatMap((deal): Deal | never[] => {
+    const { created, closed } = timesOf(deal)
+    if (created > moment) return []
+    if (isOpen(deal) || closed === undefined || closed <= moment) return deal
+    return { ...deal, outcome: 'open', probability: deal.closedProbability ?? 50 }
+  })
+
 export const isIn = (month: Pick<Month, 'from' | 'to'>, at: number | undefined): boolean =>
   at !== undefined && at >= month.from && at < month.to
 export const closedIn = (deals: readonly Deal[], month: Pick<Month, 'from' | 'to'>) =>
@@ -276,9 +288,10 @@ export function computeMonthSnapshot(
   const { avgCycleDays: avgCycle, ...figures } = computePipelineFigures(deals)
   const [month] = monthsAround(zone, reference, 0) as [Month]
   const won = closedIn(deals, month).filter(isWon)
-  const atRisk = deals.filter((deal) => isAtRiskDeal(deal, reference))
+  const then = standingAt(deals, reference.getTime())
+  const atRisk = then.filter((deal) => isAtRiskDeal(deal, reference))
   const byPriority: Record<string, number> = { urgent: 0, high: 0, medium: 0, low: 0 }
-  for (const { priority } of deals.filter(isOpen)) {
+  for (const { priority } of then.filter(isOpen)) {
     byPriority[priority] = (byPriority[priority] ?? 0) + 1
   }
   return {

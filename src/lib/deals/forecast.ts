@@ -55,14 +55,15 @@ export interface AccuracyMonth {
   variance: number | undefined
 }
 
-/** What the last six months were to bring, and what they brought. */
+/** What the last six finished months were to bring, and what they brought. */
 export function compareForecasts(
   deals: readonly Deal[],
   forecasts: ReadonlyMap<string, number>,
   { now, zone }: Clock = localClock(),
 ): AccuracyMonth[] {
   const won = deals.filter(isWon)
-  return monthsAround(zone, now, 5).map((month: Month) => {
+  const finished = monthsAround(zone, now, 6).slice(0, -1)
+  return finished.map((month: Month) => {
     const actual = sumOf(closedIn(won, month))
     const forecast = forecasts.get(month.key)
     const variance = forecast ? halfUp(((actual - forecast) / forecast) * 100) : undefined

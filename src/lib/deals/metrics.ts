@@ -167,7 +167,10 @@ export function computeGoalProgress(
     case 'deals_closed':
       return closed().length
     case 'activities_logged':
-      return activities.filter(({ completedAt: at }) => at && at >= from && at < to).length
+      // A deal that was dragged on is nobody's activity.
+      return activities.filter(
+        ({ type, completedAt: at }) => type !== 'stage_change' && at && at >= from && at < to,
+      ).length
     case 'emails_sent':
       return emailsSent
     default:

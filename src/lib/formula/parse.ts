@@ -123,6 +123,10 @@ class Parser {
       return node
     }
     this.#at += 1
+    if (token && this.#peek() === '!') {
+      const advice = 'Another tab is reached by a relation and a rollup column, not by its name'
+      throw new FormulaSyntaxError(advice, token.from)
+    }
     if (token?.kind === 'number') {
       const value = Number(token.text)
       if (Number.isFinite(value)) return { kind: 'value', value }

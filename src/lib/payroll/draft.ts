@@ -1,5 +1,6 @@
 import { changesOf } from '../changes.ts'
 import type { Database } from '../database.generated.ts'
+import { exactSum } from '../number.ts'
 import {
   type EmployeeDeduction,
   employeeDeductions,
@@ -57,6 +58,50 @@ export const isOutdated = (draft: PayDraft, basis: PayBasis): boolean =>
     paidFigures.some((key) => line[key] !== draft.lines[at]![key]),
   )
 const paidFigures = ['gross_pay', 'net_pay', ...employerShares] as const
+
+/** Somebody's payslip of a pay run that was approved, and what they should have earned on top of it, or less below 0. */
+export interface UnsettledPay {
+  line: Line
+  amount: number
+}
+
+/**
+ * What has changed of the pay for an approved pay run's days: a raise that holds from one of them, leave without pay, a last
+ * day. What came on top was paid as it was agreed, and isn't asked for again.
+ */
+export function unsettledPay(
+  run: PayDraft,
+  { employees, leave }: Pick<PayBasis, 'employees' | 'leave'>,
+  settled: ReadonlyMap<string, number>,
+): UnsettledPay[] {
+  const byId = peopleById(employees)
+  const { pay_period_start: start, pay_period_end: end } = run
+  return run.lines.flatMap((line) => {
+    const known = byId.get(line.employee_id)
+    // Others are paid by the hour, or their salary doesn't show.
+    if (!known?.salary || line.base_salary === 0) return []
+    const employee = employedIn(known, start, end)
+    if (otherCurrency(employee, run.currency, start, end)) return []
+    const pay = periodPay(employee, leave, start, end)
+    const byHand = new Set(line.set_by_hand)
+    const today = {
+      // Payroll itself knows today's salary, and not since when it holds.
+      base_salary:
+        byHand.has('base_salary') || !employee.salaries?.length
+          ? line.base_salary
+          : pay.base_salary,
+      unpaid_days: byHand.has('unpaid_days')
+        ? line.unpaid_days
+        : unpaidDays(line, employee, pay.unpaid_days),
+    }
+    const amount = exactSum([
+      earnedIn(today, start, end),
+      -earnedIn(line, start, end),
+      -(settled.get(line.id) ?? 0),
+    ])
+    return amount === 0 ? [] : [{ line, amount }]
+  })
+}
 
 /** The payslips as they would be worked out today. What was set by hand stays. */
 function linesAgain(run: PayDraft, { employees, leave, tables, earlier }: PayBasis) {

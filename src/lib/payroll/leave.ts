@@ -11,9 +11,20 @@ export interface LeaveDays {
 
 export const daysIn = (start: Day, end: Day): number => daysBetween(start, end) + 1
 
+/** How many weekdays there are from one day to another, both included. */
+function weekdaysIn(start: Day, end: Day): number {
+  // Counted from a Monday.
+  const until = (day: Day) => {
+    const days = daysIn('1900-01-01', day)
+    return Math.floor(days / 7) * 5 + Math.min(days % 7, 5)
+  }
+  return until(end) - until(addDays(start, -1))
+}
+
 /**
- * How many of a leave's days lie in a period. The days up to any date are rounded, never those between two,
- * so that the parts of a leave over several months add up to the whole.
+ * How many of a leave's days lie in a period. They are its weekdays, the first ones first: of nine over New Year, the tenth
+ * is the holiday that nobody takes. Where more were entered than it has, weekends count too. The days up to any date are
+ * rounded, never those between two, so that the parts of a leave over several months add up to the whole.
  */
 export function daysWithin(
   { start_date, end_date, days }: Pick<LeaveDays, 'start_date' | 'end_date' | 'days'>,
@@ -21,7 +32,10 @@ export function daysWithin(
   end: Day,
 ): number {
   const length = daysIn(start_date, end_date)
+  const isWorkdays = days <= weekdaysIn(start_date, end_date)
   const until = (day: Day) => {
+    if (day < start_date) return 0
+    if (isWorkdays) return Math.min(days, weekdaysIn(start_date, day < end_date ? day : end_date))
     const passed = Math.min(Math.max(daysIn(start_date, day), 0), length)
     return roundTo((days * passed) / length, 2)
   }

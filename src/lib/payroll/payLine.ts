@@ -43,9 +43,8 @@ export interface PayLineFigures extends PayFacts, PayrollFigures {
 }
 
 /** What leave without pay takes off: its share of the period's days, and never more than the whole pay. */
-function unpaidPay(salary: number, unpaidDays: number, periodDays: number): number {
-  return roundTo((salary * Math.min(unpaidDays, periodDays)) / periodDays, 2)
-}
+const unpaidPay = (salary: number, unpaidDays: number, periodDays: number): number =>
+  (salary * Math.min(unpaidDays, periodDays)) / periodDays
 
 /** What someone gets: their pay less everything that is taken off it, and what is never taxed. */
 const netPayOf = (
@@ -81,7 +80,9 @@ export function workOutLine(
 ): PayLineFigures {
   const days = daysIn(period.pay_period_start, period.pay_period_end)
   const missed = unpaidPay(facts.base_salary, facts.unpaid_days, days)
-  const gross = roundTo(exactSum([facts.base_salary, -missed, facts.bonus, facts.overtime_pay]), 2)
+  // Rounded once: the salary of a month with a raise has fractions of a cent, and so has what is taken off.
+  const paid = roundTo(facts.base_salary - missed, 2)
+  const gross = roundTo(exactSum([paid, facts.bonus, facts.overtime_pay]), 2)
   const pay_periods_per_year = payFrequencies[period.pay_frequency].perYear
   const { deductions, workings } = workOutPay(
     {
@@ -102,7 +103,7 @@ export function workOutLine(
   const line = { ...facts, ...figures, ...setByHand, gross_pay: gross }
   return {
     ...line,
-    unpaid_pay: missed,
+    unpaid_pay: roundTo(missed, 2),
     net_pay: netPayOf(line),
     source,
     workings: {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { addDays, addMonths } from '../day.ts'
 import { computePayrollDeductions } from './computePayrollDeductions.ts'
-import { daysWithoutPay, unpaidDaysIn } from './leave.ts'
+import { daysWithin, daysWithoutPay, unpaidDaysIn } from './leave.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
 import { payslipOf } from './payslip.ts'
 import { type HrEmployee, mergeEmployees, type OwnEmployee, peopleById } from './people.ts'
@@ -248,8 +248,12 @@ it('shares out a leave over the months that it lies in, and counts no day twice'
   const records = [leave, { ...leave, unpaid: false }, { ...leave, employee_id: 'b' }]
   const january = unpaidDaysIn(records, 'a', '2027-01-01', '2027-01-31')
   const february = unpaidDaysIn(records, 'a', '2027-02-01', '2027-02-28')
-  expect([january, february, january + february]).toEqual([4.96, 3.54, 8.5])
+  expect([january, february, january + february]).toEqual([5, 3.5, 8.5])
   expect(unpaidDaysIn(records, 'a', '2027-03-01', '2027-03-31')).toBe(0)
+  // Over New Year, which is a Friday: four working days in December, five in January. With weekends, each day counts.
+  const holidays = { start_date: '2026-12-28', end_date: '2027-01-08' }
+  const inJanuary = (days: number) => daysWithin({ ...holidays, days }, '2027-01-01', '2027-01-31')
+  expect([inJanuary(9), inJanuary(12)]).toEqual([5, 8])
 })
 
 it('pays whoever comes or goes in mid-month for the days between', () => {

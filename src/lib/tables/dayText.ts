@@ -60,6 +60,27 @@ export function readCellDay(cell: Cell | undefined, order: DayOrder): Day | null
   return american ? dayFrom(american[3], monthOf(american[1]), american[2]) : undefined
 }
 
+/**
+ * The day of a cell with its time, where it shows one: "2027-01-05T16:30" on the clocks of whoever wrote it, or a moment
+ * in UTC where the cell says so.
+ */
+export function readCellMoment(cell: Cell | undefined, order: DayOrder): string | null | undefined {
+  const text = typeof cell === 'object' && 'date' in cell ? cell.date : latinDigits(textOf(cell))
+  if (/^\d{4}-\d\d-\d\d[T ]\d\d:\d\d.*(Z|[+-]\d\d(:?\d\d)?)$/.test(text)) {
+    const moment = new Date(text)
+    return Number.isNaN(moment.getTime()) ? undefined : moment.toISOString()
+  }
+  const day = readCellDay(cell, order)
+  const [, hour, minute, half] =
+    /(\d{1,2}):(\d{2})(?::\d{2})?(?:\.\d+)?\s*([ap])?/i.exec(text) ?? []
+  // Programs write midnight where they know no time.
+  if (!day || !hour || Number(hour) + Number(minute) === 0) return day
+  const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour)
+  return hours < 24 && Number(minute) < 60
+    ? `${day}T${String(hours).padStart(2, '0')}:${minute}`
+    : undefined
+}
+
 /** Which order a date proves; "open" when it could be either, and nothing when it is no such date. */
 export function provenDayOrder(text: string): DayOrder | 'open' | undefined {
   const [, first, mark, second] = yearLast.exec(text) ?? []

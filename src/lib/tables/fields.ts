@@ -4,13 +4,15 @@ import { type Cell, textOf } from './cells.ts'
 export interface TableField {
   key: string
   label: string
-  /** How its cells are read; text as it is where nothing is said. */
-  kind?: 'text' | 'number' | 'day'
+  /** How its cells are read; text as it is where nothing is said. A moment may be a day without a time. */
+  kind?: 'text' | 'number' | 'day' | 'moment'
   /** It needs a column, and a row without it can't be read; "column" leaves its cells free. */
   required?: boolean | 'column'
   /** Other headers under which files carry it. Letter case, blanks and marks don't count. */
   headers?: readonly string[]
   help?: string
+  /** Of an amount: the only currency that it can be in, where no other field names one. */
+  currency?: string
   /** Says what is wrong with a value that could be read: "Shares can't be below zero." */
   check?: (value: never) => string | undefined
 }

@@ -55,6 +55,8 @@ interface Figure {
   negative: boolean
   /** Digits with their marks. */
   body: string
+  /** The currency beside them, as it is written there. */
+  sign?: string
 }
 
 /**
@@ -84,6 +86,7 @@ export function figureOf(text: string): Figure | undefined {
   return {
     negative: bracketed !== undefined || signs[0] === '-',
     body: isRound ? figures.trim().slice(0, -1) : figures.trim(),
+    ...(extra[0] && { sign: extra[0] }),
   }
 }
 

@@ -102,13 +102,18 @@ function readCell(cell: StoredCell | undefined, date1904: boolean): Cell {
   if (cell.t !== 'n' || typeof cell.v !== 'number') return String(cell.w ?? cell.v ?? '')
   const text = cell.w ?? utils.format_cell(cell)
   const isDate = typeof cell.z === 'string' && SSF.is_date(cell.z)
-  // Below 1 it is a time without a day.
-  if (!isDate || cell.v < 1) return { text, number: cell.v }
+  if (!isDate) return { text, number: cell.v }
+  // A time without a day is what it says: nobody knows it as the part of a day that is stored. Hours that are
+  // counted, as in 36:00, are no day either.
+  const format = cell.z as string
+  if (/\[[hms]+\]/i.test(format)) return text
+  if (cell.v < 1 && cell.v > 0) return /[yd]/i.test(format) ? SSF.format('hh:mm', cell.v) : text
+  if (cell.v < 1) return { text, number: cell.v }
   const { y, m, d, H, M, S } = SSF.parse_date_code(cell.v, { date1904 })
   const two = (part: number) => String(Math.floor(part)).padStart(2, '0')
   const day = `${String(y).padStart(4, '0')}-${two(m)}-${two(d)}`
   return {
-    text: text === String(cell.v) ? dateText(cell.v, cell.z as string, day) : text,
+    text: text === String(cell.v) ? dateText(cell.v, format, day) : text,
     date: H || M || S ? `${day}T${two(H)}:${two(M)}:${two(S)}` : day,
   }
 }

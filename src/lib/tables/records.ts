@@ -1,13 +1,14 @@
 import type { Day } from '#lib/day.ts'
+import { currencyOfSign, currencySignOf } from './amountCurrency.ts'
 import { type Cell, isBlankRow, textOf } from './cells.ts'
 import type { Conventions } from './conventions.ts'
-import { readCellDay } from './dayText.ts'
+import { readCellDay, readCellMoment } from './dayText.ts'
 import type { ColumnMatch, TableField } from './fields.ts'
 import { readNumber } from './numberText.ts'
 
 type ValueOf<Field extends TableField> = Field extends { kind: 'number' }
   ? number | null
-  : Field extends { kind: 'day' }
+  : Field extends { kind: 'day' | 'moment' }
     ? Day | null
     : string
 
@@ -38,7 +39,7 @@ export interface ReadRecords<Field extends TableField> {
   problems: RowProblem[]
 }
 
-const unreadable = { text: '', number: 'Not a number', day: 'Not a date' }
+const unreadable = { text: '', number: 'Not a number', day: 'Not a date', moment: 'Not a date' }
 
 export interface RecordReading<Field extends TableField> {
   fields: readonly Field[]
@@ -50,7 +51,8 @@ export interface RecordReading<Field extends TableField> {
 
 /**
  * Reads the rows below the header by their matched columns. A row with anything that can't be read is
- * left out and listed with the reason: nothing becomes 0 or goes missing in silence.
+ * left out and listed with the reason: nothing becomes 0 or goes missing in silence. What an amount says of its
+ * currency is taken over into an empty field called "currency", and refused where it contradicts.
  */
 export function readRecords<const Field extends TableField>(
   rows: readonly Cell[][],
@@ -79,6 +81,18 @@ export function readRecords<const Field extends TableField>(
       if (reason) problems.push({ row, field: field.label, text: textOf(cell), reason })
       values[field.key] = value
     }
+    for (const { key, label, kind, currency: only } of fields) {
+      const text = textOf(cells[match[key as Field['key']] ?? -1])
+      const sign = kind === 'number' && values[key] !== null ? currencySignOf(text) : ''
+      if (!sign) continue
+      const told = typeof values.currency === 'string' ? values.currency : only
+      if (told === undefined) continue
+      const wanted = currencyOfSign(told)
+      if (told === '') values.currency = sign
+      else if (wanted && currencyOfSign(sign, wanted) !== wanted) {
+        problems.push({ row, field: label, text, reason: `Not in ${wanted}` })
+      }
+    }
     if (problems.length === before) records.push({ row, values: values as TableValues<Field> })
   }
   return { records, problems }
@@ -86,5 +100,6 @@ export function readRecords<const Field extends TableField>(
 
 function readValue(cell: Cell | undefined, kind: TableField['kind'], how: Conventions) {
   if (kind === 'number') return readNumber(cell, how.decimal)
+  if (kind === 'moment') return readCellMoment(cell, how.dayOrder)
   return kind === 'day' ? readCellDay(cell, how.dayOrder) : textOf(cell)
 }

@@ -143,6 +143,21 @@ describe('files', () => {
     expect(() => readTableFile(bytes('Name,Amount'), 'a.xlsx')).toThrow('no Excel workbook')
   })
 
+  it('takes a time without a day, and counted hours, for what they say', () => {
+    const cells = [
+      ...[
+        [0.501_388_9, 'h:mm'],
+        [1.5, '[h]:mm'],
+        [0.25, 'dd.mm.yyyy hh:mm'],
+        [0.25, '0.00'],
+      ],
+    ].map(([v, z]) => ({ t: 'n', v, z }))
+    const book = { SheetNames: ['Times'], Sheets: { Times: utils.aoa_to_sheet([cells]) } }
+    const file = new Uint8Array(write(book, { type: 'array', bookType: 'xlsx' }))
+    const [row] = readTableFile(file, 'times.xlsx').sheets[0]!.rows
+    expect(row).toEqual(['12:02', '36:00', '06:00', { text: '0.25', number: 0.25 }])
+  })
+
   it('writes out dates of any form', () => {
     const formats = ['dd.mm.yyyy', 'dd.mm.yyyy;@', '[$-407]d.m.yy', 'TT.MM.JJJJ']
     const sheet = utils.aoa_to_sheet([formats.map((z) => ({ t: 'n', v: 45_347, z }))])

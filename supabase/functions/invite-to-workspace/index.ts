@@ -28,7 +28,7 @@ type Invitation = z.infer<typeof body>
 
 /** Invites an address to a workspace, or with a role to a company or its books, and mails the link. */
 export default async function inviteToWorkspace(request: Request, host: FunctionHost) {
-  const { db } = await caller(request, host)
+  const { db, user } = await caller(request, host)
   const asked = await readBody(request, body)
   const { data, error } = await invite(db, asked)
   if (error) refuseInvitation(error)
@@ -36,16 +36,20 @@ export default async function inviteToWorkspace(request: Request, host: Function
   const { token, workspace, company, inviter } = data as Letter
   const place = company ?? workspace
   return reply(
-    await mailInvitation(host, {
-      to: asked.email,
-      token,
-      subject: `${inviter} invited you to ${place}`,
-      heading: `Join ${place}`,
-      line: `${inviter} invited you to ${purpose(asked, suiteName(host))}.`,
-      button: token ? 'Accept invitation' : 'Open',
-      path: 'booksId' in asked ? '/fiscora' : '/crewden',
-      isToSuite: 'workspaceId' in asked || 'workplaceId' in asked,
-    }),
+    await mailInvitation(
+      host,
+      {
+        to: asked.email,
+        token,
+        subject: `${inviter} invited you to ${place}`,
+        heading: `Join ${place}`,
+        line: `${inviter} invited you to ${purpose(asked, suiteName(host))}.`,
+        button: token ? 'Accept invitation' : 'Open',
+        path: 'booksId' in asked ? '/fiscora' : '/crewden',
+        isToSuite: 'workspaceId' in asked || 'workplaceId' in asked,
+      },
+      user.id,
+    ),
   )
 }
 

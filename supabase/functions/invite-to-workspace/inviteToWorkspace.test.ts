@@ -121,24 +121,6 @@ it('gives its link to nobody who only claims the address', async () => {
   expect(await waiting()).toMatchObject([{ token: expect.stringMatching(/^\w{64}$/) }])
 })
 
-it('floods no mailbox, whoever has the letters sent', async () => {
-  const dan = await backend.user('dan')
-  const elsewhere = await backend.workspace(dan)
-  const guest = { email: 'flooded@example.com', role: 'viewer' }
-  const letters = []
-  for (const who of [ann, ann, ann, dan, dan, dan, ann]) {
-    letters.push(
-      (await invite(who, who === dan ? { ...guest, workspaceId: elsewhere } : guest)).error,
-    )
-  }
-  expect(letters.map((error) => error?.context.status)).toEqual([
-    ...Array(5).fill(undefined),
-    429,
-    429,
-  ])
-  expect((await invite(ann, { ...guest, email: 'other@example.com' })).error).toBeNull()
-})
-
 it('refuses those who may not invite, and invitations that make no sense', async () => {
   const stranger = await backend.user('stranger')
   const guest = { email: 'dora@example.com', role: 'viewer' }

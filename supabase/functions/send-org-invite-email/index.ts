@@ -3,7 +3,6 @@ import { orgRoles, roleLabels } from '#lib/organizations/roles.ts'
 import { readFilled, readObject, readText } from '#lib/read.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import type { FunctionHost } from '../_shared/host.ts'
-import { countLetter } from '../_shared/mail/countLetter.ts'
 import { mailInvitation } from '../_shared/mail/mailInvitation.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -37,22 +36,25 @@ export default async function sendOrgInviteEmail(request: Request, host: Functio
   if (letter.pendingInvitation) return reply({ pendingInvitation: true })
 
   const to = readText(letter.email, '')
-  await countLetter(host, { to, senderId: user.id })
   const [inviter, organization] = [
     readText(letter.inviter, 'Someone'),
     readText(letter.organization, ''),
   ]
   const role = roleLabels[readText(letter.role, '')] ?? 'Member'
   return reply(
-    await mailInvitation(host, {
-      to,
-      token: readFilled(letter.token) ?? null,
-      subject: `${inviter} invited you to ${organization}`,
-      heading: `Join ${organization}`,
-      line: `${inviter} invited you to the organization ${organization}, with the role ${role}. You can accept in Suitery.`,
-      button: 'Open Suitery',
-      path: '/suitery',
-      isToSuite: true,
-    }),
+    await mailInvitation(
+      host,
+      {
+        to,
+        token: readFilled(letter.token) ?? null,
+        subject: `${inviter} invited you to ${organization}`,
+        heading: `Join ${organization}`,
+        line: `${inviter} invited you to the organization ${organization}, with the role ${role}. You can accept in Suitery.`,
+        button: 'Open Suitery',
+        path: '/suitery',
+        isToSuite: true,
+      },
+      user.id,
+    ),
   )
 }

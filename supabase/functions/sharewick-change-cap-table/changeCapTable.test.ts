@@ -67,6 +67,13 @@ it('sells shares between holders and takes the sale back in parts', async () => 
   })
   expect((await holdings()).map((row) => row.shares)).toEqual([6000, 3000])
   expect(await issued()).toBe(9000)
+
+  // On no day has the sale been there, wherever an entry that takes it back comes from.
+  const copied = { company_id: companyId, transaction_type: 'reversal', shares: 0 }
+  const ledger = ann.client.from('sharewick_transactions')
+  await ledger.insert({ ...copied, reversed_transaction_id: data!.id })
+  const days = (await ledger.select('created_at')).data!
+  expect(days.map((row) => row.created_at)).toEqual(Array(4).fill(data!.created_at))
 })
 
 it('buys shares back, and the class follows', async () => {

@@ -15,7 +15,7 @@ export const body = z.object({
 
 /** Lets an investor look into a company and mails the link. */
 export default async function inviteInvestor(request: Request, host: FunctionHost) {
-  const { db } = await caller(request, host)
+  const { db, user } = await caller(request, host)
   const { companyId, email, permission, shareholderId, portalId } = await readBody(request, body)
   const { data, error } = await db.rpc('sharewick_invite_investor', {
     p_company_id: companyId,
@@ -32,14 +32,18 @@ export default async function inviteInvestor(request: Request, host: FunctionHos
     inviter: string
   }
   return reply(
-    await mailInvitation(host, {
-      to: email,
-      token,
-      subject: `${inviter} invited you to look into ${company}`,
-      heading: `Your view of ${company}`,
-      line: `${inviter} opened ${company} to you as an investor.`,
-      button: `Open ${company}`,
-      path: `/sharewick?company=${companyId}`,
-    }),
+    await mailInvitation(
+      host,
+      {
+        to: email,
+        token,
+        subject: `${inviter} invited you to look into ${company}`,
+        heading: `Your view of ${company}`,
+        line: `${inviter} opened ${company} to you as an investor.`,
+        button: `Open ${company}`,
+        path: `/sharewick?company=${companyId}`,
+      },
+      user.id,
+    ),
   )
 }

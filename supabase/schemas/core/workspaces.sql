@@ -102,7 +102,6 @@ language plpgsql security definer set search_path = '' as $$
 declare v_email constant text := lower(trim(p_email));
 begin
   if app.guest_with(p_workspace_id, v_email) is not null then
-    perform public.count_letter(v_email, auth.uid());
     return app.invitation_letter(p_workspace_id, null);
   end if;
   return app.write_invitation(p_workspace_id, v_email, coalesce((

@@ -7,17 +7,25 @@ declare
   v_leaves constant boolean := new.employment_status = any (v_gone) or new.leaves_as is not null;
   v_left constant boolean := tg_op = 'UPDATE' and (old.employment_status = any (v_gone) or old.leaves_as is not null);
   v_last_day constant date := case when v_leaves then coalesce(new.termination_date, app.people_day(new.workspace_id)) end;
-  v_holders constant uuid[] := array[new.sharewick_shareholder_id, case when tg_op = 'UPDATE' then old.sharewick_shareholder_id end];
   v_holder public.sharewick_shareholders;
   v_company uuid;
 begin
-  -- Each grant looks up its last day anew.
-  update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
-  from public.sharewick_shareholders h, public.sharewick_companies c
-  where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
-    and (h.id = any (v_holders) or lower(trim(h.email)) in (
-      select lower(trim(email)) from public.sharewick_shareholders where id = any (v_holders) and trim(email) <> ''))
-    and app.service_ends(h.id, g.grant_date) is distinct from g.hr_last_day;
+  if tg_op = 'UPDATE' and old.sharewick_shareholder_id is distinct from new.sharewick_shareholder_id then
+    -- Somebody else's, as it turns out: it vests on.
+    update public.sharewick_option_grants set termination_date = null, hr_last_day = null
+    where shareholder_id = old.sharewick_shareholder_id and termination_date = hr_last_day
+      and company_id in (select id from public.sharewick_companies where workspace_id = new.workspace_id)
+      and app.service_ends(shareholder_id, grant_date) is null;
+  end if;
+  -- Each grant looks up its last day anew. Most people hold nothing.
+  if new.sharewick_shareholder_id is not null then
+    update public.sharewick_option_grants g set shareholder_id = g.shareholder_id
+    from public.sharewick_shareholders h, public.sharewick_companies c
+    where h.id = g.shareholder_id and c.id = g.company_id and c.workspace_id = new.workspace_id and g.archived_at is null
+      and (h.id = new.sharewick_shareholder_id or lower(trim(h.email)) = (
+        select lower(trim(email)) from public.sharewick_shareholders where id = new.sharewick_shareholder_id and trim(email) <> ''))
+      and app.service_ends(h.id, g.grant_date) is distinct from coalesce(g.hr_last_day, 'infinity');
+  end if;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
     where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';

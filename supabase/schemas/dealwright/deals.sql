@@ -39,12 +39,21 @@ begin
   return null;
 end $$;
 
+-- A pipeline's last stage is that of the deals that were won.
+create or replace function app.dealwright_last_stage(p_pipeline_id uuid) returns uuid
+language sql stable security definer set search_path = '' as $$
+  select id from public.dealwright_stages where pipeline_id = p_pipeline_id order by position desc, id desc limit 1
+$$;
+
 -- What follows from a deal's stage and outcome, whoever wrote them.
 create or replace function app.dealwright_complete_deal() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   v_was constant text := case when tg_op = 'UPDATE' then old.outcome else 'open' end;
+  v_is_moved boolean := true;
   v_stage public.dealwright_stages;
+  v_last_id uuid;
+  v_rated text;
 begin
   if tg_op = 'INSERT' then
     -- A file brings its own days; what somebody adds begins now.
@@ -54,63 +63,86 @@ begin
       new.created_at := now();
     end if;
     new.stage_entered_at := least(greatest(coalesce(case when new.is_imported then new.stage_entered_at end, new.created_at), new.created_at), now());
-  elsif not app.is_quiet() then
-    new.created_at := old.created_at;
-    new.stage_entered_at := old.stage_entered_at;
-    new.closed_stage_id := old.closed_stage_id;
-    if old.outcome = 'open' and new.outcome = 'open' and new.stage_id <> old.stage_id then new.stage_entered_at := now(); end if;
-  end if;
-  if v_was <> 'open' and new.outcome = 'open' then
-    -- Back to where it was closed, unless somebody chose another stage. The time between doesn't count.
-    if new.stage_id = old.stage_id and exists (
-      select from public.dealwright_stages where id = old.closed_stage_id and pipeline_id = new.pipeline_id)
-    then
-      new.stage_id := old.closed_stage_id;
+    new.closed_rates := '{}';
+  else
+    new.closed_rates := old.closed_rates;
+    if not app.is_quiet() then
+      new.created_at := old.created_at;
+      new.stage_entered_at := old.stage_entered_at;
+      new.closed_stage_id := old.closed_stage_id;
+      new.closed_probability := old.closed_probability;
     end if;
-    new.stage_entered_at := case when new.stage_id = old.closed_stage_id
-      then least(old.stage_entered_at + greatest(now() - old.closed_at, '0'), now()) else now() end;
-    new.closed_stage_id := null;
-  elsif v_was = 'open' and new.outcome <> 'open' then
-    -- An import brings the stage in which it was closed there.
-    new.closed_stage_id := case when tg_op = 'UPDATE' and not app.is_quiet() then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
+    v_is_moved := new.stage_id <> old.stage_id;
   end if;
 
-  if tg_op = 'INSERT' or new.stage_id <> old.stage_id or new.pipeline_id <> old.pipeline_id then
-    select * into v_stage from public.dealwright_stages where id = new.stage_id and workspace_id = new.workspace_id;
+  if v_is_moved or new.pipeline_id <> old.pipeline_id then
+    select * into v_stage from public.dealwright_stages where workspace_id = new.workspace_id and id in (
+      -- Written without a connection, it may name a stage whose deals went on in another one meanwhile.
+      new.stage_id, (select stage_id from public.dealwright_former_stages where id = new.stage_id and workspace_id = new.workspace_id))
+    order by id = new.stage_id desc limit 1;
     if v_stage.id is null then
       raise exception 'This stage is no longer there. Choose another one.' using errcode = 'PT422';
     end if;
+    new.stage_id := v_stage.id;
     new.pipeline_id := v_stage.pipeline_id;
+  end if;
+  v_last_id := app.dealwright_last_stage(new.pipeline_id);
+  -- Whatever leads into the last stage wins the deal: left open there, it would count as still to be sold.
+  if v_is_moved and new.stage_id = v_last_id and new.outcome = v_was and v_was <> 'won' and not app.is_quiet()
+    and not (tg_op = 'INSERT' and new.is_imported)
+    and exists (select from public.dealwright_stages where pipeline_id = new.pipeline_id and id <> v_last_id)
+  then
+    new.outcome := 'won';
+  end if;
+
+  if v_was = 'open' and new.outcome = 'open' then
+    if tg_op = 'UPDATE' and v_is_moved and not app.is_quiet() then new.stage_entered_at := now(); end if;
+  elsif v_was = 'open' then
+    -- An import brings the stage in which it was closed there.
+    new.closed_stage_id := case when tg_op = 'UPDATE' and not app.is_quiet() then old.stage_id else coalesce(new.closed_stage_id, new.stage_id) end;
+    if tg_op = 'UPDATE' then new.closed_probability := old.probability; end if;
+  elsif new.outcome <> v_was and new.outcome <> 'won' and not v_is_moved then
+    -- Back to where it was closed, unless somebody chose another stage.
+    select id into new.stage_id from public.dealwright_stages
+    where pipeline_id = new.pipeline_id and (id <> v_last_id or id = old.stage_id)
+    order by id <> v_last_id desc, id = coalesce(old.closed_stage_id, old.stage_id) desc, position desc, id desc limit 1;
+  end if;
+  if v_was <> 'open' and new.outcome = 'open' then
+    -- The time between doesn't count.
+    new.stage_entered_at := case when new.stage_id = old.closed_stage_id
+      then least(old.stage_entered_at + greatest(now() - old.closed_at, '0'), now()) else now() end;
+    new.probability := coalesce(old.closed_probability, case when new.probability = old.probability then 50 else new.probability end);
+    new.closed_stage_id := null;
+    new.closed_probability := null;
+    new.closed_at := null;
+    new.outcome_reason := null;
+  elsif new.outcome <> v_was then
+    new.closed_at := coalesce(new.closed_at, now());
+    -- Why it was lost is no reason for its being won.
+    if v_was <> 'open' and new.outcome_reason is not distinct from old.outcome_reason then new.outcome_reason := null; end if;
+    if not (tg_op = 'INSERT' and new.is_imported) then
+      new.probability := case new.outcome when 'won' then 100 else 0 end;
+      if new.outcome = 'won' then new.stage_id := v_last_id; end if;
+    end if;
   end if;
   if new.contact_id is not null and (tg_op = 'INSERT' or new.contact_id is distinct from old.contact_id) then
     new.contact_id := app.dealwright_current('public.dealwright_contacts', new.contact_id, new.workspace_id);
   end if;
-
-  if new.outcome <> v_was then
-    if new.outcome = 'open' then
-      new.closed_at := null;
-      new.outcome_reason := null;
-    else
-      new.closed_at := coalesce(new.closed_at, now());
-      if not (tg_op = 'INSERT' and new.is_imported) then
-        new.probability := case new.outcome when 'won' then 100 else 0 end;
-        if new.outcome = 'won' then
-          select id into new.stage_id from public.dealwright_stages where pipeline_id = new.pipeline_id order by position desc, id desc limit 1;
-        end if;
-      end if;
-    end if;
-  end if;
   new.outcome_when_deleted := case when new.deleted_at is null or tg_op = 'INSERT' then null
     when old.deleted_at is null then old.outcome else old.outcome_when_deleted end;
+
   if new.outcome = 'open' then
     new.closed_rate := null;
     new.closed_currency := null;
-  elsif new.outcome <> v_was or new.currency <> old.currency or new.closed_at is distinct from old.closed_at then
-    new.closed_currency := app.dealwright_currency(new.workspace_id);
-    new.closed_rate := app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at));
   else
-    new.closed_currency := old.closed_currency;
-    new.closed_rate := old.closed_rate;
+    -- What a closed deal was worth stays, also for whoever reopens it for a correction, or returns to a former currency.
+    new.closed_currency := app.dealwright_currency(new.workspace_id);
+    v_rated := concat_ws(' ', new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at));
+    new.closed_rate := coalesce((new.closed_rates ->> v_rated)::numeric,
+      app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at)));
+    if new.closed_rate is not null and new.currency <> new.closed_currency then
+      new.closed_rates := new.closed_rates || jsonb_build_object(v_rated, new.closed_rate);
+    end if;
   end if;
   return new;
 end $$;
@@ -179,6 +211,13 @@ begin
   return new;
 end $$;
 
+-- The same on every device, so that two people who fill in a field without a connection write one value.
+create or replace function app.dealwright_identify_value() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.id := encode(substr(sha256(convert_to(new.deal_id || ' ' || new.field_id, 'UTF8')), 1, 16), 'hex')::uuid;
+  return new;
+end $$;
+
 create or replace function app.dealwright_forget_activities() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -195,6 +234,20 @@ begin
     contact_email = case when coalesce(contact_email, '') = old.email then new.email else contact_email end
   where contact_id = new.id and workspace_id = new.workspace_id
     and (coalesce(contact_name, '') = old.name and new.name <> old.name or coalesce(contact_email, '') = old.email and new.email <> old.email);
+  return null;
+end $$;
+
+-- Deals and mails that carry somebody's address are theirs, also where these came first.
+create or replace function app.dealwright_link_contact() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.deleted_at is not null or trim(new.email) = ''
+    or tg_op = 'UPDATE' and (old.email, old.deleted_at) is not distinct from (new.email, new.deleted_at) then return null; end if;
+  update public.dealwright_deals d set contact_id = new.id
+  where d.workspace_id = new.workspace_id and lower(trim(d.contact_email)) = lower(trim(new.email)) and (d.contact_id is null
+    or not exists (select from public.dealwright_contacts where id = d.contact_id and deleted_at is null));
+  update public.dealwright_email_sends set contact_id = new.id
+  where workspace_id = new.workspace_id and lower(to_email) = lower(trim(new.email)) and contact_id is null;
   return null;
 end $$;
 

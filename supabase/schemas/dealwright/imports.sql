@@ -38,6 +38,11 @@ begin
           v_values := v_values || jsonb_build_object('id', v_link.record_id, 'workspace_id', p_workspace_id);
           select string_agg(quote_ident(key), ', ') into v_columns from jsonb_object_keys(v_values) key;
           execute format('insert into %1$s (%2$s) select %2$s from jsonb_populate_record(null::%1$s, $1)', v_table, v_columns) using v_values;
+          -- There, deals are won in any stage; here, the last one is theirs.
+          if p_kind = 'pipeline' then
+            insert into public.dealwright_stages (workspace_id, pipeline_id, name, color, position)
+            values (p_workspace_id, v_link.record_id, 'Won', '#10b981', 1000000);
+          end if;
           v_action := 'created';
           v_link.written := v_row -> 'values';
         else

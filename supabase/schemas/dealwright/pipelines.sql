@@ -74,8 +74,31 @@ create or replace function app.dealwright_keep_deleted(p_pipeline_id uuid, p_tar
 language sql security definer set search_path = '' as $$
   update public.dealwright_deals set (pipeline_id, stage_id) = (
     select pipeline_id, id from public.dealwright_stages where pipeline_id = p_target_id order by position, id limit 1)
-  where pipeline_id = p_pipeline_id
+  where pipeline_id = p_pipeline_id;
+  select app.dealwright_hand_on_stage(s.id, (select id from public.dealwright_stages where pipeline_id = p_target_id order by position, id limit 1))
+  from public.dealwright_stages s
+  where s.pipeline_id = p_pipeline_id and not exists (select from public.dealwright_former_stages where id = s.id);
 $$;
+
+-- Deals that somebody still writes into a stage that is gone belong into the one that took over.
+create or replace function app.dealwright_hand_on_stage(p_source_id uuid, p_target_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.dealwright_former_stages set stage_id = p_target_id where stage_id = p_source_id;
+  insert into public.dealwright_former_stages (id, workspace_id, stage_id)
+  select p_source_id, workspace_id, id from public.dealwright_stages where id = p_target_id
+  on conflict (id) do update set stage_id = excluded.stage_id;
+$$;
+
+-- A new stage comes before the last one, which is that of the deals that were won.
+create or replace function app.dealwright_place_stage() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_place int;
+begin
+  update public.dealwright_stages set position = position + 1 where id = app.dealwright_last_stage(new.pipeline_id)
+  returning position - 1 into v_place;
+  new.position := coalesce(v_place, new.position);
+  return new;
+end $$;
 
 -- Puts one stage in the place of another, in everything that names it.
 create or replace function app.dealwright_replace_stage(p_workspace_id uuid, p_source_id uuid, p_target_id uuid) returns void
@@ -83,6 +106,7 @@ language sql security definer set search_path = '' as $$
   update public.dealwright_deals set stage_id = p_target_id, pipeline_id = (select pipeline_id from public.dealwright_stages where id = p_target_id)
   where stage_id = p_source_id;
   update public.dealwright_deals set closed_stage_id = p_target_id where workspace_id = p_workspace_id and closed_stage_id = p_source_id;
+  select app.dealwright_hand_on_stage(p_source_id, p_target_id);
   update public.dealwright_activities set stage_id = p_target_id where workspace_id = p_workspace_id and stage_id = p_source_id;
   update public.dealwright_stage_triggers set stage_id = p_target_id where stage_id = p_source_id;
   update public.dealwright_outside_records set record_id = p_target_id where workspace_id = p_workspace_id and record_id = p_source_id;
@@ -161,18 +185,78 @@ language sql stable security definer set search_path = '' as $$
     where workspace_id = p_workspace_id and key = 'currency' and value #>> '{}' ~ '^[A-Z]{3}$'), 'USD')
 $$;
 
--- What one unit of a currency is worth in another on a day: by the workspace's own rate, else by the daily ones.
+-- What one unit of a currency was worth in another on the day nearest to this one of which that is known: by a rate
+-- between them, or by those that both have into a third one.
+create or replace function app.dealwright_daily_rate(p_from text, p_to text, p_day date) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select value from (
+    (select r.rate_date, coalesce(o.rate, 1) / r.rate as value from public.ledgra_fx_rates r
+      left join public.ledgra_fx_rates o on o.company_id is null and o.rate_date = r.rate_date and o.base_currency = r.base_currency and o.quote_currency = p_to
+      where r.company_id is null and r.quote_currency = p_from and r.rate_date <= p_day and (r.base_currency = p_to or o.rate is not null)
+      order by r.rate_date desc, r.base_currency <> p_to, r.base_currency limit 1)
+    union all
+    (select r.rate_date, coalesce(o.rate, 1) / r.rate from public.ledgra_fx_rates r
+      left join public.ledgra_fx_rates o on o.company_id is null and o.rate_date = r.rate_date and o.base_currency = r.base_currency and o.quote_currency = p_to
+      where r.company_id is null and r.quote_currency = p_from and r.rate_date > p_day and (r.base_currency = p_to or o.rate is not null)
+      order by r.rate_date, r.base_currency <> p_to, r.base_currency limit 1)
+    union all
+    (select rate_date, rate from public.ledgra_fx_rates
+      where company_id is null and base_currency = p_from and quote_currency = p_to and rate_date <= p_day order by rate_date desc limit 1)
+    union all
+    (select rate_date, rate from public.ledgra_fx_rates
+      where company_id is null and base_currency = p_from and quote_currency = p_to and rate_date > p_day order by rate_date limit 1)
+  ) known order by abs(rate_date - p_day), rate_date limit 1
+$$;
+
+-- What one unit of a currency is worth in another on a day: by the workspace's own rates, else by the daily ones.
 create or replace function app.dealwright_rate(p_workspace_id uuid, p_from text, p_to text, p_day date) returns numeric
 language sql stable security definer set search_path = '' as $$
+  with own as (
+    select from_currency as source, to_currency as target, rate, 1 as place from public.dealwright_exchange_rates where workspace_id = p_workspace_id
+    union all select to_currency, from_currency, 1 / rate, 2 from public.dealwright_exchange_rates where workspace_id = p_workspace_id
+  )
   select case when p_from = p_to then 1 else coalesce(
-    (select rate from public.dealwright_exchange_rates where workspace_id = p_workspace_id and from_currency = p_from and to_currency = p_to),
-    (select 1 / rate from public.dealwright_exchange_rates where workspace_id = p_workspace_id and from_currency = p_to and to_currency = p_from),
-    (select 1 / rate from public.ledgra_fx_rates where company_id is null and base_currency = p_to and quote_currency = p_from
-      and rate_date <= p_day order by rate_date desc limit 1),
-    (select rate from public.ledgra_fx_rates where company_id is null and base_currency = p_from and quote_currency = p_to
-      and rate_date <= p_day order by rate_date desc limit 1)
+    (select rate from own where source = p_from and target = p_to order by place limit 1),
+    (select a.rate * b.rate from own a join own b on b.source = a.target
+      where a.source = p_from and b.target = p_to order by a.place + b.place, a.target limit 1),
+    app.dealwright_daily_rate(p_from, p_to, p_day),
+    -- One that the daily rates don't know, by the workspace's rate into one that they do.
+    (select worth from own cross join lateral (select rate * app.dealwright_daily_rate(target, p_to, p_day) as worth) w
+      where source = p_from and worth is not null order by place, target limit 1),
+    (select worth from own cross join lateral (select rate * app.dealwright_daily_rate(p_from, source, p_day) as worth) w
+      where target = p_to and worth is not null order by place, source limit 1)
   ) end
 $$;
+
+-- Gives closed deals their rate that came before one was known, or before the workspace's new currency: a thousand at a
+-- time. Answers whether there may be more.
+create or replace function public.dealwright_rate_closed(p_workspace_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_base constant text := app.dealwright_currency(p_workspace_id);
+  v_rated constant text[] := array(select code from unnest(app.dealwright_currencies(p_workspace_id)) code
+    where app.dealwright_rate(p_workspace_id, code, v_base, current_date) is not null);
+  v_count int;
+begin
+  perform set_config('app.is_quiet', 'on', true);
+  -- The rate itself follows from the row.
+  update public.dealwright_deals set closed_currency = v_base where id in (
+    select id from public.dealwright_deals
+    where workspace_id = p_workspace_id and outcome <> 'open' and deleted_at is null and currency = any (v_rated)
+      and (closed_rate is null or closed_currency is distinct from v_base) limit 1000);
+  get diagnostics v_count = row_count;
+  perform set_config('app.is_quiet', '', true);
+  return v_count = 1000;
+end $$;
+select app.offer('public.dealwright_rate_closed(uuid)', 'service_role');
+
+-- The workspace counts in another currency, or knows another rate.
+create or replace function app.dealwright_plan_rates() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.wake_work('dealwright-closed', now(), jsonb_build_object('workspace_id', new.workspace_id));
+  return null;
+end $$;
 
 -- In what the workspace sells, pays for its leads, sets its goals and writes the conditions of its rules.
 create or replace function app.dealwright_currencies(p_workspace_id uuid) returns text[]
@@ -185,8 +269,8 @@ language sql stable security definer set search_path = '' as $$
   where currency ~ '^[A-Z]{3}$'
 $$;
 
--- Today's rates of the workspace's currencies, into its own. Those without one are left out.
-create or replace function public.dealwright_rates(p_workspace_id uuid) returns table (currency text, rate numeric)
+-- Today's rates of the workspace's currencies, and into which one they lead. Those without one are left out.
+create or replace function public.dealwright_rates(p_workspace_id uuid) returns table (currency text, rate numeric, base text)
 language plpgsql security definer set search_path = '' as $$
 declare
   v_base constant text := app.dealwright_currency(p_workspace_id);
@@ -199,10 +283,10 @@ begin
     select string_agg(' ' || code, '' order by code) into v_missing from unnest(v_used) code
     where app.dealwright_rate(p_workspace_id, code, v_base, current_date) is null;
     -- Once a day, and once more for a currency that came later: its deals would be missing in all sums until tomorrow.
-    perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used', v_used),
+    perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', v_base, 'used', v_used, 'workspace_id', p_workspace_id),
       now(), p_workspace_id || ' ' || v_base || ' ' || (now() at time zone 'UTC')::date || coalesce(v_missing, ''));
   end if;
-  return query select known.code, known.value from (
+  return query select known.code, known.value, v_base from (
     select code, app.dealwright_rate(p_workspace_id, code, v_base, current_date) as value from unnest(v_used) code) known
   where known.value is not null;
 end $$;
@@ -213,19 +297,22 @@ select app.offer('public.dealwright_rates(uuid)', 'authenticated');
 create or replace function app.dealwright_snapshot_of(p_pipeline_id uuid) returns void
 language sql security definer set search_path = '' as $$
   with deal as (
-    select d.stage_id, d.outcome, d.probability, d.expected_close_date, d.value * coalesce(
-      case when d.closed_currency = app.dealwright_currency(d.workspace_id) then d.closed_rate end, r.rate, 0) as value
-    from public.dealwright_deals d
-    left join lateral (select app.dealwright_rate(d.workspace_id, d.currency, app.dealwright_currency(d.workspace_id), current_date) as rate) r on true
+    select d.stage_id, d.outcome, d.probability, to_char(case d.outcome when 'open' then d.expected_close_date
+        when 'won' then app.dealwright_day(d.workspace_id, d.closed_at) end, 'YYYY-MM') as month,
+      d.value * coalesce(case when d.closed_currency = base.code then d.closed_rate end, app.dealwright_rate(
+        d.workspace_id, d.currency, base.code, app.dealwright_day(d.workspace_id, coalesce(d.closed_at, now()))), 0) as value
+    from public.dealwright_deals d join public.dealwright_pipelines p on p.id = d.pipeline_id
+    cross join lateral (select app.dealwright_currency(p.workspace_id) as code) base
     where d.pipeline_id = p_pipeline_id and d.deleted_at is null
   )
   insert into public.dealwright_pipeline_snapshots (workspace_id, pipeline_id, snapshot_date, currency, forecast, stage_data, total_deals,
     total_value, weighted_value, open_deals, won_deals, lost_deals, won_value, win_rate)
   select p.workspace_id, p.id, app.dealwright_day(p.workspace_id), app.dealwright_currency(p.workspace_id), (
       select coalesce(jsonb_agg(jsonb_build_object('month', month, 'expected', expected) order by month), '[]') from (
-        select to_char(expected_close_date, 'YYYY-MM') as month, sum(value * probability / 100) as expected from deal
-        where expected_close_date >= date_trunc('month', app.dealwright_day(p.workspace_id)::timestamp)
-          and expected_close_date < date_trunc('month', app.dealwright_day(p.workspace_id)::timestamp) + interval '12 months'
+        -- What was won before is in no month to come.
+        select month, sum(case outcome when 'won' then value else value * probability / 100 end) as expected from deal
+        where month >= to_char(app.dealwright_day(p.workspace_id), 'YYYY-MM')
+          and month < to_char(app.dealwright_day(p.workspace_id) + interval '12 months', 'YYYY-MM')
         group by 1) m), (
       select coalesce(jsonb_agg(jsonb_build_object('stageId', s.id, 'dealCount', f.count, 'value', f.value) order by s.position), '[]')
       from public.dealwright_stages s cross join lateral (
@@ -289,6 +376,8 @@ begin
   delete from public.dealwright_contacts where workspace_id = p_workspace_id and deleted_at is not null
     and updated_at < now() - case when merged_into is null then interval '30 days' else interval '90 days' end;
   delete from public.dealwright_activities where workspace_id = p_workspace_id and deleted_at is not null and updated_at < now() - interval '30 days';
+  delete from public.dealwright_merge_changes c using public.dealwright_merges m
+  where m.id = c.merge_id and m.workspace_id = p_workspace_id and m.created_at < now() - interval '30 days';
   delete from public.dealwright_api_logs where workspace_id = p_workspace_id and created_at < now() - interval '90 days';
   return array(
     select p.user_id from public.dealwright_notification_prefs p

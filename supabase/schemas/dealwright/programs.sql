@@ -49,6 +49,12 @@ begin
     if v_deal.id is null then raise exception 'This key opens no such deal.' using errcode = 'PT404'; end if;
   end if;
 
+  -- Pounds that were stored as euros would be noticed by nobody.
+  if p_body ->> 'currency' <> coalesce(v_deal.currency, app.dealwright_currency(v_key.workspace_id)) then
+    raise exception 'currency: This deal is in %, and a program can’t bring another one.', coalesce(v_deal.currency, app.dealwright_currency(v_key.workspace_id))
+      using errcode = 'PT422';
+  end if;
+
   case p_action
     when 'create_deal' then
       v_stage_id := app.dealwright_wanted_stage(v_key, p_body);
@@ -73,8 +79,6 @@ begin
       update public.dealwright_deals set
         title = coalesce(p_body ->> 'title', title), value = coalesce((p_body ->> 'value')::numeric, value),
         priority = coalesce(p_body ->> 'priority', priority), outcome = coalesce(p_body ->> 'outcome', outcome),
-        -- As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
-        probability = case when outcome <> 'open' and p_body ->> 'outcome' = 'open' then 50 else probability end,
         notes = case when p_body ? 'notes' then p_body ->> 'notes' else notes end
       where id = v_deal.id returning * into v_deal;
     when 'move_deal_stage' then
@@ -82,6 +86,11 @@ begin
       update public.dealwright_deals set stage_id = v_stage_id where id = v_deal.id and stage_id <> v_stage_id;
       select * into v_deal from public.dealwright_deals where id = v_deal.id;
     when 'create_contact' then
+      -- Sent twice, it is the same person.
+      select id into v_id from public.dealwright_contacts
+      where workspace_id = v_key.workspace_id and deleted_at is null and email <> '' and lower(email) = lower(trim(p_body ->> 'email'))
+      order by created_at limit 1;
+      if v_id is not null then return jsonb_build_object('contact_id', v_id); end if;
       insert into public.dealwright_contacts (workspace_id, name, email, phone, company, company_id)
       values (v_key.workspace_id, p_body ->> 'name', coalesce(trim(p_body ->> 'email'), ''), coalesce(p_body ->> 'phone', ''),
         coalesce(p_body ->> 'company', ''), p_body ->> 'company_id') returning id into v_id;

@@ -430,7 +430,7 @@ declare e public.ledgra_journal_entries;
 begin
   select * into e from public.ledgra_journal_entries where id = app.entry_of(v.company_id, 'bank_txn', v.id, 'difference');
   if e.id is null then return; end if;
-  perform app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date) is null then e.date end);
+  perform app.take_entry_back(e.id);
 end $$;
 
 create or replace function public.ledgra_match_bank_lines(p_line_id uuid, p_candidate_id uuid) returns void

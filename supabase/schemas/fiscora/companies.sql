@@ -261,6 +261,17 @@ create or replace function app.fiscora_named_things(p_about jsonb) returns jsonb
   where workspace_id = (p_about ->> 'workspace_id')::uuid and not coalesce(settings ? 'demo', false)
 $$;
 
+-- What quotes, costs and senders in other apps begin with: as the first books of the workspace have it, samples aside.
+create or replace function public.ledgra_usual_terms(p_workspace_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_strip_nulls(jsonb_build_object('currency', c.base_currency, 'address', c.address, 'tax_rate', (
+    select rate from public.ledgra_tax_rates where company_id = c.id and is_default and is_active order by position, id limit 1)))
+  from public.ledgra_companies c
+  where c.workspace_id = p_workspace_id and c.settings -> 'demo' is null and p_workspace_id = any (app.my_workspaces('viewer'))
+  order by c.created_at, c.id limit 1
+$$;
+select app.offer('public.ledgra_usual_terms(uuid)', 'authenticated');
+
 -- Books a list of events in their order, as people would from the screens: entries by hand (`lines`), invoices
 -- and bills (`kind`, under a `key`), their payments (`pays` names that key) and goods that come and go (`goods`).
 create or replace function app.begin_books(p_company_id uuid, p_events jsonb) returns void

@@ -27,7 +27,7 @@ begin
       || app.part('credit_note', 'credit', v.total));
 end $$;
 
-create or replace function public.ledgra_take_back_credit(p_use_id uuid, p_reason text default null) returns void
+create or replace function public.ledgra_take_back_credit(p_use_id uuid, p_reason text default null, p_date date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_credit_uses;
@@ -47,7 +47,9 @@ begin
   v_document := coalesce(v.invoice_id, v.bill_id);
   c := app.take_document(v_kind, v_credit);
   if v_target is not null then d := app.take_document(v_target, v_document); end if;
-  if v.journal_entry_id is not null then perform app.unpay(v.journal_entry_id, p_reason); end if;
+  if v.journal_entry_id is not null then
+    perform app.remember_settled(app.take_entry_back(v.journal_entry_id, p_reason, p_date), v_kind, to_jsonb(v));
+  end if;
   delete from public.ledgra_credit_uses where id = p_use_id;
   perform app.settle_credit(v_kind, v_credit);
   v_used := (c ->> 'amount_applied')::numeric + coalesce((c ->> 'amount_refunded')::numeric, 0);
@@ -58,7 +60,7 @@ begin
       (app.document_row(v_target, v_document) ->> 'amount_paid')::numeric);
   end if;
 end $$;
-select app.offer('public.ledgra_take_back_credit(uuid,text)', 'authenticated');
+select app.offer('public.ledgra_take_back_credit(uuid,text,date)', 'authenticated');
 
 -- The credit note that a refund drafted is thrown away: nothing is refunded yet.
 create or replace function app.free_return() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -185,17 +185,13 @@ returns table (kind text, account_id uuid, contact_id uuid, currency text, amoun
 language sql stable security definer set search_path = '' as $$
   with company as (select id, base_currency from public.ledgra_companies where id = p_company_id),
   documents as (
-    select 'invoice' as kind, 1 as sign, i.contact_id, i.currency, i.exchange_rate, to_jsonb(i) as document, i.amount_due
-      + (select coalesce(sum(p.amount), 0) from public.ledgra_invoice_payments p where p.invoice_id = i.id and p.payment_date > p_to)
-      + (select coalesce(sum(u.amount), 0) from public.ledgra_credit_uses u where u.invoice_id = i.id and u.date > p_to) as open
-    from company c join public.ledgra_invoices i on i.company_id = c.id
-    where i.currency <> c.base_currency and i.issue_date between p_from and p_to and i.status not in ('draft', 'cancelled', 'void')
+    select 'invoice' as kind, 1 as sign, i.contact_id, i.currency, i.exchange_rate, to_jsonb(i) as document, o.open
+    from company c cross join app.owed_on('invoice', c.id, p_to) o join public.ledgra_invoices i on i.id = o.id
+    where i.currency <> c.base_currency and i.issue_date between p_from and p_to
     union all
-    select 'bill', -1, b.contact_id, b.currency, b.exchange_rate, to_jsonb(b), b.amount_due
-      + (select coalesce(sum(p.amount), 0) from public.ledgra_bill_payments p where p.bill_id = b.id and p.payment_date > p_to)
-      + (select coalesce(sum(u.amount), 0) from public.ledgra_credit_uses u where u.bill_id = b.id and u.date > p_to)
-    from company c join public.ledgra_bills b on b.company_id = c.id
-    where b.currency <> c.base_currency and b.issue_date between p_from and p_to and b.status not in ('draft', 'void')
+    select 'bill', -1, b.contact_id, b.currency, b.exchange_rate, to_jsonb(b), o.open
+    from company c cross join app.owed_on('bill', c.id, p_to) o join public.ledgra_bills b on b.id = o.id
+    where b.currency <> c.base_currency and b.issue_date between p_from and p_to
   )
   select d.kind || 's', coalesce(app.control_account(d.kind, d.document),
       app.posting_account(p_company_id, case d.kind when 'invoice' then 'receivables' else 'payables' end)),

@@ -31,8 +31,8 @@ begin
       from aged group by 1),
     sums as (
       select currency, coalesce(sum(amount) filter (where date < p_from), 0) as forward,
-        coalesce(sum(amount) filter (where date >= p_from and amount > 0), 0) as invoiced,
-        coalesce(-sum(amount) filter (where date >= p_from and amount < 0), 0) as paid,
+        coalesce(sum(amount) filter (where date >= p_from and what in ('invoice', 'void')), 0) as invoiced,
+        coalesce(-sum(amount) filter (where date >= p_from and what not in ('invoice', 'void')), 0) as paid,
         sum(amount) as closing, bool_or(date >= p_from) as has_moved
       from moves group by 1)
     select sums.*, aging from sums left join buckets using (currency)

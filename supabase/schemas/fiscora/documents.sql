@@ -480,7 +480,7 @@ begin
     end if;
     if p_kind = 'invoice' then perform app.refuse_credited(p_id); end if;
     if d ->> 'journal_entry_id' is not null then
-      perform app.reverse_entry((d ->> 'journal_entry_id')::uuid, (p_details ->> 'date')::date, p_details ->> 'reason');
+      perform app.take_entry_back((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason', (p_details ->> 'date')::date);
     end if;
   end if;
 
@@ -508,13 +508,14 @@ begin
           (d ->> 'amount')::numeric, jsonb_build_object('account_id', coalesce(app.money_account(v_company, p_details), (d ->> 'account_id')::uuid)))));
     end if;
   when 'delivery_note shipped' then
-    v := jsonb_build_object('journal_entry_id', app.ship_delivery_note(p_id), 'ship_date', coalesce((d ->> 'ship_date')::date, v_today));
+    update public.ledgra_delivery_notes set ship_date = coalesce((p_details ->> 'date')::date, ship_date, v_today) where id = p_id;
+    v := jsonb_build_object('journal_entry_id', app.ship_delivery_note(p_id));
   when 'delivery_note delivered' then
-    v := jsonb_build_object('delivered_date', v_today);
+    v := jsonb_build_object('delivered_date', greatest(v_today, (d ->> 'ship_date')::date));
   when 'goods_receipt posted' then
     v := jsonb_build_object('journal_entry_id', app.post_goods_receipt(p_id), 'posted_at', now());
   when 'goods_receipt cancelled' then
-    if v_from = 'posted' then perform app.post_goods_receipt(p_id, -1); end if;
+    if v_from = 'posted' then perform app.post_goods_receipt(p_id, -1, (p_details ->> 'date')::date); end if;
   when 'sales_return received' then
     v := jsonb_build_object('journal_entry_id', app.receive_return(p_id), 'received_at', now());
   when 'purchase_order cancelled' then
@@ -527,12 +528,13 @@ begin
     end if;
     if d ->> 'refund_method' = 'credit_note' then
       v_note := app.save_document(v_company, 'credit_note', jsonb_build_object('contact_id', d -> 'contact_id', 'invoice_id', d -> 'original_invoice_id',
-        'reason', trim(format('RMA %s: %s', d ->> 'number', d ->> 'reason')), 'currency', d -> 'currency', 'exchange_rate', d -> 'exchange_rate'),
+        'reason', trim(format('RMA %s: %s', d ->> 'number', d ->> 'reason')), 'issue_date', d -> 'return_date', 'currency', d -> 'currency',
+          'exchange_rate', d -> 'exchange_rate'),
         app.returned_lines(p_id));
       v := jsonb_build_object('refund_credit_note_id', v_note);
     else
       v_parts := app.sales_parts('return_repaid', 'Return ' || (d ->> 'number'), app.returned_lines(p_id), 0, 0);
-      perform app.post_parts(v_company, jsonb_build_object('date', v_today, 'description', 'Refund of return ' || (d ->> 'number'),
+      perform app.post_parts(v_company, jsonb_build_object('date', coalesce((p_details ->> 'date')::date, v_today), 'description', 'Refund of return ' || (d ->> 'number'),
           'reference', d ->> 'number', 'source_type', 'sales_return', 'source_id', p_id, 'source_step', 'refunded', 'currency', d -> 'currency',
           'exchange_rate', d -> 'exchange_rate', 'contact_id', d -> 'contact_id'),
         v_parts || app.part('return_repaid', 'money', (select sum((p ->> 'amount')::numeric) from jsonb_array_elements(v_parts) p),
@@ -541,7 +543,7 @@ begin
   when 'payment_run processed' then
     v := jsonb_build_object('journal_entry_id', app.process_payment_run(p_id), 'processed_at', now());
   when 'payment_run void' then
-    perform app.take_payments_back((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason');
+    perform app.take_payments_back((d ->> 'journal_entry_id')::uuid, p_details ->> 'reason', (p_details ->> 'date')::date);
   else null;
   end case;
   perform app.write_row((select table_name from app.numbered where sequence_type = p_kind), v || jsonb_build_object('id', p_id, 'status', p_status));
@@ -671,7 +673,10 @@ begin
     when 'invoice' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(case when p_kind = 'delivery_note' then v_terms end, 30))
     when 'bill' then jsonb_build_object('issue_date', v_today, 'due_date', v_today + coalesce(v_terms, 30), 'purchase_order_id', p_id)
     when 'sales_order' then jsonb_build_object('issue_date', v_today, 'status', 'open', 'source_estimate_id', p_id)
-    else jsonb_build_object(case p_kind when 'invoice' then 'invoice_id' else 'sales_order_id' end, p_id) end;
+    -- Goods leave on the day of their sale, also when that is written up later.
+    else case p_kind when 'invoice' then jsonb_build_object('invoice_id', p_id, 'ship_date', least((d ->> 'issue_date')::date, v_today))
+      else jsonb_build_object('sales_order_id', p_id, 'ship_date', (
+        select least(issue_date, v_today) from public.ledgra_invoices where id = (d ->> 'converted_invoice_id')::uuid)) end end;
   if p_kind = 'delivery_note' then
     v_next := v_next || coalesce(
       (select jsonb_build_object('currency', currency, 'salesperson_id', salesperson_id, 'exchange_rate',

@@ -65,15 +65,20 @@ create or replace function app.person_of_details(e public.ledgra_employees) retu
     where c.id = e.company_id and trim(e.email) <> '' limit 1))
 $$;
 
--- The row rules are asked after this one. Whoever they refuse must not learn from it who is on leave.
-create or replace function app.guard_unpaid_leave() returns trigger language plpgsql security definer set search_path = '' as $$
+-- A day belongs to one leave. The row rules are asked after this one. Whoever they refuse must not learn from it who is away.
+create or replace function app.guard_leave() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v public.ledgra_leave_records;
 begin
-  if (auth.uid() is null or new.company_id = any (app.my_finance_companies('payroll.edit'))) and exists (
-    select from public.ledgra_leave_records
-    where company_id = new.company_id and employee_id = new.employee_id and unpaid and id <> new.id
-      and start_date <= new.end_date and end_date >= new.start_date
-  ) then
-    raise exception 'Leave without pay is recorded for some of these days already.' using errcode = '23514';
+  if auth.uid() is not null and not new.company_id = any (app.my_finance_companies('payroll.edit')) then return new; end if;
+  select * into v from public.ledgra_leave_records
+  where company_id = new.company_id and employee_id = new.employee_id and id <> new.id
+    and start_date <= new.end_date and end_date >= new.start_date
+    -- Two halves of one day may each be a leave.
+    and not (start_date = end_date and new.start_date = new.end_date and days + new.days <= 1)
+  order by start_date limit 1;
+  if v.id is not null then
+    raise exception '% from % to % is recorded already. Whoever fell ill meanwhile takes their holiday another time: change its days first.',
+      coalesce((select name from public.ledgra_leave_types where id = v.leave_type_id), 'Leave'), v.start_date, v.end_date using errcode = '23514';
   end if;
   return new;
 end $$;

@@ -130,6 +130,8 @@ begin
     raise exception 'Description is required' using errcode = '23514';
   elsif v.tax_amount > v.amount then
     raise exception 'Tax amount cannot exceed total amount' using errcode = '23514';
+  elsif (v.amount, v.currency, v.payment_source) is distinct from (v_old.amount, v_old.currency, v_old.payment_source) and app.is_paid_out(v.id) then
+    raise exception 'This amount was paid out. Hand in a new expense for another one.' using errcode = 'PT409';
   -- Whoever decides opens it, so it leads to a file that was handed in here and nowhere else.
   elsif v.receipt_url is distinct from v_old.receipt_url and v.receipt_url
     !~ format('^receipts/%s/(%s|%s)/[^/]+$', p_company_id, v.submitted_by, auth.uid())
@@ -203,6 +205,11 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.ledgra_expense_stats(uuid,date)', 'authenticated');
 
+-- Whether its money has left, also where the expense was turned down after that.
+create or replace function app.is_paid_out(p_expense_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (select from public.ledgra_reimbursement_run_lines where expense_id = p_expense_id and is_held and reimbursed_at is not null)
+$$;
+
 -- Posts an expense that was agreed to: what it cost and the tax in it, against the account it was paid from or
 -- what the company now owes the person.
 create or replace function app.approve_expense(p_id uuid) returns public.ledgra_expenses language plpgsql security definer set search_path = '' as $$
@@ -249,34 +256,33 @@ begin
       || app.part('expense', 'tax', e.tax_amount, jsonb_build_object('description', 'Input VAT — ' || e.description))
       || app.part('expense', case when v_is_owed then 'owed' else 'money' end, e.amount,
         jsonb_build_object('account_id', v_account, 'description', e.description)));
-  update public.ledgra_expenses set status = 'approved', approved_by = auth.uid(), approved_at = now(), rejected_reason = null,
+  update public.ledgra_expenses set status = case when app.is_paid_out(p_id) then 'reimbursed' else 'approved' end, approved_by = auth.uid(), approved_at = now(), rejected_reason = null,
     exchange_rate = e.exchange_rate, journal_entry_id = e.journal_entry_id
   where id = p_id returning * into e;
   return e;
 end $$;
 
--- Turns an expense down. What it had posted is taken back.
-create or replace function app.reject_expense(p_id uuid, p_reason text) returns public.ledgra_expenses language plpgsql security definer set search_path = '' as $$
+-- Turns an expense down. What it had posted is taken back. A payment that went out with others stays, so that whoever got it
+-- owes it.
+create or replace function app.reject_expense(p_id uuid, p_reason text, p_date date default null) returns public.ledgra_expenses language plpgsql security definer set search_path = '' as $$
 declare
   e public.ledgra_expenses := app.expense_for_change(p_id);
   v_run text;
 begin
-  if e.status = 'reimbursed' then
-    raise exception 'Already reimbursed' using errcode = 'PT409';
-  elsif e.status = 'approved' then
+  if e.status in ('approved', 'reimbursed') then
     select r.run_number into v_run from public.ledgra_reimbursement_run_lines l join public.ledgra_reimbursement_runs r on r.id = l.run_id
-    where l.expense_id = p_id and l.is_held and r.status in ('approved', 'partially_failed');
+    where l.expense_id = p_id and l.is_held and l.reimbursed_at is null and r.status in ('approved', 'partially_failed');
     if v_run is not null then
       raise exception 'This expense is about to be paid with run %. Take it out of the run first.', v_run using errcode = 'PT409';
     end if;
-    if e.journal_entry_id is not null then perform app.reverse_entry(e.journal_entry_id, null, p_reason); end if;
+    if e.journal_entry_id is not null then perform app.take_entry_back(e.journal_entry_id, p_reason, p_date); end if;
   end if;
   update public.ledgra_expenses set status = 'rejected', rejected_reason = p_reason, journal_entry_id = null, approved_by = null, approved_at = null
   where id = p_id returning * into e;
   return e;
 end $$;
 
-create or replace function public.ledgra_reject_expense(p_id uuid, p_reason text) returns public.ledgra_expenses
+create or replace function public.ledgra_reject_expense(p_id uuid, p_reason text, p_date date default null) returns public.ledgra_expenses
 language plpgsql security definer set search_path = '' as $$
 declare
   v_reason constant text := trim(p_reason);
@@ -297,9 +303,9 @@ begin
   end if;
   perform app.require_decider(e.company_id, 'expenses.approve', 'expense', p_id, e.submitted_by);
   perform app.end_requests(p_id);
-  return app.reject_expense(p_id, v_reason);
+  return app.reject_expense(p_id, v_reason, p_date);
 end $$;
-select app.offer('public.ledgra_reject_expense(uuid,text)', 'authenticated');
+select app.offer('public.ledgra_reject_expense(uuid,text,date)', 'authenticated');
 
 create or replace function public.ledgra_delete_expense(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare e public.ledgra_expenses;
@@ -310,6 +316,8 @@ begin
   e := app.expense_for_change(p_id);
   if e.status in ('approved', 'reimbursed') then
     raise exception '% expenses cannot be deleted — reject and create an adjustment instead', initcap(e.status) using errcode = 'PT409';
+  elsif app.is_paid_out(p_id) then
+    raise exception 'This expense was paid out, so it stays.' using errcode = 'PT409';
   end if;
   -- Its trip can be expensed again, and runs that were called off, or not yet agreed to, forget it.
   update public.ledgra_mileage_trips set expense_id = null, status = 'logged' where expense_id = p_id;

@@ -67,23 +67,6 @@ begin
 end $$;
 select app.offer('public.ledgra_customers_owe(uuid)', 'authenticated');
 
--- What changed a customer's account: invoices, and below 0 what was paid or credited.
-create or replace function app.customer_moves(p_contact_id uuid)
-returns table (date date, sort int, what text, number text, currency text, amount numeric, invoice_id uuid)
-language sql stable security definer set search_path = '' as $$
-  with invoices as (
-    select * from public.ledgra_invoices where contact_id = p_contact_id and status not in ('draft', 'cancelled', 'void'))
-  select issue_date, 0, 'invoice', invoice_number, currency, total, id from invoices
-  union all
-  select issue_date, 1, 'payment', invoice_number, currency, -paid_before, id from invoices where paid_before > 0
-  union all
-  select p.payment_date, 1, 'payment', i.invoice_number, i.currency, -p.amount, i.id
-  from public.ledgra_invoice_payments p join invoices i on i.id = p.invoice_id
-  union all
-  select u.date, 2, 'credit_note', i.invoice_number, i.currency, -u.amount, i.id
-  from public.ledgra_credit_uses u join invoices i on i.id = u.invoice_id
-$$;
-
 create or replace function app.follow_commission() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.recompute_commissions(new.company_id, new.id);
@@ -133,6 +116,32 @@ begin
 end $$;
 select app.offer('public.ledgra_choose_invoice_design(uuid,text,text)', 'authenticated');
 
+-- How a company and its contact are called on a paper, and where they are.
+create or replace function app.parties_of(p_company_id uuid, p_contact_id uuid, out company jsonb, out contact jsonb)
+language sql stable security definer set search_path = '' as $$
+  select (
+    select jsonb_build_object('name', name, 'legal_name', legal_name, 'tax_id', tax_id, 'tax_registration_number', tax_registration_number,
+      'trn', trn, 'address', address, 'return_address', settings #> '{document_templates,shared,return_address}')
+    from public.ledgra_companies where id = p_company_id
+  ), (
+    select jsonb_build_object('name', name, 'display_name', display_name, 'email', email, 'tax_id', tax_id,
+      'billing_address', billing_address, 'shipping_address', shipping_address)
+    from public.ledgra_contacts where id = p_contact_id)
+$$;
+
+-- A paper that left the house says who wrote it and to whom as it did then, whatever they are called since.
+create or replace function app.keep_parties() returns trigger language plpgsql security definer set search_path = '' as $$
+declare d constant jsonb := to_jsonb(new);
+begin
+  insert into public.ledgra_paper_parties (id, company_id, company, contact)
+  select new.id, new.company_id, p.company, p.contact
+  from app.parties_of(new.company_id, coalesce((d ->> 'contact_id')::uuid,
+    (select contact_id from public.ledgra_purchase_orders where id = (d ->> 'po_id')::uuid),
+    (select contact_id from public.ledgra_invoices where id = (d ->> 'invoice_id')::uuid))) p
+  on conflict (id) do update set company = excluded.company, contact = excluded.contact;
+  return null;
+end $$;
+
 -- Everything that a document says on paper. src/lib/trade/papers/buildTradePaper.ts writes it out. A "receipt"
 -- is the paper of a customer's payment.
 create or replace function public.ledgra_paper(p_kind text, p_id uuid) returns jsonb
@@ -142,6 +151,7 @@ declare
   v_document jsonb;
   v_lines jsonb;
   v_invoice public.ledgra_invoices;
+  v_parties public.ledgra_paper_parties;
   v_company uuid;
 begin
   if p_kind = 'receipt' then
@@ -175,11 +185,14 @@ begin
   -- What an import noted on an older document is for the house.
   if v_document ->> 'paid_before' is not null then v_document := v_document - 'notes'; end if;
   select * into v_invoice from public.ledgra_invoices where id = (v_document ->> 'invoice_id')::uuid;
+  if v_document ->> 'status' is distinct from 'draft' then
+    select * into v_parties from public.ledgra_paper_parties where id = p_id;
+  end if;
   return jsonb_build_object(
     'document', v_document,
     'lines', coalesce(v_lines, '[]'),
-    'company', (select to_jsonb(c) from public.ledgra_companies c where id = v_company),
-    'contact', (select to_jsonb(c) from public.ledgra_contacts c where id = (v_document ->> 'contact_id')::uuid),
+    'company', (select to_jsonb(c) || coalesce(v_parties.company, '{}') from public.ledgra_companies c where id = v_company),
+    'contact', (select to_jsonb(c) || coalesce(v_parties.contact, '{}') from public.ledgra_contacts c where id = (v_document ->> 'contact_id')::uuid),
     'template', (select template_data from public.ledgra_invoice_templates where id = (v_document ->> 'template_id')::uuid),
     'order_number', (select order_number from public.ledgra_sales_orders where id = (v_document ->> 'sales_order_id')::uuid),
     'invoice', case when v_invoice.id is not null then jsonb_build_object('invoice_number', v_invoice.invoice_number,

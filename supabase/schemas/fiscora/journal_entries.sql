@@ -194,6 +194,44 @@ begin
   return v_id;
 end $$;
 
+-- The day on which what was booked on another is taken back: the same one, so that whatever speaks of it is told without
+-- that from now on. Where it is closed, today.
+create or replace function app.open_day(p_company_id uuid, p_date date, p_account_ids uuid[] default '{}') returns date
+language sql stable security definer set search_path = '' as $$
+  select case when app.closed_because(p_company_id, p_date, p_account_ids) is null then p_date else (now() at time zone 'utc')::date end
+$$;
+
+create or replace function app.day_to_take_back(p_entry_id uuid) returns date
+language sql stable security definer set search_path = '' as $$
+  select app.open_day(company_id, date, array(select account_id from public.ledgra_journal_lines where journal_entry_id = p_entry_id))
+  from public.ledgra_journal_entries where id = p_entry_id
+$$;
+
+-- What the question before it proposes.
+create or replace function public.ledgra_day_to_take_back(p_entry_id uuid) returns date
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not (select company_id from public.ledgra_journal_entries where id = p_entry_id) = any (app.my_finance_companies()) then
+    raise exception 'Entry not found' using errcode = 'PT404';
+  end if;
+  return app.day_to_take_back(p_entry_id);
+end $$;
+select app.offer('public.ledgra_day_to_take_back(uuid)', 'authenticated');
+
+-- Takes back what a record has booked, and gives the day. Someone may name another one, as when a bank returned money later.
+create or replace function app.take_entry_back(p_entry_id uuid, p_reason text default null, p_date date default null) returns date
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_booked constant date := (select date from public.ledgra_journal_entries where id = p_entry_id);
+  v_date constant date := coalesce(p_date, app.day_to_take_back(p_entry_id));
+begin
+  if v_date < v_booked then
+    raise exception 'This was booked on %, so it can''t be taken back before.', v_booked using errcode = '23514';
+  end if;
+  perform app.reverse_entry(p_entry_id, v_date, p_reason);
+  return v_date;
+end $$;
+
 -- One attachment more or less; two people who add one at the same moment both keep theirs.
 create or replace function public.ledgra_attach_to_entry(p_entry_id uuid, p_attachment jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
@@ -634,54 +672,6 @@ begin
     jsonb_build_object('number', new.entry_number, 'date', new.date, 'description', new.description));
   return new;
 end $$;
-
--- What was open on a day is what the control account held then, whatever was paid, credited or voided since.
-create or replace function public.ledgra_aged_detail(p_company_id uuid, p_kind text, p_as_of date) returns json
-language plpgsql stable security definer set search_path = '' as $$
-begin
-  perform app.require_reports(p_company_id);
-  return (
-    with later as materialized (
-      select document_id, sum(amount) as amount from (
-        select invoice_id as document_id, amount from public.ledgra_invoice_payments where company_id = p_company_id and payment_date > p_as_of
-        union all
-        select bill_id, amount from public.ledgra_bill_payments where company_id = p_company_id and payment_date > p_as_of
-        union all
-        select coalesce(invoice_id, bill_id), amount from public.ledgra_credit_uses where company_id = p_company_id and date > p_as_of
-      ) settled where document_id is not null group by 1
-    ), open as (
-      select coalesce(d.contact_id::text, '__none__') as contact_id,
-        coalesce(nullif(trim(c.display_name), ''), c.name, '(Unassigned)') as contact_name,
-        d.id, coalesce(nullif(d.number, ''), '—') as number, d.date, d.due_date, greatest(p_as_of - d.due_date, 0) as late,
-        d.total, d.paid - day.later as paid, case when day.is_void_since then d.total else d.due + day.later end as due
-      from app.reported_documents(p_company_id, case p_kind when 'ap' then 'bill' else 'invoice' end, null, p_as_of) d
-      left join public.ledgra_contacts c on c.id = d.contact_id
-      left join later l on l.document_id = d.id
-      cross join lateral (select
-        case when l.amount is null then 0 else d.paid - round(greatest((
-          select amount_paid from public.ledgra_invoices where id = d.id union all
-          select amount_paid from public.ledgra_bills where id = d.id) - l.amount, 0) / d.rate, d.digits) end as later,
-        d.status = 'void' and exists (
-          select from public.ledgra_journal_entries e join public.ledgra_journal_entries r on r.id = e.reversal_id
-          where e.id = d.entry_id and r.date > p_as_of) as is_void_since) day
-      where day.is_void_since or d.due + day.later > 0
-    ), aged as (
-      select *, case when late = 0 then 'current' when late <= 30 then 'days30' when late <= 60 then 'days60'
-        when late <= 90 then 'days90' else 'over90' end as bucket from open
-    )
-    select coalesce(json_agg(json_build_object('contactId', contact_id, 'contactName', contact_name, 'documents', documents,
-      'subtotal', subtotal) order by outstanding desc, contact_name, contact_id), '[]')
-    from (
-      select contact_id, contact_name, sum(due) as outstanding,
-        json_agg(json_build_object('id', id, 'number', number, 'issueDate', date, 'dueDate', due_date, 'daysOverdue', late,
-          'total', total, 'paid', paid, 'outstanding', due, 'bucket', bucket) order by coalesce(due_date, date), date, number) as documents,
-        json_build_object('total', sum(total), 'paid', sum(paid), 'outstanding', sum(due),
-          'current', coalesce(sum(due) filter (where bucket = 'current'), 0), 'days30', coalesce(sum(due) filter (where bucket = 'days30'), 0),
-          'days60', coalesce(sum(due) filter (where bucket = 'days60'), 0), 'days90', coalesce(sum(due) filter (where bucket = 'days90'), 0),
-          'over90', coalesce(sum(due) filter (where bucket = 'over90'), 0)) as subtotal
-      from aged group by 1, 2) groups);
-end $$;
-select app.offer('public.ledgra_aged_detail(uuid,text,date)', 'authenticated');
 
 -- What an entry was posted for: the record that posted it, the invoices or bills that it pays, and what the bank
 -- tells of it, named by its account. Whoever asks sees those that they may see.

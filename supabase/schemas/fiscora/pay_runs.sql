@@ -301,7 +301,7 @@ end $$;
 -- Takes a pay run to its next status with all that it posts, or back by one. p_details: from, the status in which
 -- the caller saw it, since approving a draft and taking a payment back lead to the same; net_total, what they saw that
 -- they approve or pay; exchange_rate, where it differs from the company's; to pay, bank_account_id, and date where it
--- isn't the run's; to take back, reason. A payment settles the account in which the pay is owed.
+-- isn't the run's; to take back, reason, and date where it isn't the entry's. A payment settles the account in which the pay is owed.
 create or replace function public.ledgra_move_pay_run(p_id uuid, p_status text, p_details jsonb default '{}') returns jsonb
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -309,6 +309,21 @@ begin
   return app.move_pay_run(p_id, p_status, p_details);
 end $$;
 select app.offer('public.ledgra_move_pay_run(uuid,text,jsonb)', 'authenticated');
+
+-- What changed after a pay run was approved is settled with a later one. Once it is a draft again, it has that by itself.
+create or replace function app.take_corrections_back(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_corrections constant uuid[] := array(
+    select a.id from public.crewden_payroll_adjustments a join public.ledgra_pay_run_lines l on l.id = a.corrects_line_id where l.pay_run_id = p_id);
+  v_run text;
+begin
+  select r.run_number into v_run from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+  where l.adjustment_ids && v_corrections and r.status <> 'draft' order by r.created_at desc limit 1;
+  if v_run is not null then
+    raise exception 'Pay run % settles what has changed since. Take that back first.', v_run using errcode = 'PT409';
+  end if;
+  delete from public.crewden_payroll_adjustments where id = any (v_corrections);
+end $$;
 
 -- The same for whoever may, as their caller has made sure.
 create or replace function app.move_pay_run(p_id uuid, p_status text, p_details jsonb) returns jsonb
@@ -336,10 +351,11 @@ begin
       perform app.require_finance(v.company_id, 'payroll.post');
       update public.ledgra_pay_runs set status = p_status, payment_entry_id = null, bank_account_id = null, paid_on = null, paid_at = null, paid_by = null
       where id = p_id;
-      if v.payment_entry_id is not null then perform app.reverse_entry(v.payment_entry_id, null, p_details ->> 'reason'); end if;
+      if v.payment_entry_id is not null then perform app.take_entry_back(v.payment_entry_id, p_details ->> 'reason', (p_details ->> 'date')::date); end if;
     else
+      perform app.take_corrections_back(p_id);
       update public.ledgra_pay_runs set status = p_status, journal_entry_id = null, approved_at = null, approved_by = null where id = p_id;
-      if v.journal_entry_id is not null then perform app.reverse_entry(v.journal_entry_id, null, p_details ->> 'reason'); end if;
+      if v.journal_entry_id is not null then perform app.take_entry_back(v.journal_entry_id, p_details ->> 'reason', (p_details ->> 'date')::date); end if;
     end if;
 
   elsif p_status = 'approved' then

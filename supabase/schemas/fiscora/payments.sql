@@ -54,27 +54,32 @@ begin
 end $$;
 select app.offer('public.ledgra_record_payment(text,uuid,jsonb)', 'authenticated');
 
--- Reverses what settled a document, on its own day: what was owed then is told without it from now on. Where
--- that day is closed, it is reversed today.
-create or replace function app.unpay(p_entry_id uuid, p_reason text) returns void
+-- What settled a document until a later day than its own is remembered: it wasn't owed in between. p_day is when it was
+-- taken back.
+create or replace function app.remember_settled(p_day date, p_what text, p_settled jsonb) returns void
 language sql security definer set search_path = '' as $$
-  select app.reverse_entry(e.id, case when app.closed_because(e.company_id, e.date, (
-    select array_agg(account_id) from public.ledgra_journal_lines where journal_entry_id = e.id)) is null then e.date end, p_reason)
-  from public.ledgra_journal_entries e where e.id = p_entry_id
+  insert into public.ledgra_settled_before (company_id, invoice_id, bill_id, what, amount, date, taken_back_on)
+  select s.company_id, s.invoice_id, s.bill_id, p_what, s.amount, s.date, p_day
+  from (select company_id, invoice_id, bill_id, amount, coalesce(payment_date, date) as date
+    from jsonb_to_record(p_settled) x (company_id uuid, invoice_id uuid, bill_id uuid, amount numeric, payment_date date, date date)) s
+  where s.date < p_day and num_nonnulls(s.invoice_id, s.bill_id) = 1
 $$;
 
 -- Takes back an entry that paid any number of documents. They owe again what they did, each at its own rate:
 -- cents between that and what was booked for all of them are rounding.
-create or replace function app.take_payments_back(p_entry_id uuid, p_reason text) returns void
+create or replace function app.take_payments_back(p_entry_id uuid, p_reason text, p_date date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_paid constant jsonb[] := array(
     select app.take_document(kind, id) || jsonb_build_object('kind', kind) from (
       select 'invoice' as kind, invoice_id as id from public.ledgra_invoice_payments where journal_entry_id = p_entry_id
       union select 'bill', bill_id from public.ledgra_bill_payments where journal_entry_id = p_entry_id) paid order by id);
+  v_day date;
   v record;
 begin
-  perform app.unpay(p_entry_id, p_reason);
+  v_day := app.take_entry_back(p_entry_id, p_reason, p_date);
+  perform app.remember_settled(v_day, 'payment', to_jsonb(p)) from public.ledgra_invoice_payments p where journal_entry_id = p_entry_id;
+  perform app.remember_settled(v_day, 'payment', to_jsonb(p)) from public.ledgra_bill_payments p where journal_entry_id = p_entry_id;
   delete from public.ledgra_invoice_payments where journal_entry_id = p_entry_id;
   delete from public.ledgra_bill_payments where journal_entry_id = p_entry_id;
   perform app.settle(d ->> 'kind', (d ->> 'id')::uuid) from unnest(v_paid) d;
@@ -98,16 +103,17 @@ begin
   end loop;
 end $$;
 
-create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null) returns void
+create or replace function public.ledgra_delete_payment(p_kind text, p_payment_id uuid, p_reason text default null, p_date date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v record;
+  v_day date;
   d jsonb;
 begin
   if p_kind = 'bill' then
-    select company_id, bill_id as document_id, journal_entry_id, payment_run_id into v from public.ledgra_bill_payments where id = p_payment_id;
+    select company_id, bill_id as document_id, journal_entry_id, payment_run_id, to_jsonb(p) as payment into v from public.ledgra_bill_payments p where id = p_payment_id;
   else
-    select company_id, invoice_id as document_id, journal_entry_id, null::uuid as payment_run_id into v from public.ledgra_invoice_payments where id = p_payment_id;
+    select company_id, invoice_id as document_id, journal_entry_id, null::uuid as payment_run_id, to_jsonb(p) as payment into v from public.ledgra_invoice_payments p where id = p_payment_id;
   end if;
   perform app.require_finance(v.company_id, case p_kind when 'bill' then 'purchases.post' else 'sales.post' end);
   if exists (select from public.ledgra_journal_entries where id = v.journal_entry_id and source_type = 'bank_txn') then
@@ -117,14 +123,17 @@ begin
     raise exception 'This was paid in a payment run. Void the run instead.' using errcode = 'PT409';
   end if;
   d := app.take_document(p_kind, v.document_id);
-  if v.journal_entry_id is not null then perform app.unpay(v.journal_entry_id, p_reason); end if;
+  if v.journal_entry_id is not null then
+    v_day := app.take_entry_back(v.journal_entry_id, p_reason, p_date);
+    perform app.remember_settled(v_day, 'payment', v.payment);
+  end if;
   if p_kind = 'bill' then delete from public.ledgra_bill_payments where id = p_payment_id;
   else delete from public.ledgra_invoice_payments where id = p_payment_id; end if;
   perform app.settle(p_kind, v.document_id);
   perform app.even_out(d, app.control_account(p_kind, d), v.journal_entry_id, (d ->> 'amount_paid')::numeric,
     (app.document_row(p_kind, v.document_id) ->> 'amount_paid')::numeric);
 end $$;
-select app.offer('public.ledgra_delete_payment(text,uuid,text)', 'authenticated');
+select app.offer('public.ledgra_delete_payment(text,uuid,text,date)', 'authenticated');
 
 -- Nothing is paid by saying so: an invoice or a bill is as far as its payments are.
 create or replace function app.keep_paid_status() returns trigger

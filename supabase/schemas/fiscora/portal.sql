@@ -110,20 +110,9 @@ language sql stable security definer set search_path = '' as $$
   with l as (select * from public.ledgra_portal_links where id = p_link_id),
   documents as (select d.* from l cross join app.portal_documents(l.contact_id, l.portal_type) d),
   moves as (
-    select d.date, 0 as sort, d.kind as what, d.number, d.currency, d.total as amount from documents d where d.kind in ('invoice', 'bill')
-    union all
-    select i.issue_date, 1, 'paid_before', i.invoice_number, i.currency, -i.paid_before
-    from public.ledgra_invoices i join documents d on d.id = i.id where i.paid_before > 0
-    union all
-    select b.issue_date, 1, 'paid_before', b.bill_number, b.currency, -b.paid_before
-    from public.ledgra_bills b join documents d on d.id = b.id where b.paid_before > 0
-    union all
-    select p.payment_date, 2, 'payment', d.number, d.currency, -p.amount from public.ledgra_invoice_payments p join documents d on d.id = p.invoice_id
-    union all
-    select p.payment_date, 2, 'payment', d.number, d.currency, -p.amount from public.ledgra_bill_payments p join documents d on d.id = p.bill_id
-    union all
-    select u.date, 2, 'credit', d.number, d.currency, -u.amount
-    from public.ledgra_credit_uses u join documents d on d.id = coalesce(u.invoice_id, u.bill_id)
+    select m.date, m.sort, m.what, d.number, d.currency, m.amount
+    from l cross join lateral app.owed_moves(case l.portal_type when 'vendor' then 'bill' else 'invoice' end, l.company_id, null, l.contact_id) m
+    join documents d on d.id = m.document_id
   ), ranked as (select *, row_number() over (order by date desc, sort desc, number desc) as n from moves),
   -- The month under way, and when its fiscal year began: what was earned and spent counts from there.
   span as (

@@ -30,7 +30,7 @@ end $$;
 
 -- Sales since a receipt left at an average that it had a part in. Once it is taken back, what is still there is
 -- worth what it would be, had the goods never come, and the rest goes to the cost of what was sold.
-create or replace function app.value_without_receipt(v public.ledgra_goods_receipts) returns void
+create or replace function app.value_without_receipt(v public.ledgra_goods_receipts, p_date date) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   l record;
@@ -77,12 +77,13 @@ begin
         'value_delta', v_value - l.value, 'account_id', l.cogs_account_id, 'description', 'Sold at an average with goods that were taken back');
     end if;
   end loop;
-  perform app.move_stock(v.company_id, 'rest', jsonb_build_object('date', current_date, 'description', 'Cost of goods sold without goods receipt ' || v.grn_number,
+  perform app.move_stock(v.company_id, 'rest', jsonb_build_object('date', p_date, 'description', 'Cost of goods sold without goods receipt ' || v.grn_number,
     'reference', v.grn_number, 'source_type', 'goods_receipt', 'source_id', v.id, 'source_step', 'sold before'), to_jsonb(v_changes));
 end $$;
 
--- Receives goods for an order, or takes a receipt back (p_sign -1) at the cost at which they came.
-create or replace function app.post_goods_receipt(p_id uuid, p_sign int default 1) returns uuid
+-- Receives goods for an order, or takes a receipt back (p_sign -1) at the cost at which they came, on its day while that is
+-- open.
+create or replace function app.post_goods_receipt(p_id uuid, p_sign int default 1, p_date date default null) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_goods_receipts;
@@ -92,9 +93,11 @@ declare
   v_digits int;
   v_entry uuid;
   v_variance numeric := 0;
+  v_date date;
   r record;
 begin
   select * into strict v from public.ledgra_goods_receipts where id = p_id;
+  v_date := case when p_sign > 0 then v.receipt_date else coalesce(p_date, app.open_day(v.company_id, v.receipt_date)) end;
   select * into strict o from public.ledgra_purchase_orders where id = v.po_id for update;
   if o.status = 'cancelled' then
     raise exception 'Cancelled purchase orders cannot receive goods.' using errcode = 'PT409';
@@ -134,7 +137,10 @@ begin
     end if;
     v_variance := v_variance + p_sign * (r.accrued_cost - r.value);
   end loop;
-  v_entry := app.move_stock(v.company_id, 'grn', jsonb_build_object('date', case when p_sign > 0 then v.receipt_date else current_date end,
+  if p_date < v.receipt_date then
+    raise exception 'These goods came on %, so they can''t go back before.', v.receipt_date using errcode = '23514';
+  end if;
+  v_entry := app.move_stock(v.company_id, 'grn', jsonb_build_object('date', v_date,
       'description', case when p_sign > 0 then 'Goods receipt ' else 'Taken back: goods receipt ' end || v.grn_number,
       'reference', v.grn_number, 'source_type', 'goods_receipt', 'source_id', v.id, 'source_step', case when p_sign > 0 then '' else 'taken back' end,
       'contact_id', o.contact_id),
@@ -145,7 +151,7 @@ begin
        from public.ledgra_goods_receipt_lines g left join public.ledgra_purchase_order_lines p on p.id = g.po_line_id
        where g.grn_id = p_id and g.item_id is not null and g.received_quantity > 0) l),
     p_more => app.part('bill', 'received', -v_variance) || app.part('bill', 'variance', v_variance));
-  if p_sign < 0 then perform app.value_without_receipt(v); end if;
+  if p_sign < 0 then perform app.value_without_receipt(v, v_date); end if;
 
   update public.ledgra_purchase_order_lines p set quantity_received = greatest(p.quantity_received + p_sign * l.quantity, 0)
   from (select po_line_id, sum(received_quantity) as quantity from public.ledgra_goods_receipt_lines where grn_id = p_id group by 1) l

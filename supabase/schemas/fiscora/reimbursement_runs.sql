@@ -122,7 +122,7 @@ select app.offer('public.ledgra_save_reimbursement_run(uuid,jsonb,uuid[])', 'aut
 
 -- Approves a run, takes it back to a draft, or calls it off. Calling off one that was paid takes its entries back,
 -- as when the bank returns the money, and its expenses are owed again.
-create or replace function public.ledgra_move_reimbursement_run(p_id uuid, p_status text) returns public.ledgra_reimbursement_runs
+create or replace function public.ledgra_move_reimbursement_run(p_id uuid, p_status text, p_date date default null) returns public.ledgra_reimbursement_runs
 language plpgsql security definer set search_path = '' as $$
 declare r public.ledgra_reimbursement_runs;
 begin
@@ -145,10 +145,10 @@ begin
     perform app.require_finance(r.company_id, case when r.status in ('processed', 'partially_failed') then 'purchases.post' else 'purchases.edit' end);
     perform app.end_requests(p_id);
     if p_status = 'cancelled' then
-      perform app.reverse_entry(id, null, 'Reimbursement run ' || r.run_number || ' taken back') from public.ledgra_journal_entries
+      perform app.take_entry_back(id, 'Reimbursement run ' || r.run_number || ' taken back', p_date) from public.ledgra_journal_entries
       where company_id = r.company_id and source_type = 'reimbursement_run' and source_id = p_id and is_posted and reversal_id is null;
       update public.ledgra_expenses set status = 'approved'
-      where id in (select expense_id from public.ledgra_reimbursement_run_lines where run_id = p_id and reimbursed_at is not null);
+      where status = 'reimbursed' and id in (select expense_id from public.ledgra_reimbursement_run_lines where run_id = p_id and reimbursed_at is not null);
       update public.ledgra_reimbursement_run_lines set is_held = false, reimbursed_at = null where run_id = p_id;
     end if;
     perform app.set_run_status(r, p_status);
@@ -159,7 +159,7 @@ begin
   select * into r from public.ledgra_reimbursement_runs where id = p_id;
   return r;
 end $$;
-select app.offer('public.ledgra_move_reimbursement_run(uuid,text)', 'authenticated');
+select app.offer('public.ledgra_move_reimbursement_run(uuid,text,date)', 'authenticated');
 
 -- Takes an expense out of a run that hasn't paid it.
 create or replace function public.ledgra_remove_run_line(p_line_id uuid) returns void language plpgsql security definer set search_path = '' as $$

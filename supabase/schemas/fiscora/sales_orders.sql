@@ -13,7 +13,7 @@ declare
   v_entry uuid;
 begin
   select * into strict v from public.ledgra_delivery_notes where id = p_id;
-  v_entry := app.move_stock(v.company_id, 'sale', jsonb_build_object('date', coalesce(v.ship_date, (now() at time zone 'utc')::date),
+  v_entry := app.move_stock(v.company_id, 'sale', jsonb_build_object('date', v.ship_date,
       'description', 'Delivery note ' || v.note_number, 'reference', v.note_number, 'source_type', 'delivery_note', 'source_id', v.id),
     (select coalesce(jsonb_agg(jsonb_build_object('item_id', l.item_id, 'quantity_delta', -l.quantity, 'source_line_id', l.id,
         'description', l.description, 'warehouse_id', coalesce(l.warehouse_id, v.warehouse_id, app.default_warehouse(v.company_id)))
@@ -228,8 +228,27 @@ begin
 end $$;
 select app.offer('public.ledgra_undelivered_goods(uuid)', 'authenticated');
 
--- Takes an invoice's goods out of a warehouse, as far as they are there, with a delivery note that is shipped at once.
-create or replace function public.ledgra_deliver_invoice(p_invoice_id uuid, p_warehouse_id uuid default null) returns jsonb
+-- The posted stocktakes that counted the goods of an invoice or a delivery note on a day or later. Goods that left before were
+-- missing there already.
+create or replace function public.ledgra_counted_since(p_kind text, p_id uuid, p_date date) returns table (count_number text, counted_on date)
+language plpgsql stable security definer set search_path = '' as $$
+declare v_company constant uuid := app.document_row(p_kind, p_id) ->> 'company_id';
+begin
+  perform app.require_finance(v_company, 'sales.view');
+  return query
+    select c.count_number, c.count_date
+    from public.ledgra_stock_counts c join public.ledgra_stock_count_lines l on l.count_id = c.id
+    where c.company_id = v_company and c.status = 'posted' and c.count_date >= p_date
+      and l.item_id in (
+        select item_id from public.ledgra_delivery_note_lines where p_kind = 'delivery_note' and delivery_note_id = p_id
+        union select (g ->> 'item_id')::uuid from jsonb_array_elements(case p_kind when 'invoice' then app.undelivered_goods(p_id) end) g)
+    group by c.id order by c.count_date, c.id;
+end $$;
+select app.offer('public.ledgra_counted_since(text,uuid,date)', 'authenticated');
+
+-- Takes an invoice's goods out of a warehouse, as far as they are there, with a delivery note that is shipped at once: on the
+-- invoice's day, unless another is given.
+create or replace function public.ledgra_deliver_invoice(p_invoice_id uuid, p_warehouse_id uuid default null, p_date date default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
   v_id uuid;
@@ -238,7 +257,8 @@ declare
 begin
   perform app.require_finance((select company_id from public.ledgra_invoices where id = p_invoice_id), 'sales.post');
   v_id := app.make_next('invoice', p_invoice_id, 'delivery_note');
-  update public.ledgra_delivery_notes set warehouse_id = coalesce(p_warehouse_id, app.default_warehouse(company_id)) where id = v_id
+  update public.ledgra_delivery_notes set warehouse_id = coalesce(p_warehouse_id, app.default_warehouse(company_id)),
+    ship_date = coalesce(p_date, ship_date) where id = v_id
   returning warehouse_id into v_warehouse;
   v_there := array(select item_id from public.ledgra_stock_locations where warehouse_id = v_warehouse and quantity_on_hand > 0);
   -- The rest stays undelivered, for another warehouse. Where nothing is there at all, shipping says so.
@@ -251,4 +271,4 @@ begin
   perform app.move_document('delivery_note', v_id, 'shipped');
   return app.document_row('delivery_note', v_id);
 end $$;
-select app.offer('public.ledgra_deliver_invoice(uuid,uuid)', 'authenticated');
+select app.offer('public.ledgra_deliver_invoice(uuid,uuid,date)', 'authenticated');

@@ -82,7 +82,7 @@ create or replace function app.receive_return(p_id uuid) returns uuid language p
 declare v public.ledgra_sales_returns;
 begin
   select * into strict v from public.ledgra_sales_returns where id = p_id;
-  return app.move_stock(v.company_id, 'sale_return', jsonb_build_object('date', (now() at time zone 'utc')::date,
+  return app.move_stock(v.company_id, 'sale_return', jsonb_build_object('date', v.return_date,
       'description', 'Return ' || v.rma_number, 'reference', v.rma_number, 'source_type', 'sales_return', 'source_id', v.id), (
     with back as (
       select m.item_id, sum(m.quantity_delta) as quantity
@@ -108,7 +108,7 @@ begin
     from lines where restocked > 0));
 end $$;
 
-create or replace function public.ledgra_take_back_refund(p_return_id uuid, p_reason text default null) returns void
+create or replace function public.ledgra_take_back_refund(p_return_id uuid, p_reason text default null, p_date date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_sales_returns;
@@ -127,11 +127,11 @@ begin
     raise exception 'Void credit note % first.', v_note.credit_number using errcode = 'PT409';
   end if;
   v_entry := app.entry_of(v.company_id, 'sales_return', v.id, 'refunded');
-  if v_entry is not null then perform app.reverse_entry(v_entry, null, p_reason); end if;
+  if v_entry is not null then perform app.take_entry_back(v_entry, p_reason, p_date); end if;
   update public.ledgra_sales_returns set status = 'received', refund_credit_note_id = null where id = v.id;
   delete from public.ledgra_credit_notes where id = v_note.id and status = 'draft';
 end $$;
-select app.offer('public.ledgra_take_back_refund(uuid,text)', 'authenticated');
+select app.offer('public.ledgra_take_back_refund(uuid,text,date)', 'authenticated');
 
 -- Back from "refunded" leads only through the function above, which takes the money's entry along.
 create or replace function app.keep_refund() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -50,7 +50,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_packages;
   v_id uuid;
-  v_shipment constant jsonb := nullif(p_shipment - 'warehouse_id', '{}');
+  v_shipment constant jsonb := nullif(p_shipment - '{warehouse_id,ship_date}'::text[], '{}');
 begin
   select * into v from public.ledgra_packages where id = p_package_id;
   perform app.require_finance(v.company_id, case when p_status = 'shipped' then 'sales.post' else 'sales.edit' end);
@@ -59,7 +59,7 @@ begin
   if p_status = 'shipped' then
     if v.status <> 'packed' then raise exception 'Only packed packages can be shipped' using errcode = 'PT409'; end if;
     v.delivery_note_id := app.save_document(v.company_id, 'delivery_note', jsonb_strip_nulls(jsonb_build_object('sales_order_id', v.sales_order_id,
-        'contact_id', v.contact_id, 'warehouse_id', p_shipment ->> 'warehouse_id', 'notes', v.notes, 'carrier', p_shipment ->> 'carrier',
+        'contact_id', v.contact_id, 'warehouse_id', p_shipment ->> 'warehouse_id', 'ship_date', p_shipment ->> 'ship_date', 'notes', v.notes, 'carrier', p_shipment ->> 'carrier',
         'tracking_number', p_shipment ->> 'tracking_number')),
       (select jsonb_agg(jsonb_build_object('item_id', item_id, 'description', description, 'quantity', quantity, 'sales_order_line_id', sales_order_line_id)
         order by position) from public.ledgra_package_items where package_id = v.id));

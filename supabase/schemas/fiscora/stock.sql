@@ -74,7 +74,7 @@ begin
 end $$;
 
 -- Takes a landed cost back: off the goods as far as they are still there and worth it, and off what was sold.
-create or replace function public.ledgra_take_back_landed_cost(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+create or replace function public.ledgra_take_back_landed_cost(p_id uuid, p_date date default null) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_landed_costs;
   v_kept record;
@@ -96,7 +96,7 @@ begin
   select coalesce(jsonb_agg(jsonb_build_object('item_id', item_id, 'warehouse_id', warehouse_id, 'quantity_delta', 0, 'value_delta', -value,
       'account_id', v.account_id, 'description', v.description)), '[]') as movements, coalesce(sum(value), 0) as value
   into v_kept from kept where value > 0;
-  perform app.move_stock(v.company_id, 'landed_cost', jsonb_build_object('date', (now() at time zone 'utc')::date,
+  perform app.move_stock(v.company_id, 'landed_cost', jsonb_build_object('date', coalesce(p_date, app.open_day(v.company_id, v.cost_date)),
       'description', concat('Taken back: landed cost', ': ' || nullif(v.description, '')), 'source_type', 'landed_cost', 'source_id', v.id,
       'source_step', 'taken back'), v_kept.movements, false,
     app.part('landed_cost', 'sold', v_kept.value - v.amount)
@@ -104,7 +104,7 @@ begin
   delete from public.ledgra_landed_costs where id = v.id;
   perform app.log_finance(v.company_id, 'landed_cost', v.id::text, 'taken back', jsonb_build_object('amount', v.amount, 'description', v.description));
 end $$;
-select app.offer('public.ledgra_take_back_landed_cost(uuid)', 'authenticated');
+select app.offer('public.ledgra_take_back_landed_cost(uuid,date)', 'authenticated');
 
 -- Corrects stock, with the caller's right checked before.
 create or replace function app.post_adjustment(p_company_id uuid, p_header jsonb, p_lines jsonb, p_allow_negative boolean default false, p_must_post boolean default true)

@@ -52,8 +52,8 @@ begin
 end $$;
 select app.offer('public.ledgra_issue_transfer(uuid,jsonb,jsonb,boolean)', 'authenticated');
 
--- What arrived, by line: from nothing to all that was sent. The rest stays in transit until it is adjusted.
-create or replace function public.ledgra_receive_transfer(p_transfer_id uuid, p_lines jsonb) returns jsonb
+-- What arrived, by line, and when, if not on the day it left: from nothing to all that was sent. The rest stays in transit until it is adjusted.
+create or replace function public.ledgra_receive_transfer(p_transfer_id uuid, p_lines jsonb, p_date date default null) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.ledgra_stock_transfers;
@@ -65,6 +65,8 @@ begin
   select * into strict v from public.ledgra_stock_transfers where id = p_transfer_id for update;
   if v.status <> 'issued' then
     raise exception 'Transfer % was already received.', v.transfer_number using errcode = 'PT409';
+  elsif p_date < v.transfer_date then
+    raise exception 'These goods left on %, so they can''t arrive before.', v.transfer_date using errcode = '23514';
   end if;
   update public.ledgra_stock_transfer_lines t set quantity_received = coalesce(
     (select round((x ->> 'quantity_received')::numeric, 6) from jsonb_array_elements(p_lines) x where x ->> 'line_id' = t.id::text limit 1), t.quantity)
@@ -75,7 +77,7 @@ begin
   from public.ledgra_stock_transfer_lines t join public.ledgra_items i on i.id = t.item_id
   where t.transfer_id = v.id and t.quantity_received is null order by t.position limit 1;
   if v_wrong is not null then raise exception '%', v_wrong using errcode = '23514'; end if;
-  v.receive_journal_entry_id := app.move_stock(v.company_id, 'transfer_in', jsonb_build_object('date', (now() at time zone 'utc')::date,
+  v.receive_journal_entry_id := app.move_stock(v.company_id, 'transfer_in', jsonb_build_object('date', coalesce(p_date, v.transfer_date),
       'description', 'Transfer ' || v.transfer_number || ' received', 'reference', v.transfer_number, 'source_type', 'stock_transfer', 'source_id', v.id, 'source_step', 'received'),
     (select coalesce(jsonb_agg(jsonb_build_object('item_id', item_id, 'warehouse_id', v.to_warehouse_id, 'quantity_delta', quantity_received,
       'unit_cost', unit_cost, 'source_line_id', id, 'account_id', v.in_transit_account_id, 'description', description) order by position), '[]')
@@ -85,4 +87,4 @@ begin
   where id = v.id returning * into v;
   return to_jsonb(v);
 end $$;
-select app.offer('public.ledgra_receive_transfer(uuid,jsonb)', 'authenticated');
+select app.offer('public.ledgra_receive_transfer(uuid,jsonb,date)', 'authenticated');

@@ -14,6 +14,40 @@ begin
   return new;
 end $$;
 
+-- What a document was taxed at stays. A changed percentage is a new rate, which takes the place of the old one for new lines.
+create or replace function app.replace_used_rate() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_new public.ledgra_tax_rates := new;
+begin
+  if pg_trigger_depth() > 1 or not exists (
+    select from public.ledgra_invoice_lines where tax_rate_id = new.id
+    union all select from public.ledgra_bill_lines where tax_rate_id = new.id
+    union all select from public.ledgra_credit_note_lines where tax_rate_id = new.id
+    union all select from public.ledgra_estimate_lines where tax_rate_id = new.id
+    union all select from public.ledgra_sales_order_lines where tax_rate_id = new.id
+    union all select from public.ledgra_purchase_order_lines where tax_rate_id = new.id
+    union all select from public.ledgra_journal_lines where tax_rate_id = new.id
+    union all select from public.ledgra_bank_transactions where tax_rate_id = new.id)
+  then
+    return null;
+  end if;
+  update public.ledgra_tax_rates set name = old.name, rate = old.rate, is_compound = old.is_compound, is_default = false, is_active = false where id = new.id;
+  v_new.id := gen_random_uuid();
+  v_new.created_at := clock_timestamp();
+  insert into public.ledgra_tax_rates select v_new.*;
+  update public.ledgra_items set tax_rate_id = v_new.id where tax_rate_id = new.id;
+  update public.ledgra_items set purchase_tax_rate_id = v_new.id where purchase_tax_rate_id = new.id;
+  -- What will be written by itself, or by a rule, names its rate in its lines.
+  update public.ledgra_recurring_schedules set template_data = replace(template_data::text, new.id::text, v_new.id::text)::jsonb
+  where company_id = new.company_id and template_data::text like '%' || new.id || '%';
+  update public.ledgra_recurring_journals set lines = replace(lines::text, new.id::text, v_new.id::text)::jsonb
+  where company_id = new.company_id and lines::text like '%' || new.id || '%';
+  update public.ledgra_bank_rules set actions = replace(actions::text, new.id::text, v_new.id::text)::jsonb
+  where company_id = new.company_id and actions::text like '%' || new.id || '%';
+  return null;
+end $$;
+
 create or replace function app.guard_tax_return() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

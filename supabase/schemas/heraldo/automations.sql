@@ -47,7 +47,7 @@ language sql stable security definer set search_path = '' as $$
         and coalesce(nullif(p_automation.trigger_config ->> 'exit_tag', ''), p_automation.trigger_config ->> 'tag', '') = ''
         then 'Choose the tag whose removal ends it.'
       when exists (select from step where type = 'email') and not exists (select from public.heraldo_settings
-        where workspace_id = p_automation.workspace_id and trim(company_name) <> '' and trim(company_address) <> '')
+        where workspace_id = p_automation.workspace_id and app.heraldo_company(workspace_id) is not null and trim(company_address) <> '')
         then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
     end as gap
   )

@@ -1,7 +1,17 @@
+-- Who writes: as marketing has it, else by the name that somebody gave the workspace.
+create or replace function app.heraldo_company(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce(nullif(trim(s.company_name), ''), case when w.is_named or w.name not like '% Workspace' then w.name end)
+  from public.workspaces w left join public.heraldo_settings s on s.workspace_id = w.id where w.id = p_workspace_id
+$$;
+create or replace function public.heraldo_company(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$ select app.heraldo_company(p_workspace_id) $$;
+select app.offer('public.heraldo_company(uuid)', 'service_role');
+
 -- Whom the mail of a workspace comes from: its usual sender, or else the one of its settings.
 create or replace function public.heraldo_sender(p_workspace_id uuid) returns table (from_name text, from_email text, reply_to text)
 language sql stable security definer set search_path = '' as $$
-  select coalesce(u.from_name, nullif(s.sender_name, ''), nullif(s.company_name, '')), lower(coalesce(u.from_email, nullif(trim(s.sender_email), ''))),
+  select coalesce(u.from_name, nullif(s.sender_name, ''), app.heraldo_company(p_workspace_id)), lower(coalesce(u.from_email, nullif(trim(s.sender_email), ''))),
     nullif(case when u.id is null then s.reply_to else u.reply_to_email end, '')
   from (values (1)) one left join public.heraldo_settings s on s.workspace_id = p_workspace_id
   left join public.heraldo_sender_identities u on u.workspace_id = p_workspace_id and u.is_default

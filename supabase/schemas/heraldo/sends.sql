@@ -162,7 +162,7 @@ language plpgsql stable set search_path = '' as $$
 declare
   -- "company" is who writes, unless the workspace keeps its readers' companies under that name.
   v_fields jsonb := coalesce((
-      select jsonb_build_object('company', company_name) from public.heraldo_settings s where workspace_id = p_reader.workspace_id
+      select jsonb_build_object('company', app.heraldo_company(workspace_id)) from public.heraldo_settings s where workspace_id = p_reader.workspace_id
         and not exists (select from public.heraldo_custom_fields where workspace_id = s.workspace_id and name = 'company')
     ), '{}') || p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
     'first_name', p_reader.first_name, 'last_name', p_reader.last_name, 'phone', p_reader.phone));

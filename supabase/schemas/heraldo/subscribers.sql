@@ -116,7 +116,7 @@ begin
   select v_mailing, p_audience.workspace_id, 'heraldo-confirm', true, p_has_more, w.from_name, w.from_email,
     'Please confirm your subscription',
     '<p>Hello,</p><p>you were added to “{{audience}}”. Please confirm that you want these emails:</p><p><a href="{{page_url}}">Yes, send them to me</a></p><p>If not, do nothing: this list won''t write to you.</p>',
-    nullif(concat_ws(E'\n', nullif(s.company_name, ''), nullif(s.company_address, '')), '')
+    nullif(concat_ws(E'\n', app.heraldo_company(p_audience.workspace_id), nullif(s.company_address, '')), '')
   from public.heraldo_sender(p_audience.workspace_id) w left join public.heraldo_settings s on s.workspace_id = p_audience.workspace_id
   on conflict (id) do update set has_more = mailings.has_more or p_has_more, status = 'active',
     from_name = excluded.from_name, from_email = excluded.from_email, footer = excluded.footer;

@@ -131,6 +131,9 @@ begin
   if tg_op = 'UPDATE' and new.workspace_id <> old.workspace_id then
     raise exception 'A page stays in its workspace.' using errcode = '42501';
   end if;
+  if tg_op = 'UPDATE' and new.deleted_at is distinct from old.deleted_at then
+    new.deleted_by := case when new.deleted_at is not null then auth.uid() end;
+  end if;
   -- Taken out of the trash while the page above it stays there, it would be nowhere to be seen.
   if tg_op = 'UPDATE' and old.deleted_at is not null and new.deleted_at is null
     and exists (select from public.pages where id = new.parent_id and deleted_at is not null)

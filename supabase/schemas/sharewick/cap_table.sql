@@ -37,3 +37,12 @@ begin
     order by created_at desc, (id = new.id) desc, id offset v_most);
   return null;
 end $$;
+
+-- What takes an entry back stands on that entry's day, also where it comes from an older copy of the ledger.
+create or replace function app.date_reversal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  new.created_at := coalesce((select created_at from public.sharewick_transactions
+    where id = new.reversed_transaction_id and company_id = new.company_id), new.created_at);
+  return new;
+end $$;

@@ -97,12 +97,14 @@ begin
 end $$;
 select app.offer('public.sharewick_end_service(uuid,uuid[],date,uuid,boolean)', 'authenticated');
 
--- The last day of whoever holds a grant, as HR has it: of the time here in which the grant was given. People have a row for
--- each class and company that they hold; equity knows them by their address there.
+-- The last day of whoever holds a grant, as HR has it: of the time here in which the grant was given. "infinity" while that
+-- goes on, and null where HR knows nobody. People have a row for each class and company that they hold; equity knows them
+-- by their address there.
 create or replace function app.service_ends(p_holder_id uuid, p_grant_date date) returns date
 language sql stable security definer set search_path = '' as $$
   select coalesce(app.last_day_here(e.id, p_grant_date),
-    case when e.employment_status in ('terminated', 'resigned') and e.termination_date is null then app.people_day(e.workspace_id) end)
+    case when e.employment_status in ('terminated', 'resigned') and e.termination_date is null then app.people_day(e.workspace_id) end,
+    'infinity')
   from public.sharewick_shareholders h
   join public.sharewick_companies c on c.id = h.company_id
   join public.crewden_employees e on e.workspace_id = c.workspace_id
@@ -113,10 +115,15 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- Vesting ends with the last day that HR enters, is taken back with it, and follows its corrections. A day that equity
--- has entered itself stays.
+-- has entered itself stays, and so does one whose record HR has deleted since.
 create or replace function app.end_with_service() returns trigger language plpgsql security definer set search_path = '' as $$
-declare v_last_day constant date := app.service_ends(new.shareholder_id, new.grant_date);
+declare
+  v_known constant date := app.service_ends(new.shareholder_id, new.grant_date);
+  v_last_day constant date := nullif(v_known, 'infinity');
 begin
+  -- A copy from elsewhere has days that nobody here has entered.
+  if tg_op = 'INSERT' then new.hr_last_day := null; end if;
+  if v_known is null then return new; end if;
   if new.termination_date is not distinct from new.hr_last_day or new.termination_date = v_last_day then
     new.termination_date := v_last_day;
     new.hr_last_day := v_last_day;

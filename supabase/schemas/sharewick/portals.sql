@@ -119,13 +119,6 @@ returns jsonb language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.sharewick_person_equity(uuid,text,uuid)', 'service_role');
 
-create or replace function app.count_invitation() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform public.count_letter(new.email, auth.uid());
-  return new;
-end $$;
-
 -- Admins who invite the same address have an invitation of their own making.
 create or replace function app.own_invitation() returns trigger language plpgsql set search_path = '' as $$
 begin

@@ -12,6 +12,8 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { askForName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { peopleOptions } from '../people/peopleOptions.ts'
 import { useCrew } from '../records/useCrew.ts'
 
@@ -30,6 +32,7 @@ const templatesOf = (workspaceId: string | undefined) =>
 /** Writes a letter from a template: what is known of the person takes the place of the words in braces. */
 export function WriteLetter() {
   const { workspaceId, choices, me } = useCrew()
+  const { currentWorkspace } = useWorkspace()
   const templates = useQuery(templatesOf(me.is_hr ? workspaceId : undefined)).data ?? []
   const [isOpen, setOpen] = useState(false)
   const [template, setTemplate] = useState<string>()
@@ -39,7 +42,7 @@ export function WriteLetter() {
     label: 'Write from a template',
     icon: FileText,
     available: me.is_hr && templates.length > 0,
-    run: () => setOpen(true),
+    run: async () => setOpen(await askForName(currentWorkspace)),
   }
   useCommands([command])
   if (!me.is_hr) return null

@@ -1,5 +1,6 @@
 import { callFunction } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
+import { askForName } from '#core/workspaces/nameWorkspace.tsx'
 import { InviteForm } from '#core/workspaces/people/InviteForm.tsx'
 import { inviteToWorkspace } from '#core/workspaces/people/openInvitations.ts'
 import { sharedRoles } from '#core/workspaces/people/sharedRoles.tsx'
@@ -29,6 +30,7 @@ export function InviteEmployee() {
     <InviteForm
       roles={[employee, ...sharedRoles('crewden')]}
       defaultRole="employee"
+      before={() => askForName(currentWorkspace)}
       onInvite={(email, role) =>
         role === 'employee'
           ? inviteEmployee(id, email)

@@ -23,6 +23,7 @@ import {
   isIn,
   isWon,
   monthText,
+  standingAt,
   timesOf,
 } from '#lib/deals/figures.ts'
 import { capitalize } from '#lib/text.ts'
@@ -61,7 +62,9 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
       before: {
         won: closedIn(deals, stretch).filter(isWon).length,
         created: deals.filter((deal) => isIn(stretch, timesOf(deal).created)).length,
-        atRisk: deals.filter((deal) => isAtRiskDeal(deal, at(former!.to))).length,
+        atRisk: standingAt(deals, at(former!.to).getTime()).filter((deal) =>
+          isAtRiskDeal(deal, at(former!.to)),
+        ).length,
       },
       name: monthText(chosen!.key),
     }
@@ -88,7 +91,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
         </>
       }
     >
-      <div className="grid grid-cols-2 gap-4 lg:grid-cols-4">
+      <div className="grid grid-cols-2 gap-4 @2xl/view:grid-cols-4">
         <SnapshotStatTile
           icon={Trophy}
           label="Won"
@@ -128,7 +131,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           subtext={`${writeFigure(month.completedActivities)} of ${writeFigure(month.totalActivities)}, all time`}
         />
       </div>
-      <div className="grid grid-cols-2 gap-x-8 border-t pt-2 lg:grid-cols-4">
+      <div className="grid grid-cols-2 gap-x-8 border-t pt-2 @2xl/view:grid-cols-4">
         {Object.entries(month.byPriority).map(([priority, count]) => (
           <SnapshotRow
             key={priority}

@@ -6,7 +6,7 @@ import { cn } from '#core/ui/cn.ts'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Ring } from '#core/ui/Ring.tsx'
 import type { Deal, Stage } from '#lib/deals/deal.ts'
-import { type Clock, isOpen, isWon, monthText, timesOf } from '#lib/deals/figures.ts'
+import { type Clock, closedIn, isOpen, isWon, monthText } from '#lib/deals/figures.ts'
 import {
   compareForecasts,
   computeForecastConfidence,
@@ -82,10 +82,10 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
   const short = useShortMoney()
   const figures = useMemo(() => {
     const open = deals.filter(isOpen)
-    const [first] = monthsAround(clock.zone, clock.now, horizonMonths - 1)
-    const wonHistory = deals.filter(
-      (deal) => isWon(deal) && (timesOf(deal).closed ?? 0) >= first!.from,
-    )
+    // The month that has just begun would halve the target.
+    const finished = monthsAround(clock.zone, clock.now, horizonMonths).slice(0, -1)
+    const history = { from: finished[0]!.from, to: finished.at(-1)!.to }
+    const wonHistory = closedIn(deals.filter(isWon), history)
     const totals = scenariosOf(open)
     const accuracy = compareForecasts(deals, forecasts, clock)
     return {
@@ -109,7 +109,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
   const shown = cards.filter(({ key }) => !selected || key === selected)
   return (
     <div className="flex flex-col gap-4">
-      <div className="grid grid-cols-1 gap-4 md:grid-cols-3">
+      <div className="grid grid-cols-1 gap-4 @xl/view:grid-cols-3">
         {cards.map(({ key, of, label, subtitle, icon: Icon, ink, ring, color }) => (
           <button
             key={key}
@@ -134,11 +134,11 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
         ))}
       </div>
       <Later>
-        <div className="grid grid-cols-1 gap-4 lg:grid-cols-5">
+        <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-5">
           <Panel
             title="Next six months"
             note={undated > 0 && `${writeFigure(undated)} open deals without a closing day`}
-            className="lg:col-span-3"
+            className="@2xl/view:col-span-3"
           >
             <div className="flex h-56 flex-col">
               <Chart
@@ -164,7 +164,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
                 {accuracy.map(({ key, forecast, actual, variance }) => (
                   <tr key={key} className="border-b last:border-0">
                     <th className="py-1 text-left font-normal">{monthText(key)}</th>
-                    <td>{forecast === undefined ? '—' : money(Math.round(forecast))}</td>
+                    <td>{forecast ? money(Math.round(forecast)) : '—'}</td>
                     <td>{money(actual)}</td>
                     <td>{variance === undefined ? '—' : `${variance}%`}</td>
                   </tr>
@@ -176,7 +176,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
               then.
             </p>
           </Panel>
-          <Panel title="Forecast Confidence" className="lg:col-span-2">
+          <Panel title="Forecast Confidence" className="@2xl/view:col-span-2">
             <div className="flex items-center gap-5">
               <Ring
                 label={`Confidence ${confidence.confidenceScore} of 100`}

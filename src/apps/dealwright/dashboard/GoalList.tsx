@@ -71,7 +71,7 @@ function GoalRow({ goal }: { goal: Goal }) {
           {labels[goal.type]}, {goal.period === 'quarterly' ? 'this quarter' : 'this month'}
         </span>
         <span className="tabular-nums">
-          {write(value)} of {isMoney ? money(goal.target, currency) : write(goal.target)}
+          {write(value)} of {target === undefined ? money(goal.target, currency) : write(target)}
         </span>
       </p>
       <div className="h-1.5 overflow-hidden rounded-full bg-accent">

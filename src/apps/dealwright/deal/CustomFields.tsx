@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { ExternalLink } from 'lucide-react'
 import type { Json, Row } from '#core/data/client.ts'
 import { CustomFieldInput } from '#core/fields/CustomFieldInput.tsx'
@@ -7,7 +6,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { readList } from '#lib/read.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { useCrm } from '../records/crm.ts'
-import { customFields, customValuesOf, saveCustomValue } from './customFields.ts'
+import { customFields, useCustomValues } from './customFields.ts'
 
 interface CustomFieldsProps {
   dealId: string
@@ -19,7 +18,7 @@ interface CustomFieldsProps {
 export function CustomFields({ dealId, currency }: CustomFieldsProps) {
   const { workspaceId = '' } = useCrm()
   const { rows: fields } = customFields.useList(workspaceId)
-  const values = useQuery(customValuesOf(dealId, fields.length > 0)).data
+  const { values, setValue } = useCustomValues(workspaceId, dealId)
   if (fields.length === 0 || !values) return null
   return (
     <section className="flex flex-col gap-3">
@@ -31,7 +30,7 @@ export function CustomFields({ dealId, currency }: CustomFieldsProps) {
             field={field}
             currency={currency}
             value={values[field.id] ?? null}
-            onChange={(value) => void saveCustomValue(workspaceId, dealId, field.id, value)}
+            onChange={(value) => setValue(field.id, value)}
           />
         ))}
       </div>

@@ -14,12 +14,15 @@ import { Slider } from '#core/ui/Slider.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { type Contact, type Deal, priorities } from '#lib/deals/deal.ts'
+import { pastNoonIn } from '#lib/deals/noon.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { capitalize } from '#lib/text.ts'
+import { dayIn } from '#lib/zone.ts'
 import { ContactInput } from '../parts/ContactInput.tsx'
 import { DealRows } from '../parts/DealRows.tsx'
 import { LabelChoice } from '../parts/LabelChoice.tsx'
 import { SourceField } from '../parts/SourceField.tsx'
+import { useFigure } from '../parts/useFigure.ts'
 import { useCrm } from '../records/crm.ts'
 import { attachFile, attachments, openAttachment } from './attachments.ts'
 import { CustomFields } from './CustomFields.tsx'
@@ -39,7 +42,7 @@ function useDealText(deal: Deal, key: TextKey) {
 
 /** What a deal is about. Every change is saved by itself. */
 export function DealFacts({ deal }: { deal: Deal }) {
-  const { canEdit, deals, contacts, isSample, updateDeal } = useCrm()
+  const { canEdit, deals, contacts, isSample, zone, updateDeal } = useCrm()
   const colleagues = useColleagues()
   const set = (change: Partial<Deal>) => updateDeal(deal.id, change)
   const contactName = useDealText(deal, 'contactName')
@@ -58,11 +61,9 @@ export function DealFacts({ deal }: { deal: Deal }) {
     })
   }
   const [probability, setProbability] = useState<number>()
-  const [value, setValue] = useState<string>()
-  const saveValue = () => {
-    if (value && Number(value) !== deal.value) set({ value: Number(value) })
-    setValue(undefined)
-  }
+  const value = useFigure(deal.value, (value, seen) =>
+    updateDeal(deal.id, { value }, seen === undefined ? undefined : { value: seen }),
+  )
   const related = useMemo(
     () =>
       deals.filter(
@@ -80,11 +81,9 @@ export function DealFacts({ deal }: { deal: Deal }) {
         <Field label="Value" className="col-span-2" disabled={!canEdit}>
           <NumericInput
             currency={deal.currency}
-            value={value ?? String(deal.value)}
-            onChange={setValue}
-            onLeave={saveValue}
+            {...value}
             onKeyDown={({ key }) => {
-              if (key === 'Enter') saveValue()
+              if (key === 'Enter') value.onLeave()
             }}
             suffix={
               <CurrencyPicker
@@ -115,9 +114,19 @@ export function DealFacts({ deal }: { deal: Deal }) {
           <DatePicker
             value={deal.expectedCloseDate || null}
             disabled={!canEdit}
-            onValueChange={(day) => set({ expectedCloseDate: day ?? '' })}
+            onDone={(day) => set({ expectedCloseDate: day ?? '' })}
           />
         </Field>
+        {deal.closedAt && (
+          <Field label={deal.outcome === 'won' ? 'Won on' : 'Lost on'} disabled={!canEdit}>
+            <DatePicker
+              value={dayIn(zone, deal.closedAt)}
+              max={dayIn(zone)}
+              disabled={!canEdit}
+              onDone={(day) => day && set({ closedAt: pastNoonIn(zone, day) })}
+            />
+          </Field>
+        )}
         <Field label="Priority" disabled={!canEdit}>
           <Select
             value={deal.priority}

@@ -47,7 +47,7 @@ export function DealStory({ deal, stages, activities }: DealStoryProps) {
   const { canEdit, isSample } = useCrm()
   const { ask } = useDesk()
   const money = useMoney()
-  const { comments } = useDealComments(isSample ? undefined : deal.id)
+  const { comments } = useDealComments(deal.id)
   const { rows: files } = attachments.useList(isSample ? undefined : deal.id)
   const history = useWholeHistory(isSample ? '' : deal.id)
   const nameOf = usePeople(comments.map(({ authorId }) => authorId))

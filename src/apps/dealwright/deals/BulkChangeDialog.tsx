@@ -8,6 +8,7 @@ import { dealLabels } from '#lib/deals/board.ts'
 import { type Deal, type Priority, priorities } from '#lib/deals/deal.ts'
 import { capitalize } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
+import { storedMoment } from '../records/rows.ts'
 
 interface BulkChangeDialogProps {
   deals: readonly Deal[]
@@ -25,6 +26,7 @@ export function BulkChangeDialog({ deals, onClose }: BulkChangeDialogProps) {
   const [ownerId, setOwnerId] = useState('')
   const [label, setLabel] = useState('')
   const all = counted(deals.length, 'deal')
+  const wins = stageId !== '' && stageId === stages.at(-1)?.id
   return (
     <FormDialog
       title={`Change ${all}`}
@@ -37,8 +39,14 @@ export function BulkChangeDialog({ deals, onClose }: BulkChangeDialogProps) {
         updateDeals(
           deals.map(({ id }) => id),
           `Changed ${all}`,
-          ({ labels }) => ({
+          ({ labels, outcome }) => ({
             ...(stageId && { stageId }),
+            ...(wins &&
+              outcome !== 'won' && {
+                outcome: 'won',
+                closedAt: storedMoment(),
+                probability: 100,
+              }),
             ...(priority && { priority: priority as Priority }),
             ...(ownerId && { ownerId }),
             ...(label && {
@@ -49,7 +57,10 @@ export function BulkChangeDialog({ deals, onClose }: BulkChangeDialogProps) {
         return {}
       }}
     >
-      <Field label="Move to stage">
+      <Field
+        label="Move to stage"
+        help={wins ? 'Those that aren’t won yet will be, as of today.' : undefined}
+      >
         <Select
           value={stageId}
           onValueChange={setStageId}

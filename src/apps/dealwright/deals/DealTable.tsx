@@ -37,6 +37,7 @@ import { Labels } from '../parts/Labels.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
 import { StageMark } from '../parts/StageMark.tsx'
+import { useOwners } from '../parts/useOwners.ts'
 import { useCrm } from '../records/crm.ts'
 import { BulkChangeDialog } from './BulkChangeDialog.tsx'
 import { editCells } from './editCells.tsx'
@@ -79,7 +80,7 @@ export default function DealTable() {
   const [changed, setChanged] = useState<Deal[]>()
   const [dialog, setDialog] = useState<'duplicates' | 'import' | Deal[]>()
   const sought = useSettled(search, 150)
-  const nameOf = usePeople(pipelineDeals.slice(0, 2000).map(({ ownerId }) => ownerId || null))
+  const nameOf = usePeople(useOwners(pipelineDeals))
 
   const shown = useMemo(
     () =>

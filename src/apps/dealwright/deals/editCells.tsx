@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -6,6 +6,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { type Deal, priorities } from '#lib/deals/deal.ts'
 import { capitalize } from '#lib/text.ts'
+import { useFigure } from '../parts/useFigure.ts'
 import { useStageMove } from '../parts/useStageMove.ts'
 import { useCrm } from '../records/crm.ts'
 
@@ -15,8 +16,12 @@ interface CellProps {
 
 function CompanyCell({ deal }: CellProps) {
   const { updateDeal } = useCrm()
-  const draft = useDraft(deal.companyName, (text) =>
-    updateDeal(deal.id, { companyName: text.trim() }),
+  const draft = useDraft(deal.companyName, (text, seen) =>
+    updateDeal(
+      deal.id,
+      { companyName: text.trim() },
+      seen === undefined ? undefined : { companyName: seen },
+    ),
   )
   return <Input {...draft} aria-label={`Company of ${deal.title}`} className="h-7" />
 }
@@ -25,24 +30,22 @@ interface FigureCellProps extends CellProps {
   field: 'value' | 'probability'
 }
 
-/** Saved on leaving, so that a half typed figure moves no row. */
 function FigureCell({ deal, field }: FigureCellProps) {
   const { updateDeal } = useCrm()
-  const [text, setText] = useState<string>()
   const isShare = field === 'probability'
+  const figure = useFigure(deal[field], (typed, seen) =>
+    updateDeal(
+      deal.id,
+      { [field]: isShare ? Math.min(100, Math.round(typed)) : typed },
+      seen === undefined ? undefined : { [field]: seen },
+    ),
+  )
   return (
     <NumericInput
       aria-label={`${capitalize(field)} of ${deal.title}`}
       className="h-7"
       currency={isShare ? undefined : deal.currency}
-      value={text ?? String(deal[field])}
-      onChange={setText}
-      onLeave={() => {
-        const typed = Number(text || deal[field])
-        const figure = isShare ? Math.min(100, Math.round(typed)) : typed
-        if (figure !== deal[field]) updateDeal(deal.id, { [field]: figure })
-        setText(undefined)
-      }}
+      {...figure}
     />
   )
 }
@@ -83,7 +86,7 @@ function CloseCell({ deal }: CellProps) {
       aria-label={`Close date of ${deal.title}`}
       className="h-7"
       value={deal.expectedCloseDate || null}
-      onValueChange={(day) => updateDeal(deal.id, { expectedCloseDate: day ?? '' })}
+      onDone={(day) => updateDeal(deal.id, { expectedCloseDate: day ?? '' })}
     />
   )
 }

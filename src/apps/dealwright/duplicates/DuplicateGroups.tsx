@@ -48,6 +48,7 @@ interface Choice {
 
 const tones = { high: 'success', medium: 'warning', low: 'neutral' } as const
 const mostShown = 100
+const nounOf = { contacts: 'contact', companies: 'spelling', deals: 'deal' }
 const leftOut = {
   contacts: ' People with different names are left for you to look at.',
   companies: '',
@@ -118,6 +119,24 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
     const others = group.members.map(({ key }) => key).filter((key) => key !== primary)
     return { workspaceId: workspaceId ?? '', kind, primary, others, fields: columnsOf(fields) }
   }
+  const mergeOne = async (group: Shown) => {
+    const { primary } = choiceOf(group)
+    const stays = group.members.find(({ key }) => key === primary)
+    const isSure = group.confidence === 'high' && !group.needsLook
+    const isAgreed =
+      isSure ||
+      (await confirm({
+        title: `Merge ${counted(group.members.length, nounOf[kind])} into one?`,
+        description: `${
+          group.confidence === 'high' ? '' : `${group.matchReason}. `
+        }“${stays?.title}” stays, and these go into it: ${group.members
+          .filter((member) => member !== stays)
+          .map(({ title, detail }) => [title, detail].filter(Boolean).join(' · '))
+          .join('; ')}.`,
+        confirmLabel: 'Merge',
+      }))
+    if (isAgreed) await merge(mergingOf(group))
+  }
   const mergeSure = async () => {
     const isAgreed = await confirm({
       title: `Merge ${counted(sure.length, 'group')}?`,
@@ -162,7 +181,7 @@ export function DuplicateGroups({ kind, found, level = 'all' }: DuplicateGroupsP
           choice={choiceOf(group)}
           onChoice={(choice) => setChoices(new Map(choices).set(group.id, choice))}
           isWaiting={progress !== undefined}
-          onMerge={() => merge(mergingOf(group))}
+          onMerge={() => mergeOne(group)}
           hasChoice={kind === 'deals'}
         />
       ))}

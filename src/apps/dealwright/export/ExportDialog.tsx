@@ -42,6 +42,7 @@ export function ExportDialog({ first, deals, contacts, onClose }: ExportDialogPr
           entities,
           companies,
           activities,
+          allDeals: crm.deals,
           stages,
           money,
         })

@@ -18,6 +18,8 @@ interface Exported {
   contacts: readonly Contact[]
   activities: readonly Activity[]
   stages: readonly Stage[]
+  /** Whose names the activities carry: also of deals that aren't taken along. */
+  allDeals: readonly Deal[]
   money: (value: number) => string
 }
 
@@ -68,7 +70,9 @@ const contactColumns: Columns<Contact> = {
   Email: (contact) => contact.email,
   Phone: (contact) => contact.phone,
   Company: (contact) => contact.company,
-  Tags: (contact) => contact.tags.join('; '),
+  Tags: ({ tags }) =>
+    // Alone, a tag with a comma would come back as two.
+    tags.length === 1 && tags[0]!.includes(',') ? `${tags[0]};` : tags.join('; '),
   Created: (contact) => dayText(contact.createdAt),
 }
 
@@ -93,12 +97,12 @@ const titles: Record<ExportedKind, string> = {
 
 /** Every cell is text, under the header that stands first. */
 export function exportTables(options: Exported): { kind: ExportedKind; rows: string[][] }[] {
-  const { entities, stages, money, deals } = options
+  const { entities, stages, money, allDeals } = options
   const columns = {
     companies: companyColumns(money),
     deals: dealColumns(stages),
     contacts: contactColumns,
-    activities: activityColumns(deals),
+    activities: activityColumns(allDeals),
   } as Record<ExportedKind, Columns<unknown>>
   return exportedKinds
     .filter((kind) => entities.includes(kind))

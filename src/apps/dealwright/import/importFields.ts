@@ -43,7 +43,7 @@ export const contactFields = [
     check: upTo(200),
   },
   { key: 'company', label: 'Company', headers: company, check: upTo(500) },
-  { key: 'tags', label: 'Tags', help: 'Parted by commas.', check: upTo(2000) },
+  { key: 'tags', label: 'Tags', help: 'Parted by commas or semicolons.', check: upTo(2000) },
 ] as const satisfies TableField[]
 
 export const dealFields = [
@@ -113,6 +113,7 @@ export const dealFields = [
     check: isDay,
     headers: ['Won time', 'Lost time', 'Closed at', 'Deal closed on'],
   },
+  { key: 'labels', label: 'Labels', headers: ['Label'], help: 'Such as Hot or Renewal.' },
   { key: 'notes', label: 'Notes', headers: ['Description'], check: upTo(200000) },
 ] as const satisfies TableField[]
 
@@ -140,14 +141,14 @@ export const activityFields = [
   {
     key: 'scheduledAt',
     label: 'Scheduled',
-    kind: 'day',
+    kind: 'moment',
     check: isDay,
     headers: ['Date', 'Due', 'Due date', 'Scheduled at'],
   },
   {
     key: 'completed',
     label: 'Completed',
-    kind: 'day',
+    kind: 'moment',
     check: isDay,
     headers: ['Done', 'Completed at', 'Marked as done time'],
     help: 'Without it, calls, mails, meetings and notes of the past count as done.',

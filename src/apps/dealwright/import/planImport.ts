@@ -1,6 +1,6 @@
 import { counted } from '#core/ui/notation.ts'
-import { findCurrency } from '#lib/currency.ts'
-import { type Day, localToday } from '#lib/day.ts'
+import { localToday } from '#lib/day.ts'
+import { dealLabels } from '#lib/deals/board.ts'
 import {
   type Activity,
   type ActivityType,
@@ -12,11 +12,12 @@ import {
   type Stage,
 } from '#lib/deals/deal.ts'
 import { cleanCompanyName } from '#lib/deals/names.ts'
+import { momentOf, pastNoonIn } from '#lib/deals/noon.ts'
 import { normalizeEmail } from '#lib/email.ts'
+import { currencyOfSign } from '#lib/tables/amountCurrency.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { nameKey } from '#lib/text.ts'
-import { startOfDayIn } from '#lib/zone.ts'
 import type { Imported, NewDeal } from '../records/dealActions.ts'
 import type { activityFields, contactFields, dealFields, ImportEntity } from './importFields.ts'
 
@@ -51,22 +52,9 @@ type Record_<Fields extends readonly TableField[]> = TableRecord<Fields[number]>
 /** What the row says, whatever else stands in the file. */
 const keyOf = (entity: ImportEntity, values: object) => `${entity} ${JSON.stringify(values)}`
 
-const noons = new Map<string, string>()
-
-/** Remembered, since the rows of a file share their days, and time zones are slow to ask. */
-function noonIn(zone: string, day: Day): string {
-  const key = `${day} ${zone}`
-  let noon = noons.get(key)
-  if (!noon) {
-    noon = new Date(startOfDayIn(zone, day) + 12 * 3_600_000).toISOString()
-    noons.set(key, noon)
-  }
-  return noon
-}
-
-/** Of something that is over: at today's noon, it may still lie ahead. */
-const pastNoonIn = (zone: string, day: Day): string =>
-  [noonIn(zone, day), new Date().toISOString()].sort()[0]!
+/** Tags or labels of one cell. Where semicolons part them, a comma belongs to one. */
+const partsOf = (text = '') =>
+  text.split(text.includes(';') ? ';' : ',').flatMap((part) => part.trim() || [])
 
 const note = (count: number, noun: string, text: string) =>
   count > 0 ? [`${counted(count, noun)} ${text}`] : []
@@ -99,7 +87,7 @@ export function planContacts(
         email,
         phone: values.phone ?? '',
         company: cleanCompanyName(values.company ?? ''),
-        tags: tags.split(',').flatMap((tag) => tag.trim() || []),
+        tags: partsOf(tags),
       },
     }
   })
@@ -114,6 +102,10 @@ export function planContacts(
 
 const outcomeOf = (text = ''): Outcome =>
   /won/i.test(text) ? 'won' : /lost/i.test(text) ? 'lost' : 'open'
+/** In other CRMs, "Closed Won" is a stage like any other. */
+const closingStage = /^(closed\W*)?(won|lost)$/i
+
+const knownLabels = new Set(dealLabels.flatMap(({ key, label }) => [key, nameKey(label)]))
 
 const looksOf = ({ title, companyName = '', value, currency }: NewDeal) =>
   [title, cleanCompanyName(companyName), value, currency].join('\n')
@@ -133,14 +125,32 @@ export function planDeals(
   ]
   for (const person of known.people) people.set(nameKey(person.email), person)
   const unknownStages = new Map<string, string>()
-  const counts = { skipped: 0, owner: 0, source: 0, outcome: 0, undated: 0, alike: 0 }
+  const counts = {
+    skipped: 0,
+    owner: 0,
+    source: 0,
+    outcome: 0,
+    undated: 0,
+    alike: 0,
+    currency: 0,
+    label: 0,
+  }
   const here = new Set(known.deals.map(looksOf))
   const today = localToday()
 
   const rows = records.flatMap(({ values }) => {
+    // Taken for the workspace's own, 100,000 kr would become $100,000.
+    const paidIn = values.currency ? currencyOfSign(values.currency, currency) : currency
+    if (!paidIn) {
+      counts.currency += 1
+      return []
+    }
     const wanted = (values.stage ?? '').trim()
     let stage = stageNames.get(nameKey(wanted)) ?? stages[0]
-    if (wanted && !stageNames.has(nameKey(wanted))) {
+    const saysOutcome = !values.outcome && closingStage.test(wanted)
+    if (saysOutcome && !stageNames.has(nameKey(wanted))) {
+      if (/won/i.test(wanted)) stage = stages.at(-1)
+    } else if (wanted && !stageNames.has(nameKey(wanted))) {
       unknownStages.set(nameKey(wanted), wanted)
       const chosen = stageOf[nameKey(wanted)]
       if (chosen === 'skip') {
@@ -149,28 +159,37 @@ export function planDeals(
       }
       stage = stages.find(({ id }) => id === chosen) ?? stage
     }
+    // Without a word about it, whatever stands in the last stage was won.
+    const isInLast = wanted !== '' && stages.length > 1 && stage === stages.at(-1)
+    const outcome = outcomeOf(
+      values.outcome || (saysOutcome ? wanted : isInLast ? 'won' : undefined),
+    )
     const owner = people.get(nameKey(values.owner ?? ''))
     if (values.owner && !owner) counts.owner += 1
     const source = sourceNames.get(nameKey(values.source ?? ''))
     if (values.source && !source) counts.source += 1
     if (values.outcome && !/open|won|lost/i.test(values.outcome)) counts.outcome += 1
 
-    const outcome = outcomeOf(values.outcome)
     const closes = values.expectedCloseDate ?? ''
     // What was won last year isn't this month's: a closed deal was closed on its closing day.
     const closed = values.closed ?? (closes && closes < today ? closes : undefined)
     if (outcome !== 'open' && !(closed && closed <= today)) counts.undated += 1
     const priority = priorities.find((each) => each === nameKey(values.priority ?? ''))
+    const labels = partsOf(values.labels).map(nameKey)
+    if (labels.some((each) => !knownLabels.has(each))) counts.label += 1
     const deal: NewDeal = {
       title: values.title,
       value: values.value ?? 0,
-      currency: findCurrency((values.currency ?? '').trim())?.code ?? currency,
+      currency: paidIn,
       stageId: stage?.id ?? '',
       companyName: values.companyName ?? '',
       contactName: values.contactName ?? '',
       contactEmail: (values.contactEmail ?? '').trim(),
       expectedCloseDate: closes,
       notes: values.notes ?? '',
+      labels: dealLabels.flatMap(({ key, label }) =>
+        labels.includes(key) || labels.includes(nameKey(label)) ? key : [],
+      ),
       outcome,
       ...(priority && { priority }),
       ...(source && { sourceId: source.id }),
@@ -195,7 +214,13 @@ export function planDeals(
     unknownStages: [...unknownStages.values()],
     notes: [
       ...note(counts.skipped, 'deal', 'will be left out by their stage.'),
+      ...note(
+        counts.currency,
+        'deal',
+        'will be left out: more than one currency is written like theirs. Name it in a column “Currency”.',
+      ),
       ...note(counts.owner, 'deal', 'with an owner who isn’t a member here will belong to nobody.'),
+      ...note(counts.label, 'deal', 'with a label that isn’t known here will lose it.'),
       ...note(counts.source, 'deal', 'with a source that isn’t in the settings will have none.'),
       ...note(
         counts.alike,
@@ -214,7 +239,7 @@ export function planDeals(
 
 export function planActivities(
   records: readonly Record_<typeof activityFields>[],
-  { deals, zone }: Known,
+  { deals, stages, zone }: Known,
 ): ImportPlan<Partial<Activity>> {
   const titles = new Map<string, Deal>()
   for (const deal of deals) {
@@ -229,15 +254,21 @@ export function planActivities(
   }
   const now = new Date().toISOString()
   let homeless = 0
+  const stageNames = byName(stages)
   const rows = records.map(({ values }) => {
     const deal = titles.get(nameKey(values.deal ?? ''))
     if (!deal) homeless += 1
-    const type: ActivityType =
-      loggedTypes.find((each) => nameKey(values.type ?? '').startsWith(each)) ?? 'task'
-    const scheduledAt = values.scheduledAt ? noonIn(zone, values.scheduledAt) : now
+    const wanted = nameKey(values.type ?? '')
+    // What the deal's history said in the file that was taken out here.
+    const isMove = wanted.replace(/\W/, '_') === 'stage_change'
+    const type: ActivityType = isMove
+      ? 'stage_change'
+      : (loggedTypes.find((each) => wanted.startsWith(each)) ?? 'task')
+    const stage = isMove && stageNames.get(nameKey(values.title.replace('Moved to ', '')))
+    const scheduledAt = values.scheduledAt ? momentOf(zone, values.scheduledAt) : now
     const isOver = type !== 'task' && scheduledAt < now
     const completedAt = values.completed
-      ? pastNoonIn(zone, values.completed)
+      ? [momentOf(zone, values.completed), now].sort()[0]!
       : isOver
         ? scheduledAt
         : null
@@ -250,6 +281,7 @@ export function planActivities(
         dealId: deal?.id ?? '',
         scheduledAt,
         completedAt,
+        ...(stage && { stageId: stage.id }),
       },
     }
   })

@@ -16,6 +16,7 @@ import type { DealTemplate } from '#lib/deals/dealSettings.ts'
 import { findContactForDeal } from '#lib/deals/names.ts'
 import { capitalize } from '#lib/text.ts'
 import { useCrm } from '../records/crm.ts'
+import { storedMoment } from '../records/rows.ts'
 import { ContactInput } from './ContactInput.tsx'
 import { useDesk } from './desk.ts'
 import { LabelChoice } from './LabelChoice.tsx'
@@ -63,6 +64,7 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
   }
   const set = (change: Partial<typeof draft>) => setDraft((before) => ({ ...before, ...change }))
   const match = findContactForDeal(contacts, draft)
+  const isWon = stages.length > 1 && draft.stageId === stages.at(-1)?.id
 
   return (
     <FormDialog
@@ -80,6 +82,7 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
         }
         const added = addDeal({
           ...draft,
+          ...(isWon && { outcome: 'won', closedAt: storedMoment(), probability: 100 }),
           title,
           value: Number(value),
           contactName: draft.contactName.trim(),
@@ -116,7 +119,7 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
           }
         />
       </Field>
-      <Field label="Stage">
+      <Field label="Stage" help={isWon ? 'It will be added as won.' : undefined}>
         <Select
           value={draft.stageId}
           onValueChange={(next) => set({ stageId: next })}

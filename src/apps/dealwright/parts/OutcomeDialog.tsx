@@ -1,8 +1,12 @@
 import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import type { Day } from '#lib/day.ts'
+import { pastNoonIn } from '#lib/deals/noon.ts'
+import { dayIn } from '#lib/zone.ts'
 import { useCrm } from '../records/crm.ts'
 import { useMoney } from './money.ts'
 
@@ -16,12 +20,14 @@ const other = 'other'
 
 /** Closes a deal, with the reason. */
 export function OutcomeDialog({ dealId, outcome, onClose }: OutcomeDialogProps) {
-  const { deals, settings, closeDeal } = useCrm()
+  const { deals, settings, zone, closeDeal } = useCrm()
   const money = useMoney()
   const deal = deals.find(({ id }) => id === dealId)
   const reasons = outcome === 'won' ? settings.winReasons : settings.lossReasons
   const [reason, setReason] = useState<string | null>(reasons.length ? null : other)
   const [words, setWords] = useState('')
+  const today = dayIn(zone)
+  const [day, setDay] = useState<Day | null>(today)
   if (!deal) return null
   return (
     <FormDialog
@@ -31,10 +37,20 @@ export function OutcomeDialog({ dealId, outcome, onClose }: OutcomeDialogProps) 
       description={`${deal.title} · ${money(deal.value, deal.currency)}`}
       onClose={onClose}
       onSubmit={() => {
-        closeDeal(dealId, outcome, reason === other ? words.trim() : (reason ?? ''))
+        if (!day || day > today) return { day: 'Enter the day on which it was decided.' }
+        closeDeal(
+          dealId,
+          outcome,
+          reason === other ? words.trim() : (reason ?? ''),
+          // What was signed on the last day of a month counts there, whenever it is entered.
+          day === today ? undefined : pastNoonIn(zone, day),
+        )
         return {}
       }}
     >
+      <Field label={outcome === 'won' ? 'Won on' : 'Lost on'} name="day">
+        <DatePicker value={day} max={today} onValueChange={setDay} />
+      </Field>
       {/* One that is chosen already would be taken by everyone in a hurry, and say nothing. */}
       <Field label="Reason" optional>
         <Select

@@ -3,18 +3,17 @@ import { useCrm } from '../records/crm.ts'
 import { useDesk } from './desk.ts'
 
 /**
- * Moves a deal to another stage, before another deal or at its end. The last stage is that of the deals that were won, so
- * it asks whether this one was: left open there, it would count as still to be sold.
+ * Moves a deal to another stage, before another deal or at its end. The last stage is that of the deals that were won:
+ * it takes this one once somebody says that it was, and else the deal stays where it is.
  */
 export function useStageMove() {
-  const { stages, moveDeal } = useCrm()
+  const { allStages, moveDeal } = useCrm()
   const { ask } = useDesk()
   return (deal: Deal, stageId: string, before?: string) => {
-    moveDeal(deal.id, stageId, before)
-    const { pipelineId } = stages.find(({ id }) => id === stageId) ?? {}
-    const last = stages.findLast((stage) => stage.pipelineId === pipelineId)
-    if (deal.outcome === 'open' && deal.stageId !== stageId && last?.id === stageId) {
+    const { pipelineId } = allStages.find(({ id }) => id === stageId) ?? {}
+    const last = allStages.findLast((stage) => stage.pipelineId === pipelineId)
+    if (deal.outcome !== 'won' && deal.stageId !== stageId && last?.id === stageId) {
       ask({ kind: 'outcome', dealId: deal.id, outcome: 'won' })
-    }
+    } else moveDeal(deal.id, stageId, before)
   }
 }

@@ -1,5 +1,6 @@
 import { ListFilter, X } from 'lucide-react'
 import { useColleagues } from '#core/talk/useColleagues.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -12,6 +13,8 @@ import { type Day, dayOf } from '#lib/day.ts'
 import { type BoardFilters, dealLabels, noFilters } from '#lib/deals/board.ts'
 import { priorities } from '#lib/deals/deal.ts'
 import { capitalize } from '#lib/text.ts'
+import { useOwners } from '../parts/useOwners.ts'
+import { useCrm } from '../records/crm.ts'
 
 /** Deals were added at a moment; people choose days of their own. */
 const momentOf = (day: Day | null, time: string) =>
@@ -39,7 +42,11 @@ const readNumber = (text: string) => (text === '' ? undefined : Number(text))
 
 /** Narrows the board: words first, owner next, everything else behind two buttons. */
 export function BoardFilterBar({ filters, onChange, currency }: BoardFilterBarProps) {
+  const { pipelineDeals } = useCrm()
   const colleagues = useColleagues()
+  const owners = useOwners(pipelineDeals)
+  const left = owners.filter((id) => !colleagues.some(({ userId }) => userId === id))
+  const nameOf = usePeople(left)
   const set = (change: Partial<BoardFilters>) => onChange({ ...filters, ...change })
   const toggle = (key: ListKey, value: string) => {
     const held: readonly string[] = filters[key]
@@ -56,7 +63,7 @@ export function BoardFilterBar({ filters, onChange, currency }: BoardFilterBarPr
         onValueChange={(searchQuery) => set({ searchQuery })}
         className="w-52"
       />
-      {colleagues.length > 1 && (
+      {colleagues.length + left.length > 1 && (
         <Select
           size="sm"
           aria-label="Owner"
@@ -66,6 +73,7 @@ export function BoardFilterBar({ filters, onChange, currency }: BoardFilterBarPr
           options={[
             { value: '', label: 'Everyone’s' },
             ...colleagues.map(({ userId, name }) => ({ value: userId, label: name })),
+            ...left.map((id) => ({ value: id, label: `${nameOf(id).name} (left)` })),
           ]}
         />
       )}

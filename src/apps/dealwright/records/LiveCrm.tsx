@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useMemo } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { sendKept } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
@@ -8,7 +9,14 @@ import { reaches } from '#core/workspaces/workspaces.ts'
 import { usualSettings } from '#lib/deals/dealSettings.ts'
 import { CrmContext } from './crm.ts'
 import { beginPipelines, pipelines, stages } from './pipelines.ts'
-import { activityRows, contactRows, dealRows, toStage } from './rows.ts'
+import {
+  activityRows,
+  commentRows,
+  contactRows,
+  customValueRows,
+  dealRows,
+  toStage,
+} from './rows.ts'
 import { ratesOf, settingsOf } from './settings.ts'
 import { useCrmOf } from './useCrmOf.ts'
 
@@ -27,8 +35,6 @@ function together(...queries: QueryState<unknown>[]): QueryState<unknown> {
   }
 }
 
-const noRates = {}
-
 /** The customers and deals of a workspace, in step with what colleagues do. */
 export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
   const workspaceId = workspace.id
@@ -36,12 +42,17 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
   const deals = useKeptList(dealRows, workspaceId)
   const contacts = useKeptList(contactRows, workspaceId)
   const activities = useKeptList(activityRows, workspaceId)
+  const comments = useKeptList(commentRows, workspaceId)
+  const customValues = useKeptList(customValueRows, workspaceId)
   const pipelineList = pipelines.useList(workspaceId)
   const stageList = stages.useList(workspaceId)
   const settings = useQuery(settingsOf(workspaceId))
   const rates = useQuery(ratesOf(workspaceId))
+  useLiveRows(['dealwright_settings', 'dealwright_exchange_rates'], 'workspace_id', workspaceId)
   useEffect(() => {
-    for (const kind of [dealRows, contactRows, activityRows]) sendKept(kind as never, userId)
+    for (const kind of [dealRows, contactRows, activityRows, commentRows, customValueRows]) {
+      sendKept(kind as never, userId)
+    }
   }, [userId])
 
   const pipelineCount = pipelineList.query.data?.length
@@ -66,7 +77,7 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
     contacts,
     activities,
     settings: settings.data ?? usualSettings,
-    rates: rates.data ?? noRates,
+    rates: rates.data,
     // A copy on this device may be older than the setting.
     zone: workspace.timezone ?? 'UTC',
   })
@@ -87,6 +98,8 @@ export function LiveCrm({ workspace, userId, children }: LiveCrmProps) {
           { field: 'deal', list: deals },
           { field: 'contact', list: contacts },
           { field: 'activity', list: activities },
+          { field: 'comment', list: comments },
+          { field: 'custom field', list: customValues },
         ],
       }}
     >

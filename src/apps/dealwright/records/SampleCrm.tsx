@@ -14,7 +14,6 @@ import { useCrmOf } from './useCrmOf.ts'
 
 const ready = { data: true, error: null, refetch: () => undefined }
 const pipelines = [samplePipeline]
-const noRates = {}
 
 /** For whoever has no account yet: everything can be tried, and nothing is kept. */
 export function SampleCrm({ children }: { children: ReactNode }) {
@@ -31,7 +30,7 @@ export function SampleCrm({ children }: { children: ReactNode }) {
     contacts: useSampleRows(contactRows, sampleContacts),
     activities: useSampleRows(activityRows, sampleActivities),
     settings: usualSettings,
-    rates: noRates,
+    rates: undefined,
     zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   })
   return <CrmContext value={crm}>{children}</CrmContext>

@@ -99,6 +99,8 @@ export function dealActions(sources: Sources) {
         closed_rate: null,
         closed_currency: null,
         closed_stage_id: null,
+        closed_probability: null,
+        closed_rates: {},
         stage_entered_at: null,
         source_id: null,
         deleted_at: null,
@@ -216,7 +218,7 @@ export function dealActions(sources: Sources) {
     },
 
     /** Wins, loses or reopens a deal. The database does the same, and what follows from it. */
-    closeDeal(id: string, outcome: Outcome, reason = '') {
+    closeDeal(id: string, outcome: Outcome, reason = '', closedAt = storedMoment()) {
       const row = deals.rows.find((each) => each.id === id)
       if (!row) return
       const last = stages.findLast(({ pipelineId }) => pipelineId === row.pipeline_id)
@@ -225,12 +227,12 @@ export function dealActions(sources: Sources) {
           [
             id,
             outcome === 'open'
-              ? // As likely as a new deal: what it was before is forgotten, and 100 % would fill the forecast.
+              ? // As likely as before or, where nobody knows, as a new deal: 100 % would fill the forecast.
                 {
                   outcome,
                   outcome_reason: null,
                   closed_at: null,
-                  probability: 50,
+                  probability: row.closed_probability ?? 50,
                   ...(stages.some(({ id: each }) => each === row.closed_stage_id) && {
                     stage_id: row.closed_stage_id,
                   }),
@@ -238,7 +240,7 @@ export function dealActions(sources: Sources) {
               : {
                   outcome,
                   outcome_reason: reason || null,
-                  closed_at: storedMoment(),
+                  closed_at: closedAt,
                   probability: outcome === 'won' ? 100 : 0,
                   ...(outcome === 'won' && last && { stage_id: last.id }),
                 },
@@ -258,6 +260,7 @@ export function dealActions(sources: Sources) {
         closedRate: undefined,
         closedCurrency: undefined,
         closedStageId: undefined,
+        closedProbability: undefined,
         stageEnteredAt: undefined,
       }
       const added = newDeals([

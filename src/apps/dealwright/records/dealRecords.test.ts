@@ -548,7 +548,7 @@ it('values closed deals at the rate of their day, and leaves out what has none',
   await rate('EUR', 'USD', 1.1)
   await rate('USD', 'CHF', 0.8)
   const closed = await addDeal('Sold in euros', { value: 100, currency: 'EUR' })
-  await addDeal('In francs', { value: 80, currency: 'CHF' })
+  const francs = await addDeal('In francs', { value: 80, currency: 'CHF' })
   await addDeal('In nothing known', { value: 5, currency: 'XTS' })
   await ben.client.from('dealwright_deals').update({ outcome: 'won' }).eq('id', closed.id)
   await rate('EUR', 'USD', 2)
@@ -562,6 +562,9 @@ it('values closed deals at the rate of their day, and leaves out what has none',
     EUR: 2,
     USD: 1,
   })
+  // Francs and euros each have a rate into dollars, and so into each other.
+  const inEuros = { p_deal_id: francs.id, p_currency: 'EUR' }
+  expect((await backend.service.rpc('dealwright_worth', inEuros)).data).toBeCloseTo(50)
   expect(
     (await eve.client.rpc('dealwright_rates', { p_workspace_id: workspaceId })).error,
   ).toBeTruthy()

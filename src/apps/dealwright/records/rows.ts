@@ -40,6 +40,7 @@ export const dealRows = keptTable({
   ],
   latestWins: ['pipeline_id', 'stage_id', 'position'],
   texts: ['notes'],
+  hiddenBy: 'deleted_at',
   order: (a, b) => a.position - b.position,
 })
 
@@ -47,6 +48,7 @@ export const contactRows = keptTable({
   table: 'dealwright_contacts',
   scope: 'workspace_id',
   fields: ['name', 'email', 'phone', 'company', 'company_id', 'avatar_url', 'tags', 'deleted_at'],
+  hiddenBy: 'deleted_at',
   order: () => 0,
 })
 
@@ -64,6 +66,22 @@ export const activityRows = keptTable({
     'created_by',
   ],
   texts: ['description'],
+  order: () => 0,
+})
+
+export const commentRows = keptTable({
+  table: 'dealwright_deal_comments',
+  scope: 'workspace_id',
+  fields: ['deal_id', 'parent_id', 'content', 'is_resolved'],
+  texts: ['content'],
+  order: (a, b) => (a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : 0),
+  nameOf: ({ content }) => content,
+})
+
+export const customValueRows = keptTable({
+  table: 'dealwright_deal_custom_values',
+  scope: 'workspace_id',
+  fields: ['deal_id', 'field_id', 'value'],
   order: () => 0,
 })
 
@@ -110,6 +128,7 @@ export const toDeal = reading(
     closedCurrency: row.closed_currency ?? undefined,
     stageEnteredAt: row.stage_entered_at ?? undefined,
     closedStageId: row.closed_stage_id ?? undefined,
+    closedProbability: row.closed_probability ?? undefined,
     position: row.position,
     sourceId: row.source_id ?? undefined,
     labels: row.labels,

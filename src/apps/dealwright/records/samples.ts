@@ -86,6 +86,8 @@ export const sampleDeals: DealRow[] = deals.map(([title, value, stage, probabili
     closed_currency: null,
     stage_entered_at: moment(Math.max(-30 + i * 3, -20)),
     closed_stage_id: isWon ? sampleStages[3]!.id : null,
+    closed_probability: null,
+    closed_rates: {},
     position: i,
     source_id: null,
     labels: i === 0 ? ['hot'] : i === 8 ? ['cold'] : [],

@@ -3,6 +3,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
+import type { Rates } from '#lib/deals/deal.ts'
 import { type CrmSettings, usualSettings } from '#lib/deals/dealSettings.ts'
 import { readDealSettings } from '#lib/deals/readDealSettings.ts'
 
@@ -98,10 +99,10 @@ export const saveSetting = <Key extends Exclude<keyof CrmSettings, ListKey>>(
     },
   })
 
-/** What one unit of each currency is worth in the workspace's own. */
+/** What one unit of each currency is worth today in that of the sums. */
 export const ratesOf = (workspaceId: string) =>
-  tableQuery<Record<string, number>>({
-    key: ['dealwright-rates', workspaceId],
+  tableQuery<Rates>({
+    key: ['dealwright-rates-into', workspaceId],
     tables: ['dealwright_exchange_rates', 'dealwright_settings'],
     isKept: true,
     staleTime: 5 * 60_000,
@@ -109,7 +110,10 @@ export const ratesOf = (workspaceId: string) =>
       const rates = dataOf(
         await supabase.rpc('dealwright_rates', { p_workspace_id: workspaceId }).abortSignal(signal),
       )
-      return Object.fromEntries((rates ?? []).map(({ currency, rate }) => [currency, Number(rate)]))
+      return {
+        into: rates?.[0]?.base ?? '',
+        of: Object.fromEntries((rates ?? []).map(({ currency, rate }) => [currency, Number(rate)])),
+      }
     },
   })
 

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
-import type { AmountOf, Stage } from '#lib/deals/deal.ts'
+import { amountsIn, type Rates, type Stage } from '#lib/deals/deal.ts'
 import type { CrmSettings } from '#lib/deals/dealSettings.ts'
 import { readText } from '#lib/read.ts'
 import type { ChangingRows, Crm, Pipeline } from './crm.ts'
@@ -29,7 +29,7 @@ interface CrmSource {
   activities: ChangingRows<ActivityRow>
   settings: CrmSettings
   zone: string
-  rates: Readonly<Record<string, number>>
+  rates: Rates | undefined
 }
 
 const isThere = ({ deleted_at }: { deleted_at: string | null }) => !deleted_at
@@ -90,12 +90,7 @@ export function useCrmOf(source: CrmSource): Crm {
 
   const { currency } = settings
   const { amountOf, missingRates } = useMemo(() => {
-    const amountOf: AmountOf = (deal) => {
-      if (deal.currency === currency) return deal.value
-      const ofClosing = deal.closedCurrency === currency ? deal.closedRate : undefined
-      const rate = ofClosing ?? rates[deal.currency]
-      return rate === undefined ? undefined : deal.value * rate
-    }
+    const amountOf = amountsIn(currency, rates)
     const without = deals.filter((deal) => amountOf(deal) === undefined)
     return { amountOf, missingRates: [...new Set(without.map((deal) => deal.currency))].sort() }
   }, [deals, currency, rates])

@@ -104,6 +104,14 @@ it('lets admins alone make keys, which reach only their own workspace', async ()
   expect(await move(own.id, stage!.id)).toMatchObject({ stage_id: stage!.id })
   expect(await move(foreign.id, theirs!.id)).toBe(404)
   expect(await move(own.id, theirs!.id)).toBeGreaterThanOrEqual(400)
+  // A program's pounds don't become the workspace's dollars, and what nobody reads is named.
+  const priced = { action: 'update_deal', deal_id: own.id, value: 500 }
+  expect(await ask({ ...priced, currency: 'gbp' })).toBe(422)
+  const { data: told } = await backend.client().functions.invoke('dealwright-api', {
+    body: { ...priced, currency: 'usd', colour: 'red' },
+    headers: { authorization: 'Bearer dwt_anns' },
+  })
+  expect(told).toMatchObject({ success: true, ignored: ['colour'] })
   // Reopened, a won deal is no longer certain.
   await ask({ action: 'update_deal', deal_id: own.id, outcome: 'won' })
   await ask({ action: 'update_deal', deal_id: own.id, outcome: 'open' })
@@ -332,7 +340,7 @@ it('asks for the rates of each currency once it is used, also in a rule', async 
   const used = { p_base_currency: 'USD', p_source: 'daily', p_rates: { CHF: 0.8 } }
   await backend.service.rpc('ledgra_store_fx_rates', used)
   const { data } = await eve.client.rpc('dealwright_rates', { p_workspace_id: foreignWorkspaceId })
-  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25 })
+  expect(data).toContainEqual({ currency: 'CHF', rate: 1.25, base: 'USD' })
 })
 
 it('hides everything on a reset, and brings it back without what was deleted before', async () => {

@@ -120,7 +120,7 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
       id: 'expense.reject',
       label: 'Reject',
       icon: X,
-      available: canDecide && (status === 'pending' || status === 'approved'),
+      available: canDecide && ['pending', 'approved', 'reimbursed'].includes(status),
       run: () => setIsRejecting(true),
     },
     {
@@ -200,7 +200,16 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
             </Notice>
           )}
           {repayment?.reimbursed_at ? (
-            <Notice tone="success" title={`Repaid on ${formats.moment(repayment.reimbursed_at)}`}>
+            <Notice
+              tone={status === 'rejected' ? 'warning' : 'success'}
+              title={`Repaid on ${formats.day(repayment.run?.payment_date ?? repayment.reimbursed_at.slice(0, 10))}`}
+            >
+              {status === 'rejected' && (
+                <p>
+                  {expense.submitted_by ? personOf(expense.submitted_by).name : 'Whoever got it'}{' '}
+                  owes {money(expense.amount)} to the company.
+                </p>
+              )}
               {repayment.run && (
                 <Link
                   to={`/fiscora/reimbursements/${repayment.run_id}`}

@@ -185,7 +185,9 @@ export const repaymentOf = (expenseId: string) =>
       dataOf(
         await supabase
           .from('ledgra_reimbursement_run_lines')
-          .select('reimbursed_at, run_id, run:ledgra_reimbursement_runs (run_number, status)')
+          .select(
+            'reimbursed_at, run_id, run:ledgra_reimbursement_runs (run_number, status, payment_date)',
+          )
           .eq('expense_id', expenseId)
           .eq('is_held', true)
           .abortSignal(signal)

@@ -122,9 +122,6 @@ it('takes an expense from handing in to repayment, and pays it once', async () =
   const paid = runs[0]!.status === 'fulfilled' ? 77.75 : 57.5
   expect(await posted()).toMatchObject({ 1010: -paid })
   await expect(plan([taxi.id])).rejects.toThrow(/already in run|Already reimbursed/)
-  await expect(as(c.owner, 'ledgra_reject_expense', { p_id: taxi.id, p_reason: 'No' }))
-    .rejects // .
-    .toThrow('Already reimbursed')
 
   // The bank sends the money back: everything is owed again.
   await move(id, 'cancelled')

@@ -4,6 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { checkExpensePolicy } from '#lib/expenses/expensePolicy.ts'
 import {
   type ExpenseInput,
@@ -58,10 +59,21 @@ export const approveExpense = (expense: FinanceExpense) =>
         : 'Approved by you. It goes on to the next approver',
   )
 
-export async function rejectExpense({ id, reason }: { id: string; reason: string }) {
+interface Rejection {
+  id: string
+  reason: string
+  /** On which its entry is taken back. */
+  date?: Day
+}
+
+export async function rejectExpense({ id, reason, date }: Rejection) {
   if (!reason.trim()) refuse('Provide a rejection reason')
   const rejected = await changeExpenses(() =>
-    callDatabase('ledgra_reject_expense', { p_id: id, p_reason: reason }),
+    callDatabase('ledgra_reject_expense', {
+      p_id: id,
+      p_reason: reason,
+      ...(date && { p_date: date }),
+    }),
   )
   financeToast.rejected('Expense')
   return rejected
@@ -89,10 +101,13 @@ export const setExpenseCategory = (companyId: string, id: string, category: stri
 export async function decideExpenses(
   expenses: readonly FinanceExpense[],
   reason?: string,
+  date?: Day,
 ): Promise<void> {
   const [first] = expenses
   if (expenses.length === 1 && first) {
-    await (reason === undefined ? approveExpense(first) : rejectExpense({ id: first.id, reason }))
+    await (reason === undefined
+      ? approveExpense(first)
+      : rejectExpense({ id: first.id, reason, date }))
     return
   }
   const failures: string[] = []

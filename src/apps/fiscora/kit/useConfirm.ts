@@ -1,10 +1,12 @@
+import type { ReactNode } from 'react'
 import { confirm as ask } from '#core/ui/confirm.tsx'
 
 interface ConfirmRequest {
   title?: string
-  description?: string
+  description?: ReactNode
   confirmLabel?: string
   cancelLabel?: string
+  destructive?: boolean
 }
 
 let last: Promise<unknown> = Promise.resolve()

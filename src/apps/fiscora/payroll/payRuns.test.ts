@@ -2,14 +2,14 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import type { PayrollCountryCode } from '#lib/payroll/countries.ts'
 import { payrollCountries } from '#lib/payroll/countries.ts'
-import { draftChanges } from '#lib/payroll/draft.ts'
+import { draftChanges, unsettledPay } from '#lib/payroll/draft.ts'
 import { type EarlierPays, taxFactsOf } from '#lib/payroll/earlierPay.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from '#lib/payroll/payLine.ts'
 import { mergeEmployees, type PayrollEmployee } from '#lib/payroll/people.ts'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 import { planPayRun } from './runs/candidates.ts'
-import type { WholePayRun } from './runs/payRuns.ts'
+import { settledSince, settleWithNext, type WholePayRun } from './runs/payRuns.ts'
 import { workOutAgain } from './runs/workOutAgain.ts'
 
 let c: TestCompany
@@ -294,6 +294,36 @@ it('lets a draft follow what was agreed on top, but not what was typed, and pays
   await again()
   expect(bonuses(await linesOf())).toEqual({ 'Gil Raised': 0, 'Hal Raised': 70 })
   await approve()
+
+  // A raise from the middle of November comes to light: half of 1,000 is settled with December, once.
+  await c.sql(
+    `insert into crewden_salaries (workspace_id, employee_id, from_day, salary, currency)
+     select workspace_id, id, '2026-11-16', 3000, 'AED' from crewden_employees where id = any ($1)`,
+    [ids],
+  )
+  const { data: approved } = await c.owner.client
+    .from('ledgra_pay_runs')
+    .select()
+    .eq('id', draft.id)
+    .single()
+  const unsettled = async () =>
+    unsettledPay(
+      { ...approved!, lines: await linesOf() },
+      { employees: await employees(), leave: [] },
+      await settledSince(draft.id, true).queryFn!({} as never),
+    )
+  const changes = await unsettled()
+  expect(changes.map(({ amount }) => amount)).toEqual([500, 500])
+  const [company] = await c.sql<{ workspace_id: string }>(
+    'select workspace_id from ledgra_companies where id = $1',
+    [c.companyId],
+  )
+  await settleWithNext(company!.workspace_id, approved!, changes)
+  expect(await unsettled()).toEqual([])
+  expect(bonuses((await plan('2026-12')).lines)).toEqual({ 'Gil Raised': 500, 'Hal Raised': 500 })
+  // As a draft it has the raise by itself.
+  await move(draft.id, 'draft')
+  expect(bonuses((await plan('2026-12')).lines)).toEqual({ 'Gil Raised': 0, 'Hal Raised': 0 })
 })
 
 it('knows what the year brought so far, and makes one form of it for whom HR took over', async () => {

@@ -193,7 +193,8 @@ it('posts what a count found, and only that', async () => {
   await move('counted', 'in_progress')
   await enter([8, 7, 3])
   // Sold while the others still counted: the difference holds, whatever is there by now.
-  await adjust([{ item_id: lamp, warehouse_id: main, quantity_delta: -4, reason: 'other' }])
+  const sold = [{ item_id: lamp, warehouse_id: main, quantity_delta: -4, reason: 'other' }]
+  await adjust(sold, { adjustment_date: new Date().toISOString().slice(0, 10) })
   before = await c.trialBalance()
   await move('in_progress', 'counted')
   await move('counted', 'approved')

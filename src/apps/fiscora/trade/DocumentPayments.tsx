@@ -6,7 +6,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { capitalize } from '#lib/text.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
-import { useConfirm } from '../kit/useConfirm.ts'
+import { useTakeBack } from '../kit/useConfirmOn.tsx'
 import { EntryAmount } from '../ledger/journal/EntryAmount.tsx'
 import { deleteDocumentPayment, takeBackCredit } from './documents.ts'
 
@@ -57,7 +57,7 @@ export function DocumentPayments({
   canDelete,
 }: DocumentPaymentsProps) {
   const formats = useFinanceFormats()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const { data: credits = [] } = useQuery(creditsOn(kind, documentId))
   if (payments.length + credits.length === 0) return null
   return (
@@ -86,12 +86,15 @@ export function DocumentPayments({
                 size="icon-sm"
                 label={`Delete payment of ${formats.money(payment.amount, currency)}`}
                 onClick={async () => {
-                  const agreed = await confirm({
-                    title: 'Delete this payment?',
-                    description: `Its entry is reversed, and the ${kind} is open for the amount again.`,
-                    confirmLabel: 'Delete payment',
-                  })
-                  if (agreed) await deleteDocumentPayment(kind, payment.id)
+                  const agreed = await askToTakeBack(
+                    {
+                      title: 'Delete this payment?',
+                      description: `Its entry is reversed, and the ${kind} is open for the amount again.`,
+                      confirmLabel: 'Delete payment',
+                    },
+                    payment.journal_entry_id,
+                  )
+                  if (agreed) await deleteDocumentPayment(kind, payment.id, agreed)
                 }}
               />
             )}
@@ -112,12 +115,15 @@ export function DocumentPayments({
                 size="icon-sm"
                 label={`Take credit of ${formats.money(amount, currency)} back`}
                 onClick={async () => {
-                  const agreed = await confirm({
-                    title: 'Take this credit back?',
-                    description: `The ${kind} is open for the amount again, and the credit can be used elsewhere.`,
-                    confirmLabel: 'Take back',
-                  })
-                  if (agreed) await takeBackCredit(id)
+                  const agreed = await askToTakeBack(
+                    {
+                      title: 'Take this credit back?',
+                      description: `The ${kind} is open for the amount again, and the credit can be used elsewhere.`,
+                      confirmLabel: 'Take back',
+                    },
+                    journal_entry_id,
+                  )
+                  if (agreed) await takeBackCredit(id, agreed)
                 }}
               />
             )}

@@ -8,7 +8,7 @@ import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Sort } from '#core/ui/DataTable.tsx'
 import type { Json } from '#lib/database.generated.ts'
-import { localToday } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
 import { findExchangeRate } from '../currencies/exchangeRates.ts'
 import { sayClosed } from '../kit/friendlyErrorMessage.ts'
@@ -262,16 +262,26 @@ export const recordDocumentPayment = (
   )
 
 /** Takes a payment back: its entry is reversed, and the document owes the amount again. */
-export const deleteDocumentPayment = (kind: 'invoice' | 'bill', paymentId: string) =>
+export const deleteDocumentPayment = (
+  kind: 'invoice' | 'bill',
+  paymentId: string,
+  { date }: { date?: Day } = {},
+) =>
   changeDocuments(
-    () => callDatabase('ledgra_delete_payment', { p_kind: kind, p_payment_id: paymentId }),
+    () =>
+      callDatabase('ledgra_delete_payment', {
+        p_kind: kind,
+        p_payment_id: paymentId,
+        ...(date && { p_date: date }),
+      }),
     'Payment deleted',
   )
 
 /** Takes the use of a credit back: its entry is reversed, and both sides are open for the amount again. */
-export const takeBackCredit = (useId: string) =>
+export const takeBackCredit = (useId: string, { date }: { date?: Day } = {}) =>
   changeDocuments(
-    () => callDatabase('ledgra_take_back_credit', { p_use_id: useId }),
+    () =>
+      callDatabase('ledgra_take_back_credit', { p_use_id: useId, ...(date && { p_date: date }) }),
     'Credit taken back',
   )
 

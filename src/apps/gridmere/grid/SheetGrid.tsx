@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { useHeldRow } from '#core/live/useHeldRow.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { PopoverAt } from '#core/ui/Popover.tsx'
@@ -21,7 +22,10 @@ import type { RowRecord } from '#lib/databases/sheetChange.ts'
 import { localToday } from '#lib/day.ts'
 import { isFormulaError } from '#lib/formula/values.ts'
 import { clamp } from '#lib/number.ts'
+import { counted } from '#lib/text.ts'
 import { canBecomeFormula } from '../cells/formula/checkFormula.ts'
+import { importChange } from '../io/planImport.ts'
+import { readPastedTable } from '../io/readPastedTable.ts'
 import { sheetParts } from '../workbook/sheetParts.ts'
 import { isFrozenColumn } from '../workbook/useFrozenColumns.ts'
 import { useSheet } from '../workbook/useSheet.ts'
@@ -59,7 +63,6 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const sheet = useSheet()
   const { data, view, canEdit, databaseId, presence, findReplace, history, tab } = sheet
   const { properties, linked } = data
-  const rows = view.filteredRows
   const marks = sheetParts.useMarks()
   const comments = useCommentedCells(databaseId)
   const announce = useAnnounce()
@@ -72,6 +75,8 @@ export function SheetGrid({ selection }: SheetGridProps) {
   /** What is being typed into the active cell. */
   const [typed, setTyped] = useState<string>()
   const [panel, setPanel] = useState<string>()
+  const isWriting = typed !== undefined || panel !== undefined
+  const rows = useHeldRow(view.filteredRows, isWriting ? places?.active.rowId : undefined)
   /** The panel writes a formula for a column that has none yet. */
   const [startsFormula, setStartsFormula] = useState(false)
   const [filling, setFilling] = useState<Block>()
@@ -206,14 +211,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
   const isLost = places !== undefined && !active
   const goBack = useRef(() => {})
   goBack.current = () => {
-    const { rowId, propertyId } = places!.active
-    const column = properties.find(({ id }) => id === propertyId)
-    // What was being typed belongs to the cell that went out of sight, never to the one beside it. Where
-    // somebody deleted the row, its writer is asked whether it comes back.
-    if (typed !== undefined && column && rowId) {
-      const next = ownWriting.read(column, typed.trim())
-      if (next !== undefined) void data.onUpdateCellValue(rowId, propertyId, next)
-    }
+    // Only a column goes from under somebody who writes: the row stays until they leave it.
     setTyped(undefined)
     closePanel()
     if (lastAt.current) go(lastAt.current)
@@ -273,16 +271,31 @@ export function SheetGrid({ selection }: SheetGridProps) {
 
   // After a button of the toolbar, what is typed is meant for the cells again.
   useEffect(() => {
+    // Whoever came to a filter by keyboard chooses there by the first letter.
+    let isByMouse = false
+    const notePress = () => {
+      isByMouse = true
+    }
     const takeKeys = (event: globalThis.KeyboardEvent) => {
+      isByMouse &&= event.key !== 'Tab'
       const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
       if (defaultPrevented || ctrlKey || metaKey || altKey || !/^[^ ]$/u.test(key)) return
       const at = document.activeElement
-      const isFree = at === document.body || at?.matches('[data-tour=toolbar] button')
-      if (!isFree || document.querySelector('[role=dialog], [role=menu], [role=listbox]')) return
+      const isFree =
+        at === document.body ||
+        at?.matches('[data-tour=toolbar] button') ||
+        (isByMouse && at?.matches('[aria-label=Filters] button'))
+      // A closed list may still be in the page.
+      const popups = document.querySelectorAll('[role=dialog], [role=menu], [role=listbox]')
+      if (!isFree || [...popups].some((popup) => popup.checkVisibility())) return
       field.current?.focus({ preventScroll: true })
     }
+    window.addEventListener('pointerdown', notePress, true)
     window.addEventListener('keydown', takeKeys)
-    return () => window.removeEventListener('keydown', takeKeys)
+    return () => {
+      window.removeEventListener('pointerdown', notePress, true)
+      window.removeEventListener('keydown', takeKeys)
+    }
   }, [])
 
   const moveColumn = (propertyId: string, by: -1 | 1) => {
@@ -453,6 +466,15 @@ export function SheetGrid({ selection }: SheetGridProps) {
   }
   const pasteText = (text: string) => {
     if (!block || !canEdit || !text) return
+    const isOwn = copied.current?.text === text.replaceAll('\r\n', '\n')
+    const table = isOwn ? undefined : readPastedTable(text, properties, data.rows)
+    if (table) {
+      const change = importChange(table, data, false)
+      void data.commit(change, 'cells', `Paste ${counted(table.cells.length, 'row')}`)
+      const first = { rowId: change.added?.[0]?.id, propertyId: change.columns![0]!.id }
+      setPlaces({ active: first, end: first })
+      return
+    }
     const plan = planPaste(text, copied.current, rows, columns, block, properties)
     const insertion = plan.added.length
       ? data.insertion(data.rows.length, plan.added)

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
+import { readPastedTable } from '../io/readPastedTable.ts'
 import { destinationOf } from './cellMoves.ts'
 import { fillBlock } from './fillBlock.ts'
 import { findMatches, replaceAllIn, replaceAt } from './findMatches.ts'
@@ -77,6 +78,26 @@ describe('a paste', () => {
     expect([third!.name, fourth!.name]).toEqual(['Column 5', 'Column 6'])
     expect(plan.cells.get('r0')).toMatchObject({ name: 'Ink', [fourth!.id]: 'a\nb' })
     expect(plan.cells.get('r1')![third!.id]).toBeDefined()
+  })
+
+  it('reads a table with headings into a tab that nobody has written in', () => {
+    const fresh = ['Name', 'Notes', 'Amount'].map((name) => ({ ...columns[0]!, id: name, name }))
+    const read = (text: string, held = rowsOf({}, {})) => readPastedTable(text, fresh, held)
+    const found = read('Job\tDue\tCost\nRoof\t13/04/2027\t1,250.50\nDoor\t05/04/2027\t80\n')
+    expect(found!.targets.map(({ shape }) => [shape.name, shape.type])).toEqual([
+      ['Job', 'text'],
+      ['Due', 'date'],
+      ['Cost', 'number'],
+    ])
+    const [job, due, cost] = found!.targets.map(({ shape }) => shape.id)
+    expect(found!.cells).toEqual([
+      { [job!]: 'Roof', [due!]: '2027-04-13', [cost!]: 1250.5 },
+      { [job!]: 'Door', [due!]: '2027-04-05', [cost!]: 80 },
+    ])
+    // No headings, or somebody's own words.
+    expect(read('Roof\t1250\nDoor\t80')).toBeUndefined()
+    expect(read('Ann\tOslo\nBen\tBergen')).toBeUndefined()
+    expect(read('Job\tCost\nRoof\t80', rowsOf({ Name: 'Mine' }))).toBeUndefined()
   })
 
   it('keeps the exact values of what was copied here', () => {

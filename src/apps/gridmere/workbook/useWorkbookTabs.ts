@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { queryClient } from '#core/data/queries.ts'
+import { freeName } from '#lib/text.ts'
 import { seedShowcaseTabs } from './starters/showcase.ts'
 import { seedStartupShowcase } from './starters/startups.ts'
 import type { Dashboard, TabDefinition, WorkbookTab } from './workbooks.ts'
@@ -69,7 +70,8 @@ export function useWorkbookTabs(operations: TabOperations, begun?: OpenTab) {
     return {
       handleTabChange: (id: string, type: TabKind) => setOpen({ id, type }),
       async handleAddTable() {
-        const tab = await latest.current.createDatabaseTab?.('Table')
+        const names = latest.current.sheetDatabases.map(({ tab_name }) => tab_name)
+        const tab = await latest.current.createDatabaseTab?.(freeName('Table', names))
         if (tab) openTable(tab.id)
       },
       async handleRemoveTab(tabId: string) {

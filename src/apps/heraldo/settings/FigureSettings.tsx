@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { supabase } from '#core/data/client.ts'
-import { BackendError, dataOf } from '#core/data/errors.ts'
-import { write } from '#core/data/write.ts'
+import { usualTermsOf } from '#apps/fiscora/public.ts'
+import { refreshTables } from '#core/data/queries.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -10,6 +9,7 @@ import { Form } from '#core/ui/Form.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
+import { changeNotation } from '#core/workspaces/notation.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
@@ -42,27 +42,19 @@ function FigureForm({
 }) {
   const { workspaceId = '', canEdit } = useMarketing()
   const { currentWorkspace } = useWorkspace()
+  const { data: terms } = useQuery(usualTermsOf(workspaceId))
   const isAdmin = reaches(currentWorkspace?.role, 'admin')
   const { values, changed, edit, settle } = useEdits('heraldo figures', {
     timezone,
     cost_per_mail: numberText(stored.cost_per_mail),
-    currency: stored.currency ?? 'USD',
+    // While nothing was said of the cost, in the currency of the books.
+    currency: (stored.cost_per_mail == null && terms?.currency) || stored.currency || 'USD',
   })
   const save = async () => {
     const { timezone: zone, ...costs } = values
     if (changed.includes('timezone')) {
-      await write({
-        run: async () => {
-          const rows = supabase.from('workspaces').update({ timezone: zone }).eq('id', workspaceId)
-          if (!dataOf(await rows.select('id'))?.length) {
-            throw new BackendError(
-              'refused',
-              'Only admins of this workspace can change its time zone.',
-            )
-          }
-        },
-        changes: ['workspaces', 'heraldo_counts'],
-      })
+      await changeNotation(workspaceId, { timezone: zone })
+      void refreshTables(['heraldo_counts'])
     }
     await saveSettings({
       workspace_id: workspaceId,

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { usualTermsOf } from '#apps/fiscora/public.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -36,13 +37,16 @@ interface SenderFormProps {
 
 function SenderForm({ workspaceId, stored, canEdit }: SenderFormProps) {
   const { currentWorkspace } = useWorkspace()
+  const { data: terms } = useQuery(usualTermsOf(workspaceId))
+  const proposed = terms?.address ?? ''
   const { values, changed, edit, settle } = useEdits('heraldo sender', {
     sender_name: stored.sender_name ?? '',
     sender_email: stored.sender_email ?? '',
     reply_to: stored.reply_to ?? '',
-    company_name: stored.company_name ?? companyNameOf(currentWorkspace),
-    company_address: stored.company_address ?? '',
+    company_name: stored.company_name ?? '',
+    company_address: stored.company_address || proposed,
   })
+  const isSaved = changed.length === 0 && values.company_address === (stored.company_address ?? '')
   const save = async () => {
     const wrong = (address: string) =>
       address && !isEmail(address.trim()) ? 'Write it like news@example.com.' : undefined
@@ -55,10 +59,12 @@ function SenderForm({ workspaceId, stored, canEdit }: SenderFormProps) {
     key: 'sender_name' | 'sender_email' | 'reply_to' | 'company_name',
     label: string,
     help?: string,
+    placeholder?: string,
   ) => (
     <Field label={label} name={key} help={help}>
       <Input
         value={values[key]}
+        placeholder={placeholder}
         disabled={!canEdit}
         onValueChange={(text) => edit({ [key]: text })}
       />
@@ -73,7 +79,7 @@ function SenderForm({ workspaceId, stored, canEdit }: SenderFormProps) {
         'Until it is proven to be yours, mail comes from this server’s address, and answers go to this one.',
       )}
       {line('reply_to', 'Answers go to')}
-      {line('company_name', 'Company')}
+      {line('company_name', 'Company', undefined, companyNameOf(currentWorkspace))}
       <Field label="Postal address" help="Newsletters must say where they come from.">
         <Textarea
           value={values.company_address}
@@ -82,7 +88,7 @@ function SenderForm({ workspaceId, stored, canEdit }: SenderFormProps) {
         />
       </Field>
       {canEdit && (
-        <Button type="submit" className="w-fit" disabled={changed.length === 0}>
+        <Button type="submit" className="w-fit" disabled={isSaved}>
           Save
         </Button>
       )}

@@ -7,6 +7,8 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { askForName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { type Signer, useInksealSigners } from '../records/signers.ts'
 import { SendOrderSecurityStep } from './SendOrderSecurityStep.tsx'
 import { SendReviewStep } from './SendReviewStep.tsx'
@@ -57,6 +59,7 @@ function Steps({ agreement, onClose, stored }: SendAgreementWizardProps & { stor
     agreement.signing_order === 'sequential' ? 'sequential' : 'parallel',
   )
   const [message, setMessage] = useState(agreement.message ?? '')
+  const { currentWorkspace } = useWorkspace()
   const [days, setDays] = useState('30')
   const [at, setAt] = useState('')
   const expiryDays = Number(days)
@@ -73,6 +76,7 @@ function Steps({ agreement, onClose, stored }: SendAgreementWizardProps & { stor
       }
       return setStep('review')
     }
+    if (!(await askForName(currentWorkspace))) return
     const isSent = await sendDraft({
       documentId: agreement.id,
       signers,

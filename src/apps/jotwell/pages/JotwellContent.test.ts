@@ -34,8 +34,23 @@ it('nests lists as deep as their lines stand, and goes on counting behind what l
   )
 })
 
+it('keeps what stands below an item of a list in that item', () => {
+  const markdown =
+    '- One\n\n  More of one\n\n  - Two\n\n    ```\n    code\n    ```\n\n  Still one\n- Three\n\nOutside\n'
+  const page = blocksToEditorDoc(markdownToBlocks(markdown).blocks, { isNested: true })
+  const [list, outside, ...others] = page.content!
+  expect(list!.content!.map(({ content }) => content!.map(({ type }) => type))).toEqual([
+    ['paragraph', 'paragraph', 'bulletList', 'paragraph'],
+    ['paragraph'],
+  ])
+  const inner = list!.content![0]!.content![2]!.content![0]!.content!
+  expect(inner.map(({ type }) => type)).toEqual(['paragraph', 'codeBlock'])
+  expect([outside!.type, others]).toEqual(['paragraph', []])
+})
+
 it.each([
   ['# One\n# Two', 'One', undefined, ['heading1 Two']],
+  ['---\ntitle: One\n---\n# One\n# One', 'One', undefined, ['heading1 One']],
   ['# 🚀 Launch', 'Launch', '🚀', []],
   ['# 5 ways', 'ways', '5', []],
   ['---\ntitle: "A: b"\nicon: 📌\n: x\n---\n# One', 'A: b', '📌', ['heading1 One']],

@@ -13,6 +13,8 @@ export interface ContentBlock {
   content: Record<string, unknown>
   /** How deep a line of a list stands. */
   indent?: number
+  /** How deep any other line stands: below an item of a list, it belongs to that. */
+  inset?: number
 }
 
 interface MarkdownPage {
@@ -54,6 +56,7 @@ export function markdownToBlocks(
 
   let title = facts.get('title') ?? ''
   let icon = facts.get('icon')
+  let isNamed = title !== ''
   const blocks: ContentBlock[] = []
   let quoted: string[] = []
   const endQuote = () => {
@@ -63,14 +66,18 @@ export function markdownToBlocks(
   for (const line of text.split('\n').flatMap(partLine)) {
     const [name] = /^__(?:CODE|TABLE|IMAGE)_BLOCK_\d+__/.exec(line.trim()) ?? []
     const block = name ? kept.get(name) : readLine(line)
+    const inset = depthOf(line)
     if (block?.type === 'heading1' && !title && !keepFirstH1) {
       title = String(block.content.text)
       const [, sign, rest] = /^(\p{Emoji})\s+(.+)$/u.exec(title) ?? []
       if (sign && rest) [icon, title] = [sign, rest]
+    } else if (isNamed && blocks.length === 0 && block?.content.text === title) {
+      // The title that the file names above its text stands there once more.
+      isNamed = false
     } else if (block?.type === 'quote') quoted.push(String(block.content.text))
     else {
       endQuote()
-      if (block) blocks.push(block)
+      if (block) blocks.push(inset > 0 && !listKinds[block.type] ? { ...block, inset } : block)
     }
   }
   endQuote()
@@ -93,7 +100,10 @@ function partFrontMatter(markdown: string) {
 function partLine(line: string): string[] {
   const parts = line.split(/(__(?:CODE|IMAGE)_BLOCK_\d+__)/)
   if (parts.length === 1) return parts
-  return parts.filter((part) => !/^\s*(?:[-*>]|\d+\.)?\s*$/.test(part))
+  const [, lead = '', sign] = /^(\s*)((?:[-*]|\d+\.)\s)?/.exec(line) ?? []
+  return parts
+    .filter((part) => !/^\s*(?:[-*>]|\d+\.)?\s*$/.test(part))
+    .map((part, i) => (i > 0 && sign ? `${lead}  ` : lead) + part.trimStart())
 }
 
 // ---------------------------------------------------------------- tables
@@ -147,6 +157,8 @@ function takeTables(text: string, keep: (at: number, table: ContentBlock) => str
 
 type Read = (match: string[]) => Omit<ContentBlock, 'indent'> | { type: string; text: string }
 
+const depthOf = (line: string) => Math.floor((line.length - line.trimStart().length) / 2)
+
 /** What a line is, by how it begins. The first that fits wins. */
 const rules: [RegExp, Read][] = [
   [/^# (.*)$/, ([, text]) => ({ type: 'heading1', text: text!, level: 1 })],
@@ -175,7 +187,7 @@ function readLine(line: string): ContentBlock | undefined {
     const found = read(match)
     if (!('text' in found)) return { ...found, indent: 0 }
     const { type, isItem, ...content } = found as { type: string; text: string; isItem?: boolean }
-    const indent = isItem ? Math.floor((line.length - line.trimStart().length) / 2) : 0
+    const indent = isItem ? depthOf(line) : 0
     const html = formatInline(content.text)
     const depth = isItem && type !== 'todo' ? { indent } : {}
     return { type, content: { ...content, html, ...depth }, indent }
@@ -267,7 +279,7 @@ export function blocksToEditorDoc(
 ): RichDocument {
   const nodes: RichNode[] = []
   /** The list that the next item may join, after those in which it stands. */
-  let open: OpenList[] = []
+  const open: OpenList[] = []
   for (const block of blocks) {
     const kind = listKinds[block.type]
     if (kind) {
@@ -294,8 +306,10 @@ export function blocksToEditorDoc(
       open.push({ kind: block.type, indent, items })
     } else {
       const node = nodeOf(block)
-      if (node) nodes.push(node)
-      open = []
+      const inset = isNested ? (block.inset ?? 0) : 0
+      while (open.length > 0 && open.at(-1)!.indent >= inset) open.pop()
+      const around = open.at(-1)?.items.at(-1)?.content ?? nodes
+      if (node) around.push(node)
     }
   }
   return nodes.length > 0 ? { type: 'doc', content: nodes } : emptyDocument

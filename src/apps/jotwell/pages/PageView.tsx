@@ -10,6 +10,7 @@ import { PageEditor } from './PageEditor.tsx'
 import { PageEditorSkeleton } from './PageEditorSkeleton.tsx'
 import { pageText } from './pageText.ts'
 import type { Page } from './pageTree.ts'
+import { TrashedPage } from './TrashedPage.tsx'
 import { useJotwell } from './useJotwell.ts'
 import { unlistedPage } from './usePageTree.ts'
 
@@ -43,6 +44,7 @@ function UnlistedPage({ pageId }: { pageId: string | undefined }) {
   const isHere = useWorkspaceOf(query.data?.workspace_id)
   if (query.isLoading || !isHere) return loading
   if (query.data?.is_database_row) return <LoadedPage key={pageId} page={query.data} />
+  if (query.data?.deleted_at) return <TrashedPage page={query.data} />
   return (
     <EmptyState
       icon={FileQuestionMark}

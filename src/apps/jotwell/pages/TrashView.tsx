@@ -6,20 +6,10 @@ import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import type { Page } from './pageTree.ts'
+import { restorePage } from './restorePage.ts'
 import { ShelvedPages } from './ShelvedPages.tsx'
 import { useJotwell } from './useJotwell.ts'
 import { trashedPages } from './usePageTree.ts'
-
-const restore = ({ id }: Page) =>
-  write({
-    run: async () => {
-      const change = supabase.from('pages').update({ deleted_at: null })
-      dataOf(await change.eq('id', id).select('id').single())
-    },
-    changes: ['pages'],
-    success: 'Page restored',
-    failure: 'Failed to restore page',
-  })
 
 async function remove({ id, title }: Page) {
   const isMeant = await confirm({
@@ -51,7 +41,7 @@ export default function TrashView() {
       actions={(page) =>
         canEdit && (
           <>
-            <Button variant="outline" size="sm" onClick={() => restore(page)}>
+            <Button variant="outline" size="sm" onClick={() => restorePage(page)}>
               Restore
             </Button>
             <Button

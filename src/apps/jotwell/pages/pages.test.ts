@@ -152,6 +152,8 @@ it('moves, numbers and throws away pages together with what is below them', asyn
   }
   await trash(a, new Date().toISOString())
   expect(await thrownAway()).toEqual(['A', 'A1'])
+  const { data: thrown } = await ann.client.from('pages').select('deleted_by').in('id', [a, below])
+  expect(thrown).toEqual([{ deleted_by: ann.id }, { deleted_by: ann.id }])
   // Back without the page above it, it stands at the top.
   await trash(below, null)
   const { data: restored } = await ann.client.from('pages').select().eq('id', below).single()

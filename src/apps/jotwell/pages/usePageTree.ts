@@ -28,7 +28,7 @@ type NewPage = Pick<NewRow<'pages'>, 'id' | 'title' | 'icon' | 'content_tiptap' 
 
 // Without the documents, which would be all that the workspace ever wrote.
 const columns =
-  'id, workspace_id, parent_id, title, icon, description, position, created_by, space, sidebar_section, deleted_at, archived_at, is_favorite, favorite_position, is_database_row, created_at, updated_at, cover_url, content_revision, private_to'
+  'id, workspace_id, parent_id, title, icon, description, position, created_by, space, sidebar_section, deleted_at, deleted_by, archived_at, is_favorite, favorite_position, is_database_row, created_at, updated_at, cover_url, content_revision, private_to'
 
 /** What is being typed in a field, which no row that arrives meanwhile replaces. */
 const typing = new Map<Field, { pageId: string; changes: Partial<Page> }>()

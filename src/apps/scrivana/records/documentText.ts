@@ -1,5 +1,5 @@
 import { callDatabase } from '#core/data/functions.ts'
-import { holdAnswer, tableQuery } from '#core/data/queries.ts'
+import { holdAnswer, refreshTables, tableQuery } from '#core/data/queries.ts'
 import { openKeepers } from '#core/richText/keeping/keepers.ts'
 import type { NewerText } from '#core/richText/keeping/keepText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
@@ -32,6 +32,10 @@ export const { keeperOf, sendDrafts, stranded } = openKeepers('scrivana-unsaved'
       p_content: document as never,
       p_word_count: wordCount(document),
       p_steps: steps as never,
+    }).catch((error) => {
+      // It was locked a moment ago: the open text closes with it.
+      void refreshTables(['scrivana_documents'])
+      throw error
     })
     const { is_saved, revision, content, steps: others } = answer!
     if (is_saved) holdAnswer(documentText(id), { revision, document })

@@ -229,4 +229,12 @@ it('ends what somebody holds with their last day, whoever tied them to it and wh
   expect(await lastDays(unknown)).toEqual(['2026-06-30'])
   await link(null)
   expect(await lastDays(unknown)).toEqual([null])
+
+  // What HR has deleted, and what is copied from elsewhere, keeps its day.
+  await link(holder!.id)
+  expect((await db.from('crewden_employees').delete().eq('id', jon)).error).toBeNull()
+  await db.from('sharewick_option_grants').update({ grant_date: '2025-01-02' }).eq('id', unknown)
+  const day = '2026-06-30'
+  const copied = await grant('kim', '2025-01-01', { termination_date: day, hr_last_day: day })
+  expect(await lastDays(unknown, copied)).toEqual([day, day])
 })

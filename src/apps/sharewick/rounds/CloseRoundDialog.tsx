@@ -147,11 +147,7 @@ function ClosingFields({ round, records, last, onClose, onDone }: ClosingFieldsP
               <Field
                 label="Share class"
                 name="classId"
-                help={
-                  converting
-                    ? 'Of the new money. SAFEs and notes at another price get a series of their own.'
-                    : undefined
-                }
+                help="Shares at another price than that of the class get a series of their own."
               >
                 <Select
                   options={[

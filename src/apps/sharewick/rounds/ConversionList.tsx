@@ -53,14 +53,14 @@ export function ConversionList({ lines, entered, onChange }: ConversionListProps
                     suffix="shares"
                     className="w-40"
                     value={shares}
-                    onChange={(text) => change({ shares: text })}
+                    onChange={(text) => change({ shares: text, seen: safe.updated_at })}
                   />
                   <MoneyInput
                     perShare
                     aria-label={`Price per share for ${safe.investor_name}`}
                     className="w-28"
                     value={price}
-                    onChange={(text) => change({ price: text })}
+                    onChange={(text) => change({ price: text, seen: safe.updated_at })}
                   />
                 </>
               ) : (

@@ -8,6 +8,14 @@ import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import type { SafeInstrument } from '../records/safes.ts'
 
+interface EnteredConversion {
+  converts?: boolean
+  shares?: string
+  price?: string
+  /** The version of the SAFE that the figures were entered for. */
+  seen?: string
+}
+
 /** What was entered. A figure that was not follows from the terms of the round and the SAFEs. */
 export interface ClosingForm {
   raised: string
@@ -16,7 +24,7 @@ export interface ClosingForm {
   /** A class, or the one that comes into being with the close. */
   classId: string
   className: string
-  safes: Record<string, { converts?: boolean; shares?: string; price?: string }>
+  safes: Record<string, EnteredConversion>
   needsApproval: boolean
 }
 
@@ -30,6 +38,8 @@ export interface ConversionLine {
   converts: boolean
   shares: string
   price: string
+  /** The version of the SAFE behind these figures. */
+  seen: string
 }
 
 export interface ClosingProposal {
@@ -94,6 +104,7 @@ export function closingForm(
                 converts: true,
                 shares: String(decision.shares),
                 price: String(decision.price_per_share),
+                seen: decision.seen,
               }
             : { converts: false },
         ]
@@ -128,15 +139,18 @@ export function proposeClosing(
   if (isConvertibleRound(round.notes)) return { price: '', shares: '', lines: [] }
 
   const outstanding = safes.filter(isOutstanding)
+  const day = round.round_date ?? today
+  // One that is younger than the round stays outstanding, unless somebody says otherwise.
   const converts = (safe: SafeInstrument) =>
-    form.safes[safe.id]?.converts ?? !(toNumber(safe.qualified_financing_threshold) > raised)
+    form.safes[safe.id]?.converts ??
+    !(toNumber(safe.qualified_financing_threshold) > raised || (safe.issue_date ?? '') > day)
   const convertAt = (pricePerShare: number) => {
     const terms = {
       sharesBefore,
       pricePerShare,
       preMoney: round.pre_money_valuation,
       poolIncrease: round.pool_timing === 'post_money' ? 0 : pool,
-      asOf: round.round_date ?? today,
+      asOf: day,
     }
     return convertAtRound(safes, terms, converts)
   }
@@ -154,6 +168,7 @@ export function proposeClosing(
       amount: proposed?.amount ?? safe.investment_amount,
       source: proposed?.priceSource,
       converts: converts(safe),
+      seen: entered?.seen ?? safe.updated_at,
       shares: entered?.shares ?? proposed?.shares.toString() ?? '',
       // A price in another currency has to be entered in the company's own.
       price: entered?.price ?? (proposed && !safe.currency ? String(priceOf(proposed, price)) : ''),
@@ -185,7 +200,7 @@ export function requestOf(
     .filter((line) => line.converts)
     .map((line) => ({
       safe_id: line.safe.id,
-      seen: line.safe.updated_at,
+      seen: line.seen,
       shares: toNumber(line.shares),
       price_per_share: toNumber(line.price),
       shareholder_name: line.safe.investor_name,

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Activity, Bot, History, Megaphone, Settings2, Users } from 'lucide-react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase, callFunction } from '#core/data/functions.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -20,6 +20,7 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { lookOf } from '../audit/events.ts'
+import { integrations } from '../parts/integrations.ts'
 import { useNames } from '../parts/useNames.ts'
 
 interface Figures {
@@ -58,13 +59,6 @@ const recentActivity = tableQuery({
         .order('created_at', { ascending: false })
         .limit(8),
     ) ?? [],
-})
-
-const integrations = tableQuery({
-  key: ['wardel-integrations'],
-  tables: [],
-  staleTime: 5 * 60_000,
-  read: (signal) => callFunction('check-integrations', {}, signal),
 })
 
 const counts = [
@@ -114,7 +108,7 @@ export default function Dashboard() {
           </FigureRow>
         )}
       </QueryView>
-      <div className="grid grid-cols-1 gap-2 sm:grid-cols-2 lg:grid-cols-4">
+      <div className="grid grid-cols-1 gap-2 @lg/view:grid-cols-2 @2xl/view:grid-cols-4">
         {shortcuts.map(({ place, label, icon: Icon }) => (
           <Button
             key={place}
@@ -126,7 +120,7 @@ export default function Dashboard() {
           </Button>
         ))}
       </div>
-      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-2">
         <ChartCard
           title="Sign-ups"
           description="Last seven days"

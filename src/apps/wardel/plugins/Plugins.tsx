@@ -28,7 +28,7 @@ export default function Plugins() {
     <Section
       className="max-w-3xl"
       title="Marketplace"
-      description="What is off here is missing from the marketplace and from everyone’s sidebar. Its address still opens, and nothing in it is lost."
+      description="What is off here is missing from the marketplace and from everyone’s home page and sidebar. Nothing in it is lost."
     >
       <SettingList>
         {marketplaceItems().map(({ id, name, description, type }) => (

@@ -12,7 +12,7 @@ import {
 } from '../../../../tests/ground/backend.ts'
 import { dependenciesOf } from './dependencies.ts'
 import { taskActions } from './taskActions.ts'
-import { descriptionKey, taskRows } from './taskRows.ts'
+import { descriptionKey, newTaskRow, taskRows } from './taskRows.ts'
 
 let backend: TestBackend
 let ann: TestUser
@@ -96,6 +96,15 @@ it('takes back a deletion, a move and the finishing of many, also once they are 
   for (const id of ids) {
     expect(await stored(id)).toMatchObject({ status: 'todo', completed_at: null })
   }
+  const added = newTaskRow(projectId, ann.id, { title: 'Mistaken', position: 5000 })
+  const step = list().change({ added: [added], along: { today: '2027-01-02' } })
+  await step.stored
+  await isReadBack(added.id)
+  await step.undo()
+  expect((await stored(added.id)).deleted_at).not.toBeNull()
+  await isReadBack(added.id)
+  await step.redo()
+  expect((await stored(added.id)).deleted_at).toBeNull()
   // Nobody else was here.
   expect(told).not.toHaveBeenCalled()
 })

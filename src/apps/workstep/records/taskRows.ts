@@ -109,6 +109,7 @@ export const taskRows: KeptListKind<TaskRow> = {
   table: 'workstep_tasks',
   merge: merging(['description']),
   latestWins: Object.keys(empty).filter((field) => field !== 'title'),
+  hiddenBy: 'deleted_at',
   isCompletedByServer: true,
   mostByIds: 500,
   order: byPlace,

@@ -5,17 +5,18 @@ import { confirm } from '#core/ui/confirm.tsx'
 import type { TextKeeper } from './keepText.ts'
 
 interface UnsavedNoteProps {
-  keeper: Pick<TextKeeper, 'subscribe' | 'state' | 'discard'>
+  keeper: Pick<TextKeeper, 'subscribe' | 'state' | 'discard' | 'release'>
   label: string
   onSave: () => Promise<void>
 }
 
 /**
  * Says that a text isn't stored, and tries again. Who may not store it any more can drop what they wrote: else they
- * would go on reading what nobody else does. Should they get the right back, it is stored by itself.
+ * would go on reading what nobody else does. Should they get the right back, it is stored by itself; what was written in a
+ * locked text only at their wish.
  */
 export function UnsavedNote({ keeper, label, onSave }: UnsavedNoteProps) {
-  const { reason, isRefused } = useSyncExternalStore(keeper.subscribe, keeper.state)
+  const { reason, isRefused, isHeld } = useSyncExternalStore(keeper.subscribe, keeper.state)
   const discard = async () => {
     const isSure = await confirm({
       title: 'Discard what you wrote?',
@@ -26,14 +27,21 @@ export function UnsavedNote({ keeper, label, onSave }: UnsavedNoteProps) {
     if (isSure) await keeper.discard()
   }
   return (
-    <Button
-      variant="ghost"
-      size="sm"
-      title={reason}
-      onClick={isRefused ? discard : onSave}
-      className="text-destructive"
-    >
-      <CloudAlert aria-hidden /> {isRefused ? 'Not saved. Discard…' : label}
-    </Button>
+    <>
+      <Button
+        variant="ghost"
+        size="sm"
+        title={reason}
+        onClick={isRefused ? discard : onSave}
+        className="text-destructive"
+      >
+        <CloudAlert aria-hidden /> {isRefused ? 'Not saved. Discard…' : label}
+      </Button>
+      {isHeld && (
+        <Button variant="ghost" size="sm" title={reason} onClick={() => void keeper.release()}>
+          Save it
+        </Button>
+      )}
+    </>
   )
 }

@@ -128,6 +128,31 @@ it('drops what its writer may not store any more, and shows what the others read
   expect(save).not.toHaveBeenCalled()
 })
 
+it('enters words into a text that was locked only at their writer’s wish', async () => {
+  const { store, text } = openStore('The plan')
+  let isLocked = true
+  const lockable: TextStore = {
+    ...store,
+    save: async (...given) => {
+      if (isLocked) throw Object.assign(new Error('This document is locked.'), { code: 'PT409' })
+      return store.save(...given)
+    },
+  }
+  const { keeper, type, leave } = await openWindow(lockable)
+  type(9, ' holds')
+  await vi.advanceTimersByTimeAsync(600)
+  expect(keeper.state()).toMatchObject({ isRefused: true, isHeld: true })
+  const draft = keeper.draft()!
+  isLocked = false
+  leave()
+  await vi.advanceTimersByTimeAsync(60_000)
+  const next = keepText(draft, lockable)
+  await next.flush()
+  expect([text(), next.state().status]).toEqual(['The plan', 'failed'])
+  await next.release()
+  expect([text(), next.state().status]).toEqual(['The plan holds', 'saved'])
+})
+
 it('has at once what several windows left unsaved, and stores it when it can', async () => {
   const { store, text, lose } = openStore('The plan')
   const windows = [await openWindow(store), await openWindow(store)]
@@ -183,6 +208,21 @@ it.each([
   await people[0]!.keeper.flush()
   await people[1]!.keeper.catchUp(stored().revision)
   expect(people[1]!.editor.getText()).toContain('Two, typed')
+})
+
+it.each([0, 1])('leaves words deleted whose paragraph a colleague moves at once', async (first) => {
+  const lines = ['One', 'Two long words', 'Three'].map((each) => p(each))
+  const { store, stored, text } = openStore({ type: 'doc', content: lines })
+  const people = [await openWindow(store), await openWindow(store)]
+  const [{ editor: writer }, { editor: mover }] = people as [(typeof people)[0], (typeof people)[0]]
+  writer.view.dispatch(writer.state.tr.delete(9, 14))
+  // The line above goes down, so that this one goes up.
+  mover.commands.setTextSelection(2)
+  moveBlockDown.run(mover)
+  for (const who of [first, 1 - first]) await people[who]!.keeper.flush()
+  for (const { keeper } of people) await keeper.catchUp(stored().revision)
+  expect(text()).toBe('Two words|One|Three')
+  expect(writer.getText()).toBe(mover.getText())
 })
 
 /** The same numbers each time. */

@@ -53,12 +53,22 @@ export interface TextStore {
 export interface Draft extends StoredText {
   typed: RichDocument
   steps?: readonly StoredStep[] | null
+  /** Why it waits for its writer's word, and isn't stored by itself. */
+  held?: string
 }
 
 export type SaveState =
-  | { status: 'saved' | 'waiting' | 'saving'; reason?: undefined; isRefused?: undefined }
-  /** Refused is what its writer may not store: they lost the right, or the text was locked. */
-  | { status: 'failed'; reason: string; isRefused: boolean }
+  | {
+      status: 'saved' | 'waiting' | 'saving'
+      reason?: undefined
+      isRefused?: undefined
+      isHeld?: undefined
+    }
+  /**
+   * Refused is what its writer may not store: they lost the right, or the text was locked. What was written in a
+   * locked text is held until they say what becomes of it, also after the lock.
+   */
+  | { status: 'failed'; reason: string; isRefused: boolean; isHeld?: boolean }
 
 const pause = 500
 /** Someone who writes without a pause is saved all the same. */
@@ -87,7 +97,10 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
   let isNewToUndo = false
 
   let isChanged = 'typed' in first
-  let state: SaveState = { status: isChanged ? 'waiting' : 'saved' }
+  let held = 'typed' in first ? first.held : undefined
+  let state: SaveState = held
+    ? { status: 'failed', reason: held, isRefused: true, isHeld: true }
+    : { status: isChanged ? 'waiting' : 'saved' }
   let running: Promise<void> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let since = 0
@@ -204,9 +217,10 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
       } catch (error) {
         isChanged = true
         const { message: reason, kind, code } = toBackendError(error)
-        const isRefused = kind === 'refused' || code === 'PT409'
-        tell({ status: 'failed', reason, isRefused })
-        wait(retries[Math.min(failures++, retries.length - 1)]!)
+        const isHeld = code === 'PT409'
+        if (isHeld) held = reason
+        tell({ status: 'failed', reason, isRefused: isHeld || kind === 'refused', isHeld })
+        if (!isHeld) wait(retries[Math.min(failures++, retries.length - 1)]!)
         return
       }
     }
@@ -223,7 +237,7 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
     clearTimeout(timer)
     since = 0
     await running
-    if (!isChanged) return
+    if (!isChanged || held) return
     running ??= save().finally(() => {
       running = undefined
     })
@@ -244,8 +258,20 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
     draft: (): Draft | undefined =>
       state.status === 'saved'
         ? undefined
-        : { revision, document: base, typed: current(), steps: storedSteps() },
+        : {
+            revision,
+            document: base,
+            typed: current(),
+            steps: storedSteps(),
+            ...(held && { held }),
+          },
     flush,
+
+    /** Stores what was held. */
+    release(): Promise<void> {
+      held = undefined
+      return flush()
+    },
 
     /** Follows what is typed in an editor that shows `content()`, until the returned function ends it. */
     follow(shown: Editor): () => void {
@@ -300,7 +326,9 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
       const change = applyChanges(state.tr, changesBetween(state.doc, joined.doc))
       view.dispatch(leaveTyped(change, [...theirs, ...typed]).setMeta('addToHistory', false))
       isChanged = true
-      wait(0)
+      held ??= draft.held
+      if (held) tell({ status: 'failed', reason: held, isRefused: true, isHeld: true })
+      else wait(0)
       return true
     },
 
@@ -311,6 +339,7 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
       clearTimeout(timer)
       await running
       isChanged = false
+      held = undefined
       if (editor) {
         const { state: shown, view } = editor
         const back = applyChanges(shown.tr, changesBetween(shown.doc, read(base)))

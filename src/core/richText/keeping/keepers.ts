@@ -97,6 +97,7 @@ export function openKeepers(place: string, storeOf: (owner: Owner) => TextStore)
       for (const each of [key, ...joined.splice(0)]) localStorage.removeItem(each)
       if (!keeper.isOpen()) keepers.delete(key)
     })
+    if (keeper.state().isRefused) void stranded.look(key, owner, keeper)
     return whole
   }
 

@@ -32,7 +32,9 @@ export function writtenSince(
   const ranges: Range[] = []
   for (let i = first; i < steps.length; i++) {
     const step = steps[i]
-    if (!isOthers(i - first) || !(step instanceof ReplaceStep) || !hasWords(step.slice)) continue
+    // A block that was only moved holds nothing new.
+    if (!isOthers(i - first) || mapping.getMirror(i) !== undefined) continue
+    if (!(step instanceof ReplaceStep) || !hasWords(step.slice)) continue
     ranges.push(...mapRanges([rangeOf(step)], mapping.slice(i + 1)))
   }
   const joined: Range[] = []

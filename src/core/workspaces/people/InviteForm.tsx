@@ -13,17 +13,20 @@ interface InviteFormProps<Role extends string> {
   /** What an app lets people do in it. */
   roles: readonly { value: Role; label: string; description?: ReactNode }[]
   defaultRole: Role
+  /** What has to be settled first; false when it isn't. */
+  before?: () => Promise<boolean>
   /** Gives the role and invites; tells whether the mail went out, and the link in it. */
   onInvite: (
     email: string,
     role: Role,
-  ) => Promise<{ sent: boolean; link: string; isSwitchedOff?: boolean }>
+  ) => Promise<{ sent: boolean; link: string; isSwitchedOff?: boolean; isLater?: boolean }>
 }
 
 /** Invites someone by e-mail into an app, with one of its roles. */
 export function InviteForm<Role extends string>({
   roles,
   defaultRole,
+  before,
   onInvite,
 }: InviteFormProps<Role>) {
   const [email, setEmail] = useState('')
@@ -33,12 +36,18 @@ export function InviteForm<Role extends string>({
   const submit = async () => {
     const address = normalizeEmail(email)
     if (!isEmail(address)) return { email: 'Enter an e-mail address.' }
-    const { sent, ...letter } = await onInvite(address, role)
+    if (before && !(await before())) return
+    const { sent, isLater, ...letter } = await onInvite(address, role)
     // The next address may have been typed already.
     setEmail((typed) => (normalizeEmail(typed) === address ? '' : typed))
     const isReachable = sent && !isOnlyForThisMachine(letter.link)
     setUnsent(isReachable ? undefined : { email: address, isSent: sent, ...letter })
-    if (sent) toast.success(`Invitation sent to ${address}`)
+    if (!sent) return
+    if (isLater)
+      toast.success(`Invited ${address}`, {
+        description: 'The letter goes out later, since many left in this hour.',
+      })
+    else toast.success(`Invitation sent to ${address}`)
   }
 
   return (

@@ -1,3 +1,4 @@
+import { askForName } from '../nameWorkspace.tsx'
 import { useWorkspace } from '../WorkspaceProvider.tsx'
 import { InviteForm } from './InviteForm.tsx'
 import { inviteToWorkspace } from './openInvitations.ts'
@@ -11,6 +12,8 @@ export function InviteToWorkspace({ app }: { app?: string }) {
     <InviteForm
       roles={sharedRoles(app)}
       defaultRole="viewer"
+      // The letter names the workspace.
+      before={() => askForName(currentWorkspace)}
       onInvite={(email, role) => inviteToWorkspace(currentWorkspace.id, email, role, app)}
     />
   )

@@ -1,6 +1,6 @@
 import { type SuiteApp, suiteApps } from '#core/apps/suiteApps.ts'
 
-/** The places that admins give in a workspace, the narrowest first. Who owns it is decided by its owners. */
+/** The places that admins give in a workspace, the narrowest first. */
 export const memberRoles = [
   { value: 'guest', label: 'Guest' },
   { value: 'viewer', label: 'Viewer' },
@@ -10,8 +10,12 @@ export const memberRoles = [
 
 export type MemberRole = (typeof memberRoles)[number]['value']
 
+/** Who owns a workspace is decided by its owners. */
+export const ownerRole = { value: 'owner', label: 'Owner' } as const
+export type WorkspacePlace = MemberRole | 'owner'
+
 export const labelOfRole = (role: string): string =>
-  role === 'owner' ? 'Owner' : (memberRoles.find(({ value }) => value === role)?.label ?? role)
+  [...memberRoles, ownerRole].find(({ value }) => value === role)?.label ?? role
 
 /** What a role opens in an app: its own line, or that of the next narrower one. Guests have only their own. */
 export function openedBy(role: MemberRole, { opens }: SuiteApp): string | undefined {

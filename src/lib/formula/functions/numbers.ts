@@ -112,10 +112,24 @@ function conditionsOf(values: Operand, pairs: readonly Operand[]): Condition[] {
   return conditions
 }
 
-/** The cells of `values` whose neighbours in each range meet that range's criterion. */
-function chosen(values: Operand, pairs: readonly Operand[]): FormulaValue[] {
+const groupResults = perRange(() => new WeakMap<readonly number[], Map<Sum, FormulaValue>>())
+
+/**
+ * Works on the cells of `values` whose neighbours in each range meet that range's criterion. Rows that ask about the same
+ * group share its result: a hundred thousand of them would add up each group as often.
+ */
+function summaryIf(values: Operand, pairs: readonly Operand[], work: Sum): FormulaValue {
   const all = isRange(values) ? cellsOf(values) : [values]
-  return cellsMeetingAll(conditionsOf(values, pairs)).map((index) => all[index] ?? null)
+  const places = cellsMeetingAll(conditionsOf(values, pairs))
+  const group = isRange(values) ? groupResults(values) : undefined
+  const results = group?.get(places) ?? new Map<Sum, FormulaValue>()
+  const known = results.get(work)
+  if (known !== undefined) return known
+  const cells = places.map((index) => all[index] ?? null)
+  const result = summary(cells, work)
+  results.set(work, result)
+  group?.set(places, results)
+  return result
 }
 
 const runningSums = perRange(() => new WeakMap<Uint32Array, Float64Array | 'none'>())
@@ -152,23 +166,23 @@ function summary(values: readonly FormulaValue[], work: Sum) {
 /** SUMIF and its kin: the range that is summed comes last and may be the one that is tested. */
 const ifOne = (work: Sum) =>
   overCells(2, 3, ([range, criterion, values]) =>
-    summary(chosen(values ?? range!, [range!, criterion!]), work),
+    summaryIf(values ?? range!, [range!, criterion!], work),
   )
 
 const ifAll = (work: Sum) =>
-  overCells(3, many, ([values, ...pairs]) => summary(chosen(values!, pairs), work))
+  overCells(3, many, ([values, ...pairs]) => summaryIf(values!, pairs, work))
 
 const totalIf = overCells(
   2,
   3,
   ([range, criterion, values]) =>
     quickTotal(values ?? range!, [range!, criterion!]) ??
-    summary(chosen(values ?? range!, [range!, criterion!]), total),
+    summaryIf(values ?? range!, [range!, criterion!], total),
 )
 const totalIfAll = overCells(
   3,
   many,
-  ([values, ...pairs]) => quickTotal(values!, pairs) ?? summary(chosen(values!, pairs), total),
+  ([values, ...pairs]) => quickTotal(values!, pairs) ?? summaryIf(values!, pairs, total),
 )
 
 const total: Sum = ({ numbers }) => sum(numbers)

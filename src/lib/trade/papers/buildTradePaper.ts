@@ -154,13 +154,17 @@ export function partiesOf(source: Pick<PaperSource, 'company' | 'contact'>, labe
   const language = languageOf(source)
   const t = paperTexts[language]
   const address = (value: unknown) => formatCompanyAddress(value)?.split('\n') ?? []
+  // A paper that was sent keeps its own.
+  const returnAddress =
+    'return_address' in company
+      ? company.return_address
+      : readDocumentSettings(company.settings).return_address
   const taxNumber = readFilled(company.tax_registration_number) ?? readFilled(company.tax_id)
   return {
     company: {
       name: readFilled(company.legal_name) ?? readText(company.name, ''),
       lines: [
-        ...(readFilled(readDocumentSettings(company.settings).return_address)?.split('\n') ??
-          address(company.address)),
+        ...(readFilled(returnAddress)?.split('\n') ?? address(company.address)),
         ...(taxNumber ? [`${t.taxId}: ${taxNumber}`] : []),
       ],
     },

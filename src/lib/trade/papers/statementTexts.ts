@@ -35,6 +35,9 @@ const en = {
   type_invoice: 'Invoice',
   type_payment: 'Payment',
   type_credit_note: 'Credit note',
+  type_retainer: 'Prepayment',
+  type_taken_back: 'Taken back',
+  type_void: 'Voided',
   notes: 'Notes',
   disclaimer:
     'This statement is for informational purposes only. It summarises invoices, payments and credits applied to your account during the period shown. Please contact us if any item appears incorrect.',
@@ -80,6 +83,9 @@ const ar: StatementTexts = {
   type_invoice: 'فاتورة',
   type_payment: 'دفعة',
   type_credit_note: 'إشعار دائن',
+  type_retainer: 'دفعة مقدمة',
+  type_taken_back: 'تم التراجع',
+  type_void: 'ملغاة',
   notes: 'ملاحظات',
   disclaimer:
     'هذا الكشف للعلم فقط ويلخّص الفواتير والمدفوعات والإشعارات الدائنة المسجّلة على حسابكم خلال الفترة المبينة. يرجى التواصل معنا في حال وجود أي بند غير صحيح.',

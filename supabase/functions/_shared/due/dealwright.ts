@@ -16,7 +16,9 @@ export const dealwrightHandlers: DueHandlers = {
   'dealwright-rates': async (payload, host) => {
     const { currency, used } = readObject(payload)
     await fetchRatesOf(host, readText(currency, ''), readList(used).map(String))
+    await rateClosedDeals(payload, host)
   },
+  'dealwright-closed': rateClosedDeals,
   'dealwright-daily': async (payload, host) => {
     const { workspace_id, since } = readObject(payload)
     const p_workspace_id = readText(workspace_id, '')
@@ -34,6 +36,16 @@ export const dealwrightHandlers: DueHandlers = {
       )
     }
   },
+}
+
+/** Deals that were closed before a rate was known, or before the workspace's new currency. */
+async function rateClosedDeals(payload: unknown, host: FunctionHost) {
+  const p_workspace_id = readText(readObject(payload).workspace_id, '')
+  if (!p_workspace_id) return
+  let hasMore = true
+  while (hasMore) {
+    hasMore = dataOf(await asService(host).rpc('dealwright_rate_closed', { p_workspace_id }))
+  }
 }
 
 /** What closes and what is due of somebody's own deals; nothing on a day without any. */

@@ -398,6 +398,19 @@ it('hands over the signatures of those who are away, and nobody else’s', async
     { name: 'Ann', email: ann.email },
     { name: 'Eve', email: eve.email },
   ])
+  const open = (p_document_id: string) =>
+    get(
+      backend.service
+        .rpc('inkseal_open_agreement', {
+          p_document_id,
+          p_path: 'x.pdf',
+          p_sha256: '0'.repeat(64),
+          p_file_size: 1,
+          p_pages: 1,
+          p_user_id: ann.id,
+        })
+        .then(({ error }) => ({ data: true, error })),
+    )
   const delegation = {
     workspace_id,
     delegate_name: 'Dan',
@@ -429,12 +442,18 @@ it('hands over the signatures of those who are away, and nobody else’s', async
     metadata: expect.objectContaining({ from: 'Ann', to: 'Dan' }),
   })
 
-  // He reads it; the first entries kept no names.
+  // He reads another one, which tells him for whom; the first entries kept no names.
+  const shown = await agreement({ document_type: 'nda' }, [{ name: 'Ann', email: ann.email }])
+  await backend.service.rpc('inkseal_delegate_signers', { p_document_id: shown.id })
+  await open(shown.id)
+  const p_entry = { document_id: shown.id, user_id: dan.id }
+  expect(await get(backend.service.rpc('inkseal_read_ceremony', { p_entry }))).toMatchObject({
+    signer: { name: 'Dan', stands_in_for: 'Ann' },
+  })
   await backend.context.engine.asOwner((db) =>
     db.query(
-      `with dan as (select id, document_id from public.inkseal_signers where document_id = $1 and name = 'Dan'),
-        first as (insert into public.inkseal_audit_trail (document_id, signer_id, action) select document_id, id, 'opened' from dan)
-      select app.note_agreement(document_id, id, 'viewed') from dan`,
+      `insert into public.inkseal_audit_trail (document_id, signer_id, action)
+       select document_id, id, 'opened' from public.inkseal_signers where document_id = $1 and name = 'Dan'`,
       [made.id],
     ),
   )
@@ -454,18 +473,7 @@ it('hands over the signatures of those who are away, and nobody else’s', async
       .eq('scope', 'specific-types')
       .select(),
   )
-  await get(
-    backend.service
-      .rpc('inkseal_open_agreement', {
-        p_document_id: made.id,
-        p_path: 'x.pdf',
-        p_sha256: '0'.repeat(64),
-        p_file_size: 1,
-        p_pages: 1,
-        p_user_id: ann.id,
-      })
-      .then(({ error }) => ({ data: true, error })),
-  )
+  await open(made.id)
   await run()
   const back = await get(
     backend.service

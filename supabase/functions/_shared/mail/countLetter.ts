@@ -19,16 +19,18 @@ interface CountedLetter {
  */
 export async function countLetter(host: FunctionHost, letter: CountedLetter): Promise<void> {
   if (!mailServer(host.env)) return
-  const perDay = Number(host.env('MAIL_PEOPLE_PER_DAY'))
   const { error } = await asService(host).rpc('count_letter', {
     p_to: letter.to,
     p_sender: (letter.senderId ?? null) as string,
     ...(letter.workspaceId && { p_workspace_id: letter.workspaceId }),
     ...(letter.about && { p_about: letter.about }),
-    ...(perDay > 0 && { p_per_day: perDay }),
   })
   if (error) throw databaseRefusal(error)
 }
+
+/** Whether a letter waits for others of its sender, and not because its reader has had enough. */
+export const isSenderBusy = (error: unknown) =>
+  error instanceof Refusal && error.code === 'sender_busy'
 
 /** Whether a letter has to wait, and can go out later. */
 export const isThrottled = (error: unknown) => error instanceof Refusal && error.status === 429

@@ -1,7 +1,9 @@
 import type { PostgrestError } from '@supabase/supabase-js'
+import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { Refusal } from '../reply.ts'
+import { countLetter, isSenderBusy } from './countLetter.ts'
 import { letter } from './letter.ts'
 import { productName, suiteName } from './productName.ts'
 import { mailServer } from './smtp.ts'
@@ -13,7 +15,7 @@ export function refuseInvitation(error: PostgrestError): never {
   throw databaseRefusal(error)
 }
 
-interface Invitation {
+export interface Invitation {
   to: string
   /** Missing for someone who is in the workspace already. */
   token: string | null
@@ -46,13 +48,35 @@ export function invitationLetter(host: FunctionHost, invitation: Invitation) {
   return { mail, link }
 }
 
+/** Counts an invitation's letter as the sender's, and mails it. */
+export async function sendInvitation(host: FunctionHost, invitation: Invitation, senderId: string) {
+  await countLetter(host, { to: invitation.to, senderId })
+  return host.sendMail({ event: 'user_invited', ...invitationLetter(host, invitation).mail })
+}
+
 /**
  * Mails the link of an invitation. `sent` is false when no mail server is set up, or the settings are against it:
- * the link is then for the admin to hand over.
+ * the link is then for the admin to hand over. What is more than a sender may write in an hour goes out later by itself.
  */
-export async function mailInvitation(host: FunctionHost, invitation: Invitation) {
-  const { mail, link } = invitationLetter(host, invitation)
-  const sent = await host.sendMail({ event: 'user_invited', ...mail })
+export async function mailInvitation(
+  host: FunctionHost,
+  invitation: Invitation,
+  senderId: string,
+): Promise<{ sent: boolean; link: string; isLater?: boolean; isSwitchedOff?: boolean }> {
+  const { link } = invitationLetter(host, invitation)
+  let sent: boolean
+  try {
+    sent = await sendInvitation(host, invitation, senderId)
+  } catch (error) {
+    if (!isSenderBusy(error)) throw error
+    const { error: failure } = await asService(host).rpc('schedule_work', {
+      p_kind: 'send-invitation',
+      p_payload: { ...invitation, sender_id: senderId },
+      p_due_at: new Date(Date.now() + 3_600_000).toISOString(),
+    })
+    if (failure) throw failure
+    return { sent: true, isLater: true, link }
+  }
   // With a mail server, only the settings can have kept it back.
   return { sent, link, ...(!sent && mailServer(host.env) && { isSwitchedOff: true }) }
 }

@@ -13,9 +13,22 @@ it('keeps what a picture shows apart from the button below it', () => {
   expect(plainText(page)).toBe('Tea\nBuy (https://a.test)')
 })
 
-it.each(['<style ', '<a href="x">', '<a ', '<img alt="', ' href="x"', ' alt="', '&nbsp;', '<'])(
-  'comes to the end of a page that is full of “%s”',
-  (part) => {
-    expect(plainText(`Hi <a <img${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
-  },
-)
+it('keeps the signs and numbers of lists', () => {
+  const page =
+    '<p>Both:</p> <ul> <li>Lamp</li> <li><p>Bulbs</p><ol><li>warm</li><li>cold</li></ol></li></ul>Bye'
+  expect(plainText(page)).toBe('Both:\n\n• Lamp\n• Bulbs\n\n1. warm\n2. cold\nBye')
+})
+
+it.each([
+  '<ul><li>',
+  '<style ',
+  '<a href="x">',
+  '<a ',
+  '<img alt="',
+  ' href="x"',
+  ' alt="',
+  '&nbsp;',
+  '<',
+])('comes to the end of a page that is full of “%s”', (part) => {
+  expect(plainText(`Hi <a <img${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
+})

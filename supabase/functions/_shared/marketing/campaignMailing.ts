@@ -14,15 +14,17 @@ interface CampaignContent {
 /** A campaign as the sender takes it: who writes, what, and from where. */
 export async function campaignMailing(host: FunctionHost, campaign: CampaignContent) {
   const db = asService(host)
-  const [settings, sender] = await Promise.all([
+  const of = { p_workspace_id: campaign.workspace_id }
+  const [settings, sender, company] = await Promise.all([
     db.from('heraldo_settings').select().eq('workspace_id', campaign.workspace_id).maybeSingle(),
-    db.rpc('heraldo_sender', { p_workspace_id: campaign.workspace_id }).single(),
+    db.rpc('heraldo_sender', of).single(),
+    db.rpc('heraldo_company', of),
   ])
   const data = dataOf(settings)
   return {
     ...dataOf(sender),
     subject: campaign.subject ?? '',
     ...(await embedPictures(host, renderEmailHtml(campaign))),
-    footer: [data?.company_name, data?.company_address].filter(Boolean).join('\n') || null,
+    footer: [dataOf(company), data?.company_address].filter(Boolean).join('\n') || null,
   }
 }

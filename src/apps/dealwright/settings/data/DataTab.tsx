@@ -19,6 +19,7 @@ import { CrmView } from '../../parts/CrmView.tsx'
 import { useCrm } from '../../records/crm.ts'
 import { SettingsSection } from '../SettingsSection.tsx'
 import { DeletedDeals } from './DeletedDeals.tsx'
+import { MergedRecords } from './MergedRecords.tsx'
 import { MultiFileImportPanel } from './MultiFileImportPanel.tsx'
 
 export default function DataTab() {
@@ -52,6 +53,7 @@ function LoadedDataTab() {
       </SettingsSection>
       <MultiFileImportPanel />
       <DeletedDeals />
+      <MergedRecords />
       {canManage && <ResetSection />}
       {imported && <ImportDialog entity={imported} onClose={() => setImported(undefined)} />}
     </>

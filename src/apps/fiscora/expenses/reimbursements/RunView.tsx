@@ -21,6 +21,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { type Fact, Facts } from '../../kit/Facts.tsx'
 import { RecordHead } from '../../kit/RecordHead.tsx'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { ApprovalPanel } from '../../purchases/approvals/ApprovalPanel.tsx'
 import { usePayingBanks } from '../../trade/PayFromSelect.tsx'
@@ -57,6 +58,7 @@ export function RunView({ run, onOpen }: RunViewProps) {
   const banks = usePayingBanks(run.company_id)
   const details = payoutAccounts.useList(canPost ? run.company_id : null)
   const { reimbursements } = useExpenseAccounts()
+  const askToTakeBack = useTakeBack()
   const [isChoosing, setIsChoosing] = useState(false)
   const [asked, setAsked] = useState<{ id: string; name: string }>()
 
@@ -150,7 +152,14 @@ export function RunView({ run, onOpen }: RunViewProps) {
       label: 'Take back',
       icon: Undo2,
       available: canPost && isPaid,
-      run: () => ask('takeBack', () => setStatus({ id, status: 'cancelled' })),
+      run: async () => {
+        const { title, description, label } = reimbursementRunActionTexts('takeBack', run)
+        const agreed = await askToTakeBack(
+          { title, description, confirmLabel: label },
+          journal_entry_id,
+        )
+        if (agreed) await setStatus({ id, status: 'cancelled', ...agreed })
+      },
     },
     {
       id: 'run.draft',

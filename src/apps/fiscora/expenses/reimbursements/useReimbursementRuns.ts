@@ -9,6 +9,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { type ReimbursableExpense, validateReimbursementRun } from '#lib/expenses/reimbursements.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
 import { readObject } from '#lib/read.ts'
@@ -150,9 +151,14 @@ interface NewRun {
   expenses: readonly ReimbursableExpense[]
 }
 
-export const setStatus = ({ id, status }: { id: string; status: string }) =>
+export const setStatus = ({ id, status, date }: { id: string; status: string; date?: Day }) =>
   changeExpenses(
-    () => callDatabase('ledgra_move_reimbursement_run', { p_id: id, p_status: status }),
+    () =>
+      callDatabase('ledgra_move_reimbursement_run', {
+        p_id: id,
+        p_status: status,
+        ...(date && { p_date: date }),
+      }),
     (run) => (run.status === status ? `Run is ${status}` : 'Decision recorded'),
   )
 

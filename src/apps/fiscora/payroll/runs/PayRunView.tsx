@@ -19,18 +19,20 @@ import type { Sort } from '#core/ui/DataHead.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { sortRows } from '#core/ui/sortRows.ts'
 import { exactSum } from '#lib/number.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { isOutdated } from '#lib/payroll/draft.ts'
 import { peopleById } from '#lib/payroll/people.ts'
-import { counted, matchesSearch } from '#lib/text.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { EntryPapers } from '../../ledger/journal/EntryPapers.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { usePayingBanks } from '../../trade/PayFromSelect.tsx'
@@ -42,6 +44,7 @@ import { downloadPayslip, markSent } from '../files/payslips.ts'
 import { useLeave } from '../leave/leave.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
 import { ApproveDialog } from './ApproveDialog.tsx'
+import { ChangedSince } from './ChangedSince.tsx'
 import { earlierPays } from './earlierPay.ts'
 import { notesOn } from './notesOn.ts'
 import { PayDialog } from './PayDialog.tsx'
@@ -68,6 +71,7 @@ interface PayRunViewProps {
 export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
   const formats = useFinanceFormats()
   const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const { employees, query } = usePayrollEmployees()
   const tables = taxTables.useList(run.company_id)
   const leave = useLeave()
@@ -148,15 +152,18 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         icon: Undo2,
         run: async () => {
           const wasPaid = status === 'paid'
-          const agreed = await confirm({
-            title: wasPaid ? `Take back the payment of ${number}?` : `Take back ${number}?`,
-            description: wasPaid
-              ? 'Its entry is reversed, and the pay is owed again.'
-              : 'Its entry is reversed, and it is a draft again.',
-            confirmLabel: 'Take back',
-          })
+          const agreed = await askToTakeBack(
+            {
+              title: wasPaid ? `Take back the payment of ${number}?` : `Take back ${number}?`,
+              description: wasPaid
+                ? 'Its entry is reversed, and the pay is owed again.'
+                : 'Its entry is reversed, and it is a draft again.',
+              confirmLabel: 'Take back',
+            },
+            wasPaid ? run.payment_entry_id : run.journal_entry_id,
+          )
           if (agreed) {
-            await movePayRun(run, wasPaid ? 'approved' : 'draft', {}, 'Pay run taken back')
+            await movePayRun(run, wasPaid ? 'approved' : 'draft', agreed, 'Pay run taken back')
           }
         },
       },
@@ -284,7 +291,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
 
   const untaxed = exactSum([run.net_total, run.withheld_total, -run.gross_total])
   const figures: [label: string, value: string][] = [
-    ['People', run.employee_count.toLocaleString('en')],
+    ['People', writeFigure(run.employee_count)],
     ['Gross pay', money(run.gross_total)],
     ['Deductions', money(run.withheld_total)],
     ...(untaxed > 0 ? [['Not taxed', money(untaxed)] as [string, string]] : []),
@@ -333,6 +340,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
           ))}
         </Notice>
       )}
+      {!isDraft && known && <ChangedSince run={run} basis={known} canEdit={canEdit} />}
       {isDraft && mayApprove && !canApprove && (
         <Notice className="shrink-0">
           You worked on this pay run, so somebody else approves it.

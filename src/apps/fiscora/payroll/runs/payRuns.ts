@@ -6,7 +6,9 @@ import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
-import type { Day } from '#lib/day.ts'
+import { addDays, type Day } from '#lib/day.ts'
+import { exactSum } from '#lib/number.ts'
+import type { UnsettledPay } from '#lib/payroll/draft.ts'
 import type { PayLineFigures, PayPeriod } from '#lib/payroll/payLine.ts'
 import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../../kit/invalidateFinanceSummaries.ts'
@@ -247,6 +249,60 @@ export async function movePayRun(
   })
   invalidateFinanceSummaries(queryClient)
 }
+
+/** What was settled of a pay run's payslips since, by payslip. */
+export const settledSince = (runId: string, enabled: boolean) =>
+  tableQuery({
+    key: ['fiscora-settled-pay', runId],
+    tables: ['crewden_payroll_adjustments', 'ledgra_pay_run_lines'],
+    enabled,
+    read: async () => {
+      const corrections = await readAll((from, to) =>
+        supabase
+          .from('crewden_payroll_adjustments')
+          .select('id, amount, line:ledgra_pay_run_lines!inner (id, pay_run_id)')
+          .eq('line.pay_run_id', runId)
+          .neq('status', 'rejected')
+          .order('id')
+          .range(from, to),
+      )
+      const settled = new Map<string, number>()
+      for (const { amount, line } of corrections)
+        settled.set(line.id, exactSum([settled.get(line.id) ?? 0, amount]))
+      return settled
+    },
+  })
+
+/** Has the next pay run settle what changed after this one. HR holds it until then. */
+export const settleWithNext = (
+  workspaceId: string,
+  run: PayRun,
+  changes: readonly UnsettledPay[],
+) =>
+  write({
+    run: async () =>
+      dataOf(
+        await supabase
+          .from('crewden_payroll_adjustments')
+          .insert(
+            changes.map(({ line, amount }) => ({
+              workspace_id: workspaceId,
+              employee_id: line.employee_id.replace(/^hr-/, ''),
+              adjustment_type: 'correction',
+              category: 'correction',
+              amount,
+              currency: run.currency,
+              effective_date: addDays(run.pay_period_end, 1),
+              description: `Correction of ${run.run_number}`,
+              corrects_line_id: line.id,
+              status: 'approved',
+            })),
+          )
+          .select('id'),
+      ),
+    changes: ['crewden_payroll_adjustments'],
+    success: 'The next pay run settles it',
+  })
 
 /** Approves what the caller sees, where it is needed at a rate that they typed. */
 export async function approvePayRun(run: PayRun, exchangeRate?: number | null): Promise<void> {

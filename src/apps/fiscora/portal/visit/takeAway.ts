@@ -57,7 +57,11 @@ export const moveNames: Record<string, string> = {
   invoice: 'Invoice',
   bill: 'Bill',
   payment: 'Payment for',
-  credit: 'Credit for',
+  credit_note: 'Credit for',
+  vendor_credit: 'Credit for',
+  retainer: 'Prepayment for',
+  taken_back: 'Taken back for',
+  void: 'Voided',
   paid_before: 'Paid earlier for',
 }
 

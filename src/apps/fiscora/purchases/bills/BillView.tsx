@@ -7,7 +7,7 @@ import { utcToday } from '#lib/day.ts'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import type { ShowDocument } from '../../trade/DocumentPage.tsx'
 import { DocumentPayments } from '../../trade/DocumentPayments.tsx'
@@ -32,7 +32,7 @@ interface BillViewProps {
 
 export function BillView({ bill: { document, lines }, onClose }: BillViewProps) {
   const formats = useFinanceFormats()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canEdit = useMay('purchases.edit')
   const canPost = useMay('purchases.post')
   const { id, bill_number, currency, status, purchase_order_id, journal_entry_id } = document
@@ -53,12 +53,16 @@ export function BillView({ bill: { document, lines }, onClose }: BillViewProps) 
       icon: Ban,
       available: canPost && status === 'awaiting_payment',
       run: async () => {
-        const agreed = await confirm({
-          title: `Void ${bill_number}?`,
-          description: 'Its entry in the ledger is reversed, and nothing is owed any more.',
-          confirmLabel: 'Void bill',
-        })
-        if (agreed) await moveDocument('bill', id, 'void', { success: 'Bill voided' })
+        const agreed = await askToTakeBack(
+          {
+            title: `Void ${bill_number}?`,
+            description: 'Its entry in the ledger is reversed, and nothing is owed any more.',
+            confirmLabel: 'Void bill',
+          },
+          document.journal_entry_id,
+        )
+        if (agreed)
+          await moveDocument('bill', id, 'void', { details: agreed, success: 'Bill voided' })
       },
     },
     {

@@ -1,18 +1,21 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
+import type { Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { dayOfUse } from '../../sales/credits/credits.ts'
 import { openBillsOf, type VendorCredit } from './vendorCredits.ts'
 
 interface ApplyVendorCreditDialogProps {
   credit: VendorCredit
-  onApply: (billId: string, amount: number) => Promise<unknown>
+  onApply: (use: { bill_id: string; amount: number; date: Day }) => Promise<unknown>
   onClose: () => void
 }
 
@@ -29,6 +32,8 @@ export function ApplyVendorCreditDialog({
   const [chosen, setChosen] = useState<string>()
   const [typed, setTyped] = useState<string>()
   const bill = bills.find(({ id }) => id === chosen) ?? bills[0]
+  const [day, setDay] = useState<Day | null>()
+  const date = day === undefined ? dayOfUse(credit, bill) : day
   const remaining = credit.amount_remaining ?? 0
   const amount =
     typed ?? Math.min(remaining, bill?.amount_due ?? 0).toFixed(bookedDigits(credit.currency))
@@ -38,8 +43,10 @@ export function ApplyVendorCreditDialog({
       description={`Available: ${money(remaining, credit.currency)}`}
       submitLabel="Apply"
       size="sm"
-      canSubmit={bill !== undefined && amount !== ''}
-      onSubmit={async () => void (await onApply(bill!.id, toNumber(amount)))}
+      canSubmit={bill !== undefined && amount !== '' && date !== null}
+      onSubmit={async () =>
+        void (await onApply({ bill_id: bill!.id, amount: toNumber(amount), date: date! }))
+      }
       onClose={onClose}
     >
       <Field label="Bill">
@@ -61,6 +68,9 @@ export function ApplyVendorCreditDialog({
           prefix={credit.currency}
           onChange={setTyped}
         />
+      </Field>
+      <Field label="Date">
+        <DatePicker value={date} onValueChange={setDay} />
       </Field>
     </FormDialog>
   )

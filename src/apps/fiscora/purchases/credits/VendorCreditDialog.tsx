@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { takeBackCredit } from '../../trade/documents.ts'
 import { usesOfVendorCredit, type VendorCredit } from './vendorCredits.ts'
@@ -17,6 +18,7 @@ interface VendorCreditDialogProps {
 /** A credit, and on which bills it was used. */
 export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDialogProps) {
   const formats = useFinanceFormats()
+  const askToTakeBack = useTakeBack()
   const uses = useQuery(usesOfVendorCredit(credit.id)).data ?? []
   const money = (amount: number | null) => formats.money(amount ?? 0, credit.currency)
   const facts = [
@@ -40,7 +42,7 @@ export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDia
         {credit.journal_entry_id && <PostedEntryLink id={credit.journal_entry_id} />}
         {uses.length > 0 && (
           <ul className="divide-y rounded-lg border">
-            {uses.map(({ id, date, amount, bill }) => (
+            {uses.map(({ id, date, amount, bill, journal_entry_id }) => (
               <li key={id} className="flex h-10 items-center gap-4 px-3">
                 <span className="w-28">{formats.day(date)}</span>
                 <Link
@@ -55,7 +57,17 @@ export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDia
                     icon={Undo2}
                     size="icon-sm"
                     label={`Take ${money(amount)} back from ${bill?.bill_number}`}
-                    onClick={() => takeBackCredit(id)}
+                    onClick={async () => {
+                      const agreed = await askToTakeBack(
+                        {
+                          title: `Take back ${money(amount)}?`,
+                          description: 'Its entry is reversed, and the credit can be used again.',
+                          confirmLabel: 'Take back',
+                        },
+                        journal_entry_id,
+                      )
+                      if (agreed) await takeBackCredit(id, agreed)
+                    }}
                   />
                 )}
               </li>

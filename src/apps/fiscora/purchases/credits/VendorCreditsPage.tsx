@@ -220,7 +220,7 @@ export default function VendorCreditsPage() {
       {applied && (
         <ApplyVendorCreditDialog
           credit={applied}
-          onApply={(billId, amount) => applyVendorCredit(applied, billId, amount)}
+          onApply={(use) => applyVendorCredit(applied, use)}
           onClose={() => setApplied(undefined)}
         />
       )}

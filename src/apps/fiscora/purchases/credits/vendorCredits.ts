@@ -4,6 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { amountText } from '#lib/money.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
@@ -63,10 +64,10 @@ export const createVendorCredit = (
 /** Uses a credit on one of its supplier's bills. */
 export const applyVendorCredit = (
   credit: Pick<VendorCredit, 'id' | 'amount_remaining'>,
-  bill_id: string,
-  amount: number,
+  use: { bill_id: string; amount: number; date?: Day },
 ) =>
   changeDocuments(async () => {
+    const { amount } = use
     const remaining = credit.amount_remaining ?? 0
     if (!(amount > 0)) throw new Error('Amount must be greater than zero')
     // Fractions of a cent are what floating point leaves over.
@@ -78,7 +79,7 @@ export const applyVendorCredit = (
     return callDatabase('ledgra_use_credit', {
       p_kind: 'vendor_credit',
       p_id: credit.id,
-      p_use: { bill_id, amount } as Json,
+      p_use: use as Json,
     })
   }, 'Credit applied')
 
@@ -103,7 +104,7 @@ export const openBillsOf = (companyId: string | null, contactId: string | null) 
       dataOf(
         await supabase
           .from('ledgra_bills')
-          .select('id, bill_number, amount_due, currency')
+          .select('id, bill_number, issue_date, amount_due, currency')
           .eq('company_id', companyId!)
           .eq('contact_id', contactId!)
           .in('status', ['awaiting_payment', 'partial'])
@@ -124,7 +125,7 @@ export const usesOfVendorCredit = (creditId: string) =>
       dataOf(
         await supabase
           .from('ledgra_credit_uses')
-          .select('id, date, amount, bill:ledgra_bills (id, bill_number)')
+          .select('id, date, amount, journal_entry_id, bill:ledgra_bills (id, bill_number)')
           .eq('vendor_credit_id', creditId)
           .order('created_at')
           .order('id')

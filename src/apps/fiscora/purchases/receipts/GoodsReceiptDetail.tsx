@@ -6,7 +6,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { Facts } from '../../kit/Facts.tsx'
 import { RecordHead } from '../../kit/RecordHead.tsx'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { entryAddress } from '../../ledger/journal/useEntryPlace.ts'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { type GoodsReceipt, takeBackReceipt } from './goodsReceipts.ts'
@@ -21,7 +21,7 @@ const figures = 'text-right tabular-nums'
 
 export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps) {
   const formats = useFinanceFormats()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canPost = useMay('purchases.post')
   const { paperCommand, paperDialog } = usePaper('goods_receipt')
   const { id, grn_number, status, po_currency, journal_entry_id } = receipt
@@ -53,12 +53,15 @@ export function GoodsReceiptDetail({ receipt, onClose }: GoodsReceiptDetailProps
               label: 'Take back',
               icon: Undo2,
               run: async () => {
-                const agreed = await confirm({
-                  title: `Take back ${grn_number}?`,
-                  description: 'The goods leave stock again at the cost at which they came.',
-                  confirmLabel: 'Take back',
-                })
-                if (agreed) await takeBackReceipt(id)
+                const agreed = await askToTakeBack(
+                  {
+                    title: `Take back ${grn_number}?`,
+                    description: 'The goods leave stock again at the cost at which they came.',
+                    confirmLabel: 'Take back',
+                  },
+                  journal_entry_id,
+                )
+                if (agreed) await takeBackReceipt(id, agreed)
               },
             }}
           />

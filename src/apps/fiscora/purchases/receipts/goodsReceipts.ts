@@ -4,6 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import { changeDocuments } from '../../trade/documents.ts'
@@ -115,13 +116,14 @@ export async function postGoodsReceipt(companyId: string, { lines, ...receipt }:
   return posted
 }
 
-export const takeBackReceipt = (id: string) =>
+export const takeBackReceipt = (id: string, details: { date?: Day } = {}) =>
   changeDocuments(
     () =>
       callDatabase('ledgra_move_document', {
         p_kind: 'goods_receipt',
         p_id: id,
         p_status: 'cancelled',
+        p_details: details,
       }),
     'Goods receipt taken back',
   )

@@ -11,6 +11,7 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { type Fact, Facts } from '../../kit/Facts.tsx'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { changeDocuments } from '../../trade/documents.ts'
 import { usePayingBanks } from '../../trade/PayFromSelect.tsx'
@@ -37,6 +38,7 @@ const deleteRun = (id: string) =>
 export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
   const formats = useFinanceFormats()
   const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canEdit = useMay('purchases.edit')
   const canPost = useMay('purchases.post')
   const banks = usePayingBanks(run.company_id)
@@ -69,12 +71,15 @@ export function PaymentRunView({ run, onClose }: PaymentRunViewProps) {
         label: 'Take back',
         icon: Undo2,
         run: async () => {
-          const agreed = await confirm({
-            title: `Take back ${number}?`,
-            description: 'Its entry is reversed, and its bills are open again.',
-            confirmLabel: 'Take back',
-          })
-          if (agreed) await movePaymentRun(id, 'void', 'Payment run taken back')
+          const agreed = await askToTakeBack(
+            {
+              title: `Take back ${number}?`,
+              description: 'Its entry is reversed, and its bills are open again.',
+              confirmLabel: 'Take back',
+            },
+            run.journal_entry_id,
+          )
+          if (agreed) await movePaymentRun(id, 'void', 'Payment run taken back', agreed)
         },
       },
     hasFile &&

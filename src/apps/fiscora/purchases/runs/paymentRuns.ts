@@ -5,6 +5,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
 export type PaymentRun = Row<'ledgra_payment_runs'>
@@ -124,10 +125,20 @@ export const savePaymentRun = async (
     isPaid ? 'Bills paid' : 'Payment run saved',
   )) as unknown as PaymentRun
 
-export const movePaymentRun = (id: string, status: string, success: string) =>
+export const movePaymentRun = (
+  id: string,
+  status: string,
+  success: string,
+  details: { date?: Day } = {},
+) =>
   changeDocuments(
     () =>
-      callDatabase('ledgra_move_document', { p_kind: 'payment_run', p_id: id, p_status: status }),
+      callDatabase('ledgra_move_document', {
+        p_kind: 'payment_run',
+        p_id: id,
+        p_status: status,
+        p_details: details,
+      }),
     success,
   )
 

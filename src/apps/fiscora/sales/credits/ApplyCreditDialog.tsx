@@ -1,14 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits, smallestAmount } from '#lib/currency.ts'
+import type { Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { applyCredit, type Credit, openInvoicesOf } from './credits.ts'
+import { applyCredit, type Credit, dayOfUse, openInvoicesOf } from './credits.ts'
 
 interface CreditDialogProps {
   credit: Credit
@@ -30,6 +32,8 @@ export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
   const due = invoice?.amount_due ?? 0
   const amount = typed ?? Math.min(credit.amount_remaining, due).toFixed(digits)
   const value = toNumber(amount)
+  const [day, setDay] = useState<Day | null>()
+  const date = day === undefined ? dayOfUse(credit, invoice) : day
   const mistake =
     value > credit.amount_remaining + spare
       ? 'Amount exceeds available credit.'
@@ -42,8 +46,10 @@ export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
       description={`Available: ${money(credit.amount_remaining, credit.currency)}`}
       submitLabel="Apply"
       size="sm"
-      canSubmit={Boolean(invoice) && value > 0 && !mistake}
-      onSubmit={async () => void (await applyCredit(credit, invoice!.id, value))}
+      canSubmit={Boolean(invoice && date) && value > 0 && !mistake}
+      onSubmit={async () =>
+        void (await applyCredit(credit, { invoice_id: invoice!.id, amount: value, date: date! }))
+      }
       onClose={onClose}
     >
       <Field label="Invoice">
@@ -65,6 +71,9 @@ export function ApplyCreditDialog({ credit, onClose }: CreditDialogProps) {
           prefix={credit.currency}
           onChange={setTyped}
         />
+      </Field>
+      <Field label="Date">
+        <DatePicker value={date} onValueChange={setDay} />
       </Field>
     </FormDialog>
   )

@@ -3,7 +3,7 @@ import { Trash2 } from 'lucide-react'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { EntryAmount } from '../../ledger/journal/EntryAmount.tsx'
 import { takeBackCredit } from '../../trade/documents.ts'
 import { type Credit, usesOf } from './credits.ts'
@@ -11,7 +11,7 @@ import { type Credit, usesOf } from './credits.ts'
 /** On which invoices a credit was used, and what was paid back. Each can be taken back. */
 export function CreditUses({ credit }: { credit: Credit }) {
   const { day, money } = useFinanceFormats()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canPost = useMay('sales.post')
   const { data: uses = [] } = useQuery(usesOf(credit))
   if (uses.length === 0) return null
@@ -41,12 +41,15 @@ export function CreditUses({ credit }: { credit: Credit }) {
                   size="icon-sm"
                   label={`Take back ${amount}`}
                   onClick={async () => {
-                    const agreed = await confirm({
-                      title: `Take back ${amount}?`,
-                      description: 'Its entry is reversed, and the credit can be used again.',
-                      confirmLabel: 'Take back',
-                    })
-                    if (agreed) await takeBackCredit(use.id)
+                    const agreed = await askToTakeBack(
+                      {
+                        title: `Take back ${amount}?`,
+                        description: 'Its entry is reversed, and the credit can be used again.',
+                        confirmLabel: 'Take back',
+                      },
+                      use.journal_entry_id,
+                    )
+                    if (agreed) await takeBackCredit(use.id, agreed)
                   }}
                 />
               )}

@@ -1,9 +1,11 @@
 import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { bookedDigits, smallestAmount } from '#lib/currency.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -26,11 +28,13 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
   const [reference, setReference] = useState('')
   const bank = chosen ?? usualBank(banks, credit.currency)?.id
   const value = toNumber(amount)
+  const [date, setDate] = useState<Day | null>(localToday())
   const isTooMuch = value > credit.amount_remaining + smallestAmount(credit.currency)
   const refund = async () => {
     await refundCredit(credit, {
       bank_account_id: bank!,
       amount: value,
+      date: date!,
       ...(reference.trim() && { reference: reference.trim() }),
     })
   }
@@ -40,7 +44,7 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
       description={`Available: ${money(credit.amount_remaining, credit.currency)}`}
       submitLabel="Refund"
       size="sm"
-      canSubmit={Boolean(bank) && value > 0 && !isTooMuch}
+      canSubmit={Boolean(bank && date) && value > 0 && !isTooMuch}
       onSubmit={refund}
       onClose={onClose}
     >
@@ -58,6 +62,9 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
           prefix={credit.currency}
           onChange={setAmount}
         />
+      </Field>
+      <Field label="Paid on">
+        <DatePicker value={date} onValueChange={setDate} />
       </Field>
       <Field label="Reference" optional>
         <Input value={reference} placeholder="Check #, ACH ref…" onValueChange={setReference} />

@@ -4,6 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { smallestAmount } from '#lib/currency.ts'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 
 export type CreditKind = 'credit_note' | 'retainer'
@@ -16,12 +17,18 @@ export interface Credit {
   contact_id: string | null
   status: string
   currency: string
+  issue_date: Day
   amount_remaining: number
+  journal_entry_id: string | null
 }
 
 /** The smallest amount doesn't count: it is what rounding leaves. */
 export const isAvailable = ({ status, amount_remaining, currency }: Credit) =>
   status === 'open' && amount_remaining > smallestAmount(currency)
+
+/** A credit can be used on a document once both exist. */
+export const dayOfUse = (credit: { issue_date: Day }, paper?: { issue_date: Day }): Day =>
+  paper && paper.issue_date > credit.issue_date ? paper.issue_date : credit.issue_date
 
 const use = (credit: Credit, entry: object, success: string) =>
   changeDocuments(
@@ -34,21 +41,30 @@ const use = (credit: Credit, entry: object, success: string) =>
     success,
   )
 
-export const applyCredit = (credit: Credit, invoice_id: string, amount: number) =>
-  use(credit, { invoice_id, amount }, 'Credit applied to invoice')
+export const applyCredit = (
+  credit: Credit,
+  entry: { invoice_id: string; amount: number; date?: Day },
+) => use(credit, entry, 'Credit applied to invoice')
 
 export const refundCredit = (
   credit: Credit,
-  entry: { bank_account_id: string; amount: number; reference?: string },
+  entry: { bank_account_id: string; amount: number; date?: Day; reference?: string },
 ) => use(credit, entry, 'Refund recorded')
 
 export const moveCredit = (
   { kind, id }: Pick<Credit, 'kind' | 'id'>,
   status: string,
   success: string,
+  details: { date?: Day } = {},
 ) =>
   changeDocuments(
-    () => callDatabase('ledgra_move_document', { p_kind: kind, p_id: id, p_status: status }),
+    () =>
+      callDatabase('ledgra_move_document', {
+        p_kind: kind,
+        p_id: id,
+        p_status: status,
+        p_details: details,
+      }),
     success,
   )
 
@@ -62,7 +78,7 @@ export const openInvoicesOf = (companyId: string | null, contactId: string | nul
       dataOf(
         await supabase
           .from('ledgra_invoices')
-          .select('id, invoice_number, amount_due, currency, exchange_rate, due_date')
+          .select('id, invoice_number, issue_date, amount_due, currency, exchange_rate, due_date')
           .eq('company_id', companyId!)
           .eq('contact_id', contactId!)
           .in('status', ['sent', 'viewed', 'partial'])

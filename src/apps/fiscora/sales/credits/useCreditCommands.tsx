@@ -2,7 +2,7 @@ import { Ban, FileCheck, LockOpen, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import type { Command } from '#core/ui/commands.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { ApplyCreditDialog } from './ApplyCreditDialog.tsx'
 import { type Credit, isAvailable, moveCredit } from './credits.ts'
 import { RefundCreditDialog } from './RefundCreditDialog.tsx'
@@ -10,7 +10,7 @@ import { RefundCreditDialog } from './RefundCreditDialog.tsx'
 /** What can be done with a credit, the likeliest last, and the dialogs that this opens. */
 export function useCreditCommands() {
   const canPost = useMay('sales.post')
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const [shown, setShown] = useState<{ credit: Credit; use: 'apply' | 'refund' }>()
   const close = () => setShown(undefined)
 
@@ -23,12 +23,15 @@ export function useCreditCommands() {
         icon: Ban,
         destructive: true,
         run: async () => {
-          const agreed = await confirm({
-            title: `Void ${number}?`,
-            description: 'Its entry in the ledger is reversed, and there is nothing left to use.',
-            confirmLabel: 'Void',
-          })
-          if (agreed) await moveCredit(credit, 'void', `${number} voided`)
+          const agreed = await askToTakeBack(
+            {
+              title: `Void ${number}?`,
+              description: 'Its entry in the ledger is reversed, and there is nothing left to use.',
+              confirmLabel: 'Void',
+            },
+            credit.journal_entry_id,
+          )
+          if (agreed) await moveCredit(credit, 'void', `${number} voided`, agreed)
         },
       },
       status === 'draft' && {

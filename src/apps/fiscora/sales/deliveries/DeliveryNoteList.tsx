@@ -12,6 +12,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { useConfirmOn } from '../../kit/useConfirmOn.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { deliveryNoteCommands } from './deliveryNoteCommands.ts'
@@ -30,6 +31,7 @@ export function DeliveryNoteList() {
   const { day, money } = useFinanceFormats()
   const { open } = useFrame()
   const confirm = useConfirm()
+  const confirmOn = useConfirmOn()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const { paperCommand, paperDialog } = usePaper('delivery_note')
@@ -111,7 +113,15 @@ export function DeliveryNoteList() {
         onOpen={({ id }) => open(`delivery-notes/${id}`)}
         rowCommands={(note) => [
           paperCommand(note.id, note.note_number),
-          ...deliveryNoteCommands(note, { canEdit, canPost, money, confirm, open }).toReversed(),
+          ...deliveryNoteCommands(note, {
+            canEdit,
+            canPost,
+            money,
+            day,
+            confirm,
+            confirmOn,
+            open,
+          }).toReversed(),
         ]}
         empty={
           <NoRows

@@ -15,6 +15,7 @@ import { Facts } from '../../kit/Facts.tsx'
 import { useLeaveGuard } from '../../kit/leaving.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
+import { useConfirmOn } from '../../kit/useConfirmOn.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { warehouses } from '../../trade/choices.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
@@ -35,6 +36,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
   const { day, figure, money } = useFinanceFormats()
   const { open } = useFrame()
   const confirm = useConfirm()
+  const confirmOn = useConfirmOn()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const { rows: stores } = warehouses.useList(companyId)
@@ -69,7 +71,16 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
     run: save,
   }
   useCommands([keep])
-  const steps = deliveryNoteCommands(note, { canEdit, canPost, money, confirm, open, before: save })
+  const steps = deliveryNoteCommands(note, {
+    canEdit,
+    canPost,
+    money,
+    day,
+    confirm,
+    confirmOn,
+    open,
+    before: save,
+  })
   const commands = [paperCommand(note.id, note.note_number), ...steps]
   const value = (key: 'carrier' | 'tracking_number') => (typed[key] ?? note[key] ?? '') as string
   const facts: [string, React.ReactNode][] = [

@@ -3,14 +3,22 @@ import { Truck } from 'lucide-react'
 import { useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { type Day, localToday } from '#lib/day.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirmOn } from '../../kit/useConfirmOn.tsx'
 import { useWarehouses, WarehousePicker } from '../../stock/kit/pickers.tsx'
-import { deliverInvoice, undeliveredGoods } from './deliveryNotes.ts'
+import { countedSince, deliverInvoice, undeliveredGoods } from './deliveryNotes.ts'
+
+interface UndeliveredGoodsProps {
+  invoiceId: string
+  issuedOn: Day
+}
 
 /** Says which goods an invoice hasn't taken out of stock, and does it. */
-export function UndeliveredGoods({ invoiceId }: { invoiceId: string }) {
-  const { figure } = useFinanceFormats()
+export function UndeliveredGoods({ invoiceId, issuedOn }: UndeliveredGoodsProps) {
+  const { day: writeDay, figure } = useFinanceFormats()
+  const confirmOn = useConfirmOn()
   const canPost = useMay('sales.post')
   const { active, usual } = useWarehouses()
   const [chosen, setWarehouse] = useState<string>()
@@ -44,7 +52,19 @@ export function UndeliveredGoods({ invoiceId }: { invoiceId: string }) {
                 id: 'invoice.deliver',
                 label: 'Deliver',
                 icon: Truck,
-                run: () => deliverInvoice(invoiceId, warehouse),
+                run: async () => {
+                  const today = localToday()
+                  const day = await confirmOn({
+                    title: 'Deliver these goods?',
+                    description: 'They leave the stock, and what they cost is booked on this day.',
+                    label: 'Left on',
+                    day: issuedOn < today ? issuedOn : today,
+                    warn: countedSince('invoice', invoiceId, writeDay),
+                    confirmLabel: 'Deliver',
+                    destructive: false,
+                  })
+                  if (day) await deliverInvoice(invoiceId, warehouse, day)
+                },
               }}
             />
           </>

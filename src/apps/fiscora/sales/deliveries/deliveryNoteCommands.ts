@@ -1,10 +1,17 @@
 import { Ban, CheckCheck, FileText, PackageCheck, PackageOpen, Truck } from 'lucide-react'
 import type { Command } from '#core/ui/commands.ts'
 import type { Icon } from '#core/ui/icon.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import type { useConfirm } from '../../kit/useConfirm.ts'
+import type { useConfirmOn } from '../../kit/useConfirmOn.tsx'
 import { makeNextDocument } from '../../trade/documents.ts'
-import { type DeliveryNote, moveDeliveryNote, shipDeliveryNote } from './deliveryNotes.ts'
+import {
+  countedSince,
+  type DeliveryNote,
+  moveDeliveryNote,
+  shipDeliveryNote,
+} from './deliveryNotes.ts'
 
 /** What is asked before each step. */
 export function deliveryNoteConfirmText(kind: string, number: string) {
@@ -53,7 +60,9 @@ interface Options {
   canEdit: boolean
   canPost: boolean
   money: (amount: number) => string
+  day: (day: Day) => string
   confirm: ReturnType<typeof useConfirm>
+  confirmOn: ReturnType<typeof useConfirmOn>
   /** Opens any place of the app. */
   open: (place: string) => void
   /** Keeps what was typed, before the note goes on. */
@@ -63,7 +72,7 @@ interface Options {
 /** The steps that a note can take where it stands, the likeliest last. */
 export function deliveryNoteCommands(
   note: DeliveryNote,
-  { canEdit, canPost, money, confirm, open, before }: Options,
+  { canEdit, canPost, money, day: writeDay, confirm, confirmOn, open, before }: Options,
 ): Command[] {
   const { id, note_number: number, status, invoice_id } = note
   const step = (kind: string, label: string, icon: Icon, run: () => unknown): Command => ({
@@ -93,8 +102,23 @@ export function deliveryNoteCommands(
         moveDeliveryNote(id, 'draft', `Unpacked ${number}`),
       ),
     canPost &&
-      status === 'packed' &&
-      step('ship', 'Ship', Truck, () => shipDeliveryNote(note, money)),
+      status === 'packed' && {
+        id: `delivery.ship.${id}`,
+        label: 'Ship',
+        icon: Truck,
+        run: async () => {
+          const day = await confirmOn({
+            ...deliveryNoteConfirmText('ship', number),
+            label: 'Left on',
+            day: note.ship_date ?? localToday(),
+            warn: countedSince('delivery_note', id, writeDay),
+            destructive: false,
+          })
+          if (!day) return
+          await before?.()
+          await shipDeliveryNote(note, day, money)
+        },
+      },
     canEdit &&
       status === 'shipped' &&
       step('delivered', 'Mark delivered', CheckCheck, () =>

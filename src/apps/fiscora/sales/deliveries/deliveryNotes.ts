@@ -4,6 +4,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import { sayClosed } from '../../kit/friendlyErrorMessage.ts'
@@ -95,12 +96,29 @@ export const undeliveredGoods = (invoiceId: string | null) =>
       })) as unknown as UndeliveredGood[],
   })
 
+/** Says which stocktakes have counted these goods since, since they would be missing twice. */
+export const countedSince =
+  (kind: 'invoice' | 'delivery_note', id: string, writeDay: (day: Day) => string) =>
+  async (day: Day): Promise<string | undefined> => {
+    const counts = await callDatabase('ledgra_counted_since', {
+      p_kind: kind,
+      p_id: id,
+      p_date: day,
+    })
+    const [count] = counts
+    return (
+      count &&
+      `These goods were counted on ${writeDay(count.counted_on)} (${count.count_number}). If they were gone by then, they are off the books already.`
+    )
+  }
+
 /** Takes them out of a warehouse, with a delivery note that is shipped at once. */
-export const deliverInvoice = (invoiceId: string, warehouseId: string | null) =>
+export const deliverInvoice = (invoiceId: string, warehouseId: string | null, date: Day) =>
   changeDocuments(
     () =>
       callDatabase('ledgra_deliver_invoice', {
         p_invoice_id: invoiceId,
+        p_date: date,
         ...(warehouseId && { p_warehouse_id: warehouseId }),
       }).catch(sayClosed),
     'Delivered',
@@ -120,7 +138,12 @@ export const makeDeliveryNote = (orderId: string) =>
     'Delivery note created',
   )
 
-export const moveDeliveryNote = (id: string, status: string, success?: string) =>
+export const moveDeliveryNote = (
+  id: string,
+  status: string,
+  success?: string,
+  details: { date?: Day } = {},
+) =>
   changeDocuments(
     async () =>
       noteRow(
@@ -128,6 +151,7 @@ export const moveDeliveryNote = (id: string, status: string, success?: string) =
           p_kind: 'delivery_note',
           p_id: id,
           p_status: status,
+          p_details: details,
         }),
       ),
     success,
@@ -136,9 +160,10 @@ export const moveDeliveryNote = (id: string, status: string, success?: string) =
 /** Ships a note, and says what left the stock with it. */
 export async function shipDeliveryNote(
   { id, note_number }: Pick<NoteRow, 'id' | 'note_number'>,
+  date: Day,
   money: (amount: number) => string,
 ): Promise<void> {
-  const { journal_entry_id } = await moveDeliveryNote(id, 'shipped')
+  const { journal_entry_id } = await moveDeliveryNote(id, 'shipped', undefined, { date })
   // Without these figures it is shipped all the same.
   const { data: moved } = journal_entry_id
     ? await supabase

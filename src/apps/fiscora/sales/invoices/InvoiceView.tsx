@@ -6,7 +6,7 @@ import { utcToday } from '#lib/day.ts'
 import { shownInvoiceStatus } from '#lib/trade/invoiceStatus.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { DocumentPayments } from '../../trade/DocumentPayments.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
@@ -26,7 +26,7 @@ interface InvoiceViewProps {
 
 export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceViewProps) {
   const formats = useFinanceFormats()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const payments = useQuery(paymentsOf(document.id)).data ?? []
@@ -46,12 +46,15 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
       icon: Ban,
       available: canPost && ['sent', 'viewed'].includes(status),
       run: async () => {
-        const agreed = await confirm({
-          title: `Void ${invoice_number}?`,
-          description: 'Its entry in the ledger is reversed, and nothing is owed any more.',
-          confirmLabel: 'Void invoice',
-        })
-        if (agreed) await updateInvoiceStatus(id, 'void')
+        const agreed = await askToTakeBack(
+          {
+            title: `Void ${invoice_number}?`,
+            description: 'Its entry in the ledger is reversed, and nothing is owed any more.',
+            confirmLabel: 'Void invoice',
+          },
+          document.journal_entry_id,
+        )
+        if (agreed) await updateInvoiceStatus(id, 'void', agreed)
       },
     },
     {
@@ -105,7 +108,7 @@ export function InvoiceView({ invoice: { document, lines }, onClose }: InvoiceVi
       commands={commands}
       onClose={() => onClose()}
     >
-      <UndeliveredGoods invoiceId={id} />
+      <UndeliveredGoods invoiceId={id} issuedOn={document.issue_date} />
       <DocumentPayments
         kind="invoice"
         documentId={id}

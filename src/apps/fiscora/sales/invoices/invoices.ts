@@ -1,7 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
-import { addDays, daysBetween, localToday } from '#lib/day.ts'
+import { addDays, type Day, daysBetween, localToday } from '#lib/day.ts'
 import {
   type DocumentRow,
   documentOf,
@@ -14,8 +14,8 @@ import {
 export type FinanceInvoice = DocumentRow<'invoice'>
 
 /** A status is also what posts an invoice, or settles it: see `ledgra_move_document`. */
-export const updateInvoiceStatus = (id: string, status: string) =>
-  moveDocument('invoice', id, status, { success: `Invoice marked as ${status}` })
+export const updateInvoiceStatus = (id: string, status: string, details: { date?: Day } = {}) =>
+  moveDocument('invoice', id, status, { details, success: `Invoice marked as ${status}` })
 
 /** A draft like another invoice, issued today with the same days to pay. */
 export async function duplicateInvoice(companyId: string, id: string): Promise<FinanceInvoice> {

@@ -17,7 +17,7 @@ import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { ExcelExportButton } from '../../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../../reports/kit/exportWorkbook.ts'
@@ -38,7 +38,7 @@ export default function PaymentsReceivedPage() {
   const company = useActiveCompany()
   const formats = useFinanceFormats()
   const { open } = useFrame()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canPost = useMay('sales.post')
   const query = useQuery(paymentsReceived(companyId))
   const stats = useQuery(paymentStats(companyId)).data ?? []
@@ -200,12 +200,15 @@ export default function PaymentsReceivedPage() {
             destructive: true,
             available: canPost,
             run: async () => {
-              const agreed = await confirm({
-                title: 'Delete this payment?',
-                description: 'Its entry is reversed, and the invoice owes the amount again.',
-                confirmLabel: 'Delete payment',
-              })
-              if (agreed) await deleteDocumentPayment('invoice', payment.id)
+              const agreed = await askToTakeBack(
+                {
+                  title: 'Delete this payment?',
+                  description: 'Its entry is reversed, and the invoice owes the amount again.',
+                  confirmLabel: 'Delete payment',
+                },
+                payment.journal_entry_id,
+              )
+              if (agreed) await deleteDocumentPayment('invoice', payment.id, agreed)
             },
           },
         ]}

@@ -11,6 +11,7 @@ import {
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -19,6 +20,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { PageHeader, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { type Day, localToday } from '#lib/day.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -74,6 +76,9 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
   const byId = useMemo(() => new Map(items.map((item) => [item.id, item])), [items])
   const canCount = mayEdit && (status === 'draft' || status === 'in_progress')
   const hidesExpected = blind_count && canCount
+  // What was counted on paper is typed in later, when some of it is sold.
+  const isLate = canCount && localToday() > count.count_date
+  const [countedOn, setCountedOn] = useState<Day | null>(isLate ? count.count_date : null)
   // Only what differs from what is stored, so that others can count the other lines meanwhile.
   const [typed, setTyped] = useState<Typed>({})
   const latest = useRef(typed)
@@ -101,7 +106,7 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
   const save = async () => {
     const sent = Object.values(latest.current)
     const changed = entries()
-    if (changed.length > 0) await saveCountEntries(id, changed)
+    if (changed.length > 0) await saveCountEntries(id, changed, countedOn ?? undefined)
     for (const entry of sent) stored.current.add(entry)
   }
   const saveLatest = useRef(save)
@@ -245,6 +250,23 @@ function CountSheet({ count, lines, onClose }: StocktakeDetailProps & { lines: S
         <Toolbar>
           <SearchField label="Search items to count" value={search} onValueChange={setSearch} />
         </Toolbar>
+      )}
+      {isLate && (
+        <Notice
+          title="When were these goods counted?"
+          actions={
+            <DatePicker
+              aria-label="Counted on"
+              className="w-40"
+              min={count.count_date}
+              max={localToday()}
+              value={countedOn}
+              onValueChange={setCountedOn}
+            />
+          }
+        >
+          What you type is compared with the stock at the end of that day.
+        </Notice>
       )}
       {status === 'approved' && problem && <Notice tone="warning">{problem.message}</Notice>}
       <div className="@container min-h-40 shrink overflow-auto rounded-lg border bg-card">

@@ -6,6 +6,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
+import type { Day } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { changeStock, signed } from '../kit/stock.ts'
 
@@ -81,11 +82,13 @@ export interface CountEntry {
   note: string | null
 }
 
-export const saveCountEntries = (countId: string, entries: CountEntry[]) =>
+/** Lines that were counted on paper say on which day, and are compared with the stock of then. */
+export const saveCountEntries = (countId: string, entries: CountEntry[], countedOn?: Day) =>
   changeStock(() =>
     callDatabase('ledgra_save_count_entries', {
       p_count_id: countId,
       p_entries: entries.map((entry) => ({ ...entry })),
+      ...(countedOn && { p_counted_on: countedOn }),
     }),
   )
 

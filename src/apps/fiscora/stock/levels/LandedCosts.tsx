@@ -22,7 +22,7 @@ import { toNumber } from '#lib/number.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { AccountPicker } from '../../ledger/accounts/AccountPicker.tsx'
 import { EntryLink } from '../kit/EntryLink.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
@@ -151,20 +151,28 @@ export default function LandedCosts() {
   const canPost = useMay('purchases.post')
   const { query } = landedCosts.useList(companyId)
   const receipts = useQuery(postedReceipts(companyId)).data
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const takeBack = (row: LandedCost): Command => ({
     id: `landed-cost.take-back.${row.id}`,
     label: 'Take back',
     icon: Undo2,
     run: async () => {
-      const agreed = await confirm({
-        title: `Take ${money(row.amount)} back?`,
-        description: 'The goods are worth that much less again, and its account has the cost back.',
-        confirmLabel: 'Take back',
-      })
+      const agreed = await askToTakeBack(
+        {
+          title: `Take ${money(row.amount)} back?`,
+          description:
+            'The goods are worth that much less again, and its account has the cost back.',
+          confirmLabel: 'Take back',
+        },
+        row.journal_entry_id,
+      )
       if (!agreed) return
       await changeStock(
-        () => callDatabase('ledgra_take_back_landed_cost', { p_id: row.id }),
+        () =>
+          callDatabase('ledgra_take_back_landed_cost', {
+            p_id: row.id,
+            ...(agreed.date && { p_date: agreed.date }),
+          }),
         'Landed cost taken back',
       )
     },

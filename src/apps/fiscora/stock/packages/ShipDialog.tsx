@@ -1,9 +1,11 @@
 import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import type { FormErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { type Day, localToday } from '#lib/day.ts'
 import { formErrors } from '#lib/fieldIssues.ts'
 import { typedNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -25,10 +27,12 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
   const { active, usual } = useWarehouses()
   const [chosen, setWarehouse] = useState<string>()
   const warehouse = chosen ?? usual
+  const [date, setDate] = useState<Day | null>(localToday())
   const isTracked = Object.values(form).some((value) => value.trim())
   const ship = async (): Promise<FormErrors | undefined> => {
+    const leaves = { warehouse_id: warehouse, ship_date: date }
     if (!isTracked) {
-      await advancePackage(parcel.id, 'shipped', { warehouse_id: warehouse })
+      await advancePackage(parcel.id, 'shipped', leaves)
       return
     }
     const cost = typedNumber(form.cost)
@@ -44,13 +48,14 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
     if (issues.length > 0) {
       return formErrors(issues)
     }
-    await advancePackage(parcel.id, 'shipped', { ...shipment, warehouse_id: warehouse })
+    await advancePackage(parcel.id, 'shipped', { ...shipment, ...leaves })
   }
   return (
     <FormDialog
       title={`Ship ${parcel.package_number}`}
       description="The goods leave the stock with a delivery note. Without a carrier, you hand them over yourself."
       submitLabel="Ship"
+      canSubmit={date !== null}
       onSubmit={ship}
       onClose={onClose}
     >
@@ -59,6 +64,9 @@ export function ShipDialog({ parcel, onClose }: ShipDialogProps) {
           <WarehousePicker value={warehouse} onValueChange={setWarehouse} />
         </Field>
       )}
+      <Field label="Left on">
+        <DatePicker value={date} onValueChange={setDate} />
+      </Field>
       <Field label="Carrier" name="carrier" optional>
         <Input value={form.carrier} onValueChange={set('carrier')} />
       </Field>

@@ -1,4 +1,8 @@
+import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import type { Day } from '#lib/day.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { MoneyPlaceField, useMoneyPlace } from '../../trade/MoneyPlace.tsx'
@@ -14,6 +18,7 @@ export function RefundReturnDialog({ goods, onClose }: RefundReturnDialogProps) 
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
   const place = useMoneyPlace(companyId, goods.currency)
+  const [date, setDate] = useState<Day | null>(goods.return_date)
   return (
     <FormDialog
       title={`Refund ${goods.rma_number}`}
@@ -21,15 +26,18 @@ export function RefundReturnDialog({ goods, onClose }: RefundReturnDialogProps) 
       submitLabel="Refund"
       size="sm"
       onSubmit={async () =>
-        void (await advanceSalesReturn(
-          goods,
-          'refunded',
-          place.bankAccountId ? { bank_account_id: place.bankAccountId } : {},
-        ))
+        void (await advanceSalesReturn(goods, 'refunded', {
+          date,
+          ...(place.bankAccountId && { bank_account_id: place.bankAccountId }),
+        }))
       }
       onClose={onClose}
+      canSubmit={date !== null}
     >
       <MoneyPlaceField place={place} />
+      <Field label="Paid on">
+        <DatePicker value={date} onValueChange={setDate} min={goods.return_date} />
+      </Field>
     </FormDialog>
   )
 }

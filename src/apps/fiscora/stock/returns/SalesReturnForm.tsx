@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -9,6 +10,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { type Day, localToday } from '#lib/day.ts'
 import { tidy, toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -51,6 +53,7 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
   const [returned, setReturned] = useState<Record<string, Returned>>({})
   const [number, setNumber] = useState('')
   const [reason, setReason] = useState('')
+  const [date, setDate] = useState<Day | null>(localToday())
   const [method, setMethod] = useState<keyof typeof refundMethods>('credit_note')
   const change = (id: string, changes: Partial<Returned>) =>
     setReturned((before) => ({ ...before, [id]: { ...(before[id] ?? nothing), ...changes } }))
@@ -58,6 +61,8 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
   const submit = async () => {
     const invoice = invoices.find(({ id }) => id === invoiceId)
     if (!invoice) return { invoice: 'Choose the invoice that the goods were on.' }
+    if (!date) return { date: 'Choose the day on which they came back.' }
+    if (date < invoice.issue_date) return { date: 'The goods were invoiced later.' }
     const lines = (query.data?.lines ?? [])
       .map((line) => {
         const entry = returned[line.id] ?? nothing
@@ -73,6 +78,7 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
       {
         ...(number.trim() && { rma_number: number.trim() }),
         ...(reason.trim() && { reason: reason.trim() }),
+        return_date: date,
         contact_id: invoice.contact_id,
         original_invoice_id: invoice.id,
         refund_method: method,
@@ -108,6 +114,9 @@ export function SalesReturnForm({ onClose }: { onClose: () => void }) {
           onValueChange={setInvoiceId}
           placeholder={invoices.length ? 'Select…' : 'Nothing was invoiced yet'}
         />
+      </Field>
+      <Field label="Came back on" name="date">
+        <DatePicker value={date} onValueChange={setDate} />
       </Field>
       <Field label="RMA number" optional>
         <Input value={number} placeholder="Next in sequence" onValueChange={setNumber} />

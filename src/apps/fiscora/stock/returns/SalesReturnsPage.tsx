@@ -4,7 +4,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useMay } from '../../access/CapabilityGate.tsx'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { useFinanceColumns } from '../../kit/useFinanceColumns.tsx'
 import { InventoryListHeader, InventoryLoadError } from '../kit/InventoryList.tsx'
 import { RefundReturnDialog } from './RefundReturnDialog.tsx'
@@ -25,7 +25,7 @@ const tones = {
 
 export default function SalesReturnsPage() {
   const column = useFinanceColumns()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const query = useSalesReturns()
@@ -78,12 +78,15 @@ export default function SalesReturnsPage() {
       icon: Undo2,
       available: canPost && row.status === 'refunded',
       run: async () => {
-        const agreed = await confirm({
-          title: 'Take this refund back?',
-          description: 'What it booked is reversed, and the return waits for its refund again.',
-          confirmLabel: 'Take refund back',
-        })
-        if (agreed) await takeBackRefund(row)
+        const agreed = await askToTakeBack(
+          {
+            title: 'Take this refund back?',
+            description: 'What it booked is reversed, and the return waits for its refund again.',
+            confirmLabel: 'Take refund back',
+          },
+          null,
+        )
+        if (agreed) await takeBackRefund(row, agreed)
       },
     },
     {

@@ -6,6 +6,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { bookedDigits } from '#lib/currency.ts'
 import type { Json } from '#lib/database.generated.ts'
+import type { Day } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { changeFulfilment } from '../packages/packages.ts'
@@ -49,7 +50,7 @@ export function useReturnableInvoices() {
           await supabase
             .from('ledgra_invoices')
             .select(
-              'id, invoice_number, contact_id, currency, exchange_rate, contact:ledgra_contacts (name)',
+              'id, invoice_number, issue_date, contact_id, currency, exchange_rate, contact:ledgra_contacts (name)',
             )
             .eq('company_id', companyId!)
             .in('status', ['sent', 'viewed', 'partial', 'paid'])
@@ -148,8 +149,9 @@ export const advanceSalesReturn = (
   )
 
 /** The refund's entry is reversed, or the credit note that it drafted is thrown away. */
-export const takeBackRefund = ({ id }: SalesReturn) =>
+export const takeBackRefund = ({ id }: SalesReturn, { date }: { date?: Day }) =>
   changeFulfilment(
-    () => callDatabase('ledgra_take_back_refund', { p_return_id: id }),
+    () =>
+      callDatabase('ledgra_take_back_refund', { p_return_id: id, ...(date && { p_date: date }) }),
     'Refund taken back',
   )

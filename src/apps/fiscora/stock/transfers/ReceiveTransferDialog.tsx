@@ -1,8 +1,11 @@
 import { useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import type { Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useItems } from '../items/useItems.ts'
@@ -18,6 +21,7 @@ export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDial
   const { items } = useItems()
   const { figure, cost } = useFinanceFormats()
   const [typed, setTyped] = useState<Record<string, string>>({})
+  const [date, setDate] = useState<Day | null>(transfer.transfer_date)
   const receive = async () => {
     await receiveTransfer(
       transfer.id,
@@ -25,6 +29,7 @@ export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDial
         line_id: id,
         quantity_received: typed[id] ? toNumber(typed[id]) : quantity,
       })),
+      date!,
     )
   }
   return (
@@ -32,11 +37,14 @@ export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDial
       title="Receive transfer"
       description="Confirm received quantities. Any shortage stays in the in-transit account so it can be cleared with an inventory adjustment."
       submitLabel="Confirm receipt"
-      canSubmit={Boolean(query.data?.length)}
+      canSubmit={Boolean(query.data?.length && date)}
       size="lg"
       onSubmit={receive}
       onClose={onClose}
     >
+      <Field label="Arrived on">
+        <DatePicker value={date} onValueChange={setDate} min={transfer.transfer_date} />
+      </Field>
       <div className="col-span-full">
         <QueryView query={query} failure="The transfer could not be loaded.">
           {(lines) => (

@@ -5,6 +5,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
+import type { Day } from '#lib/day.ts'
 import { changeStock } from '../kit/stock.ts'
 
 export type StockTransfer = Row<'ledgra_stock_transfers'>
@@ -61,12 +62,14 @@ export const issueTransfer = (
 export const receiveTransfer = (
   transferId: string,
   lines: { line_id: string; quantity_received: number }[],
+  date: Day,
 ) =>
   changeStock(
     async () =>
       (await callDatabase('ledgra_receive_transfer', {
         p_transfer_id: transferId,
         p_lines: lines,
+        p_date: date,
       })) as unknown as StockTransfer,
     ({ transfer_number }) => `Transfer ${transfer_number} received`,
   )

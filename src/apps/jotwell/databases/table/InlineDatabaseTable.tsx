@@ -69,7 +69,7 @@ interface InlineDatabaseTableProps {
 
 /** The table of a page. One field, laid over the active cell, takes all keys, also of input methods. */
 export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineDatabaseTableProps) {
-  const { rows, properties, linked, writeCells, addRows, changeOptions } = table
+  const { properties, linked, writeCells, addRows, changeOptions } = table
   const changeCalc = useCallback(
     (each: PropertyRecord, summary: string) => void changeOptions(each, { summary }),
     [changeOptions],
@@ -78,10 +78,11 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const field = useRef<HTMLInputElement>(null)
   const body = useRef<HTMLDivElement>(null)
-  const grid = useCellGrid(rows, properties)
-  const { active, block, place } = grid
   const [typed, setTyped] = useState<string>()
   const [panel, setPanel] = useState<string>()
+  const isWriting = typed !== undefined || panel !== undefined
+  const grid = useCellGrid(table.rows, properties, isWriting)
+  const { rows, active, block, place } = grid
   const [dialog, setDialog] = useState<{ property?: PropertyRecord; place?: number }>()
   const [menu, setMenu] = useState<{
     rowId: string
@@ -158,19 +159,10 @@ export function InlineDatabaseTable({ table, view, canEdit, onOpenRow }: InlineD
     return next === undefined ? place : put(next)
   }
   useOnLeave(finish)
-  const finishLost = useRef(() => {})
-  finishLost.current = () => {
-    const column = properties.find(({ id }) => id === place?.propertyId)
-    const next = column && typed !== undefined ? readTyped(column, typed) : undefined
-    setTyped(undefined)
-    if (next !== undefined && place!.rowId !== blankRow) {
-      table.changeCell(place!.rowId, column!.id, next)
-    }
-  }
-  // The row can go while somebody types in it. Whoever types is asked whether it comes back.
+  // Only a column goes from under somebody who writes: the row stays until they leave it.
   const isLost = typed !== undefined && !active
   useEffect(() => {
-    if (isLost) finishLost.current()
+    if (isLost) setTyped(undefined)
   }, [isLost])
   /** The cell beside the one that was just written, which may be a new row. */
   const leave = (down: number, right: number) => {

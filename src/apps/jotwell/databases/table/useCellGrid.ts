@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { useHeldRow } from '#core/live/useHeldRow.ts'
 import { rowPlaces } from '#lib/databases/model.ts'
 import { clamp } from '#lib/number.ts'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
@@ -19,9 +20,14 @@ export interface Block {
   right: number
 }
 
-/** Which cells are selected, and how the keys move that. */
-export function useCellGrid(rows: readonly RowRecord[], properties: readonly PropertyRecord[]) {
+/** Which cells are selected, and how the keys move that. A row stays at its place while somebody writes in it. */
+export function useCellGrid(
+  known: readonly RowRecord[],
+  properties: readonly PropertyRecord[],
+  isWriting: boolean,
+) {
   const [places, setPlaces] = useState<{ active: Place; end: Place }>()
+  const rows = useHeldRow(known, isWriting ? places?.active.rowId : undefined)
   const latest = useRef({ rows, properties })
   latest.current = { rows, properties }
 
@@ -54,6 +60,7 @@ export function useCellGrid(rows: readonly RowRecord[], properties: readonly Pro
       right: Math.max(active.column, end.column),
     }
   return {
+    rows,
     place: places?.active,
     active,
     end,

@@ -6,12 +6,12 @@ import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import type { Cells } from '#lib/databases/model.ts'
 import { viewRows } from '#lib/databases/viewRows.ts'
 import { readText } from '#lib/read.ts'
+import { freeName } from '#lib/text.ts'
 import { movedBefore } from '../movedBefore.ts'
 import type { RowRecord } from '../tableRecords.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
 import {
   type DatabaseView,
-  freeName,
   isTitle,
   newView,
   orderProperties,
@@ -94,6 +94,7 @@ export function useTableView(databaseId: string, table: InlineDatabase, canStore
     const known = new Set(stored?.map(({ id }) => id))
     void storeViews(databaseId, next, ({ id }) => !known.has(id), failure)
   }
+  const names = () => views.map(({ name }) => name)
   const insert = (added: DatabaseView, index: number) => {
     put(views.toSpliced(index, 0, added), 'The view could not be added')
     select(added.id)
@@ -103,7 +104,7 @@ export function useTableView(databaseId: string, table: InlineDatabase, canStore
     activeId: view.id,
     select,
     add: (type: ViewType) => {
-      const name = freeName(viewTypes[type].label, views)
+      const name = freeName(viewTypes[type].label, names())
       const added = newView(crypto.randomUUID(), type, name)
       insert({ ...added, ...startingSettings(type, table.properties) }, views.length)
     },
@@ -111,7 +112,7 @@ export function useTableView(databaseId: string, table: InlineDatabase, canStore
     duplicate(id: string) {
       const index = views.findIndex((each) => each.id === id)
       const copied = views[index]!
-      const name = freeName(`${copied.name} copy`, views)
+      const name = freeName(`${copied.name} copy`, names())
       insert({ ...copied, id: crypto.randomUUID(), name }, index + 1)
     },
     remove(id: string) {

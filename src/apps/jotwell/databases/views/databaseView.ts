@@ -114,15 +114,6 @@ export function startingSettings(
   return type === 'timeline' ? { startDatePropertyId: start, endDatePropertyId: end } : {}
 }
 
-/** "Board", or "Board 2" where there is one already. */
-export function freeName(name: string, views: readonly Pick<DatabaseView, 'name'>[]): string {
-  const taken = new Set(views.map((view) => view.name))
-  for (let count = 1; ; count += 1) {
-    const next = count === 1 ? name : `${name} ${count}`
-    if (!taken.has(next)) return next
-  }
-}
-
 export const isTitle = ({ is_title, type }: Pick<PropertyRecord, 'is_title' | 'type'>) =>
   is_title || type === 'title'
 

@@ -1,6 +1,8 @@
+import { useQuery } from '@tanstack/react-query'
 import type { Editor } from '@tiptap/core'
 import { Plus, Trash2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { usualTermsOf } from '#apps/fiscora/public.ts'
 import { ownLine } from '#core/richText/ownLine.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -11,6 +13,7 @@ import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { clamp, numberText, toNumber } from '#lib/number.ts'
 import type { RichNode } from '#lib/richText/document.ts'
@@ -54,8 +57,9 @@ export default function PricingEditor({ open, onClose }: OverlayProps) {
   const rows = useRef<HTMLDivElement>(null)
 
   // Only when it opens: what is typed in it from then on counts.
-  const latest = useRef({ editor, currency })
-  latest.current = { editor, currency }
+  const { data: terms } = useQuery(usualTermsOf(useWorkspace().currentWorkspace?.id))
+  const latest = useRef({ editor, currency, terms, isNew: items.length === 0 })
+  latest.current = { editor, currency, terms, isNew: items.length === 0 }
   useEffect(() => {
     if (!open) return
     const table = latest.current.editor && tableAt(latest.current.editor)
@@ -65,7 +69,13 @@ export default function PricingEditor({ open, onClose }: OverlayProps) {
       setPricingItems(known.items)
       setPricingCurrency(known.currency)
       setPricingTaxRate(known.taxRate)
-    } else setPricingItems((held) => (held.length > 0 ? held : [newItem]))
+    } else if (latest.current.isNew) {
+      // As the books have it.
+      const { currency: usual, taxRate: usualTax } = latest.current.terms ?? {}
+      if (usual) setPricingCurrency(usual)
+      if (usualTax) setPricingTaxRate(usualTax)
+      setPricingItems([newItem])
+    }
   }, [open, setPricingItems, setPricingCurrency, setPricingTaxRate])
 
   const change = (at: number, values: Partial<PricingItem>) =>

@@ -17,6 +17,12 @@ export interface Template {
   content: RichDocument
 }
 
+/** The currency and the usual tax, in percent, of whoever sells. */
+export interface PriceTerms {
+  currency?: string | undefined
+  taxRate?: number | undefined
+}
+
 /**
  * Templates are Markdown files with a few lines about them on top, and these additions:
  *
@@ -26,7 +32,7 @@ export interface Template {
  * - A block of code called `pricing`, or `pricing-20` for 20% tax, is a price table: name | description |
  *   quantity | unit price | discount | "optional".
  */
-export function readTemplate(id: string, text: string): Template {
+export function readTemplate(id: string, text: string, terms: PriceTerms = {}): Template {
   const [, head = '', body = ''] = /^---\n([\s\S]*?)\n---\n([\s\S]*)$/.exec(text) ?? []
   const facts = new Map(
     head.split('\n').map((line) => {
@@ -47,7 +53,10 @@ export function readTemplate(id: string, text: string): Template {
     category: about('category'),
     icon: about('icon'),
     signers,
-    content: { ...document, content: withParts((document.content ?? []).map(priced)) },
+    content: {
+      ...document,
+      content: withParts((document.content ?? []).map((block) => priced(block, terms))),
+    },
   }
 }
 
@@ -63,7 +72,7 @@ const withFields = (document: RichDocument) =>
     },
   }))
 
-function priced(block: RichNode): RichNode {
+function priced(block: RichNode, { currency = 'USD', taxRate }: PriceTerms): RichNode {
   const [, tax] = /^pricing(?:-([\d.]+))?$/.exec(String(block.attrs?.language)) ?? [undefined]
   if (block.type !== 'codeBlock' || !String(block.attrs?.language).startsWith('pricing'))
     return block
@@ -81,7 +90,8 @@ function priced(block: RichNode): RichNode {
       selected: false,
     }
   })
-  return pricingTable(items, 'USD', Number(tax ?? 0))
+  // A template without tax is for what is sold without it.
+  return pricingTable(items, currency, tax ? (taxRate ?? Number(tax)) : 0)
 }
 
 /** Puts the blocks between ":::if …" and ":::" into a part that depends on a variable. */

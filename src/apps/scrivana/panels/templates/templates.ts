@@ -1,5 +1,5 @@
 import { matchesSearch } from '#lib/text.ts'
-import { readTemplate, type Template } from './readTemplate.ts'
+import { type PriceTerms, readTemplate, type Template } from './readTemplate.ts'
 
 /** In the order in which they are listed, the most used ones first. */
 const order = [
@@ -24,9 +24,11 @@ const texts = import.meta.glob<string>('./texts/*.md', {
   import: 'default',
 })
 
-export const templates: readonly Template[] = order.map((id) =>
-  readTemplate(id, texts[`./texts/${id}.md`]!),
-)
+/** A template with the prices of whoever uses it. */
+export const templateWith = (id: string, terms?: PriceTerms): Template =>
+  readTemplate(id, texts[`./texts/${id}.md`]!, terms)
+
+export const templates: readonly Template[] = order.map((id) => templateWith(id))
 
 export const templateCategories = [...new Set(templates.map(({ category }) => category))].sort()
 

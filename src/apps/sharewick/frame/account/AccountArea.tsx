@@ -1,13 +1,14 @@
 import { NavItem } from '#core/frame/NavItem.tsx'
 import { PanelLayout } from '#core/frame/PanelLayout.tsx'
+import { ProfileSettings } from '#core/session/ProfileSettings.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import type { AccountPanelKey } from '../navigation/accountPanels.ts'
 import { AccountNotificationsPanel } from './AccountNotificationsPanel.tsx'
+import { AccountPanel } from './AccountPanel.tsx'
 import { accountSections } from './accountSections.ts'
 import type { NamedCompany } from './companyNames.ts'
 import { InvitationsPanel } from './InvitationsPanel.tsx'
 import { MyFilesPanel } from './MyFilesPanel.tsx'
-import { ProfilePanel } from './ProfilePanel.tsx'
 import type { OpenInCompany } from './useCompanyNotices.ts'
 import { useInvitations } from './useInvitations.ts'
 
@@ -47,7 +48,11 @@ export function AccountArea({ panel, onPanelChange, companies, onNavigateTab }: 
         </nav>
       )}
     >
-      {panel === 'profile' && <ProfilePanel />}
+      {panel === 'profile' && (
+        <AccountPanel title="Profile" description="How colleagues see you, in every workspace.">
+          <ProfileSettings />
+        </AccountPanel>
+      )}
       {panel === 'files' && <MyFilesPanel companies={companies} />}
       {panel === 'invitations' && <InvitationsPanel />}
       {panel === 'notifications' && (

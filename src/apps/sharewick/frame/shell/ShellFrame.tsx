@@ -15,11 +15,13 @@ export function ShellFrame(
       {...props}
       name="Sharewick"
       mark={<ProductMark className="size-5" />}
-      accountItems={accountSections.map(({ key, label, icon }) => (
-        <MenuItem key={key} icon={icon} onClick={() => open(`account/${key}`)}>
-          {label}
-        </MenuItem>
-      ))}
+      accountItems={accountSections
+        .filter(({ key }) => key !== 'profile')
+        .map(({ key, label, icon }) => (
+          <MenuItem key={key} icon={icon} onClick={() => open(`account/${key}`)}>
+            {label}
+          </MenuItem>
+        ))}
     />
   )
 }

@@ -3,6 +3,7 @@ import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import type { Column } from '#core/ui/DataTable.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
@@ -10,12 +11,12 @@ import type { Shareholder } from '../../records/shareholders.ts'
 import { holderTypeOptions } from '../../stakeholders/holderOptions.ts'
 import type { StakeholderType } from '../stakeholderTypes.ts'
 import {
+  fieldsIn,
   findKnownHolders,
   importShareholderRows,
   type RowChoice,
   type RowChoices,
   type ShareholderRecord,
-  shareholderImportFields,
   typeOfRow,
 } from './importShareholders.ts'
 
@@ -31,7 +32,7 @@ interface ShareholderImportDialogProps {
 
 /** Adds the shareholders of a file to the company: all that are new, or none. */
 export function ShareholderImportDialog({ shareholders, onClose }: ShareholderImportDialogProps) {
-  const { companyId } = useEquity()
+  const { companyId, settings } = useEquity()
   const [choices, setChoices] = useState<RowChoices>(new Map())
 
   const columns = useCallback(
@@ -94,7 +95,7 @@ export function ShareholderImportDialog({ shareholders, onClose }: ShareholderIm
     const nameless = records.filter(({ values }) => !values.name).length
     return (
       <Notice tone={open > 0 ? 'warning' : 'info'}>
-        {`${count('new').toLocaleString('en')} will be added, ${count('same').toLocaleString('en')} skipped.`}
+        {`${writeFigure(count('new'))} will be added, ${writeFigure(count('same'))} skipped.`}
         {open > 0 &&
           ` ${plural(open, 'row')} may be people whom the company has: decide in the column “Import”.`}
         {nameless > 0 && ` ${plural(nameless, 'row')} without a name will be called “Unknown”.`}
@@ -106,7 +107,7 @@ export function ShareholderImportDialog({ shareholders, onClose }: ShareholderIm
     <TableImportDialog
       title="Import shareholders"
       noun="row"
-      fields={shareholderImportFields}
+      fields={fieldsIn(settings.currency)}
       columns={columns}
       plan={plan}
       onImport={(records) =>

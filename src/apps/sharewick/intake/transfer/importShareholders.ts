@@ -69,6 +69,14 @@ export const shareholderImportFields = [
   { key: 'notes', label: 'Notes', headers: ['Comment', 'Comments'] },
 ] as const
 
+/** The same, for a company whose amounts are in this currency: those in another one are refused. */
+export const fieldsIn = rememberLast(
+  (currency: string) =>
+    shareholderImportFields.map((field) =>
+      field.key === 'invested_amount' ? { ...field, currency } : field,
+    ) as unknown as typeof shareholderImportFields,
+)
+
 export type ShareholderRecord = TableRecord<(typeof shareholderImportFields)[number]>
 
 /** What the user says about a row: another type, or whether it is someone the company has. */

@@ -2,28 +2,24 @@ import { useRef, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { messageOf } from '#core/data/errors.ts'
 import { refreshTables } from '#core/data/queries.ts'
-import { useAuth } from '#core/session/AuthProvider.tsx'
-import { PasswordField } from '#core/session/PasswordField.tsx'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { AccountPanel } from './AccountPanel.tsx'
+import { useAuth } from './AuthProvider.tsx'
 import { removeAvatar, uploadAvatar } from './avatarPicture.ts'
+import { PasswordField } from './PasswordField.tsx'
 
-export function ProfilePanel() {
-  return (
-    <AccountPanel title="Profile" description="How colleagues see you, in every workspace.">
-      <div className="flex flex-col gap-8">
-        <AvatarSetting />
-        <NameForm />
-        <PasswordForm />
-      </div>
-    </AccountPanel>
-  )
-}
+/** Name, picture and password: how colleagues see somebody, in every workspace. */
+export const ProfileSettings = () => (
+  <div className="flex flex-col gap-8">
+    <AvatarSetting />
+    <NameForm />
+    <PasswordForm />
+  </div>
+)
 
 function AvatarSetting() {
   const { user, profile, updateProfile } = useAuth()

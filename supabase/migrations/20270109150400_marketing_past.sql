@@ -76,7 +76,7 @@ begin
     when p_campaign.former_target is not null and p_campaign.audience_id is null and p_campaign.segment_id is null
       then format('“%s”, whom this was for, no longer exists. Choose other readers.', p_campaign.former_target)
     when not exists (select from public.heraldo_settings where workspace_id = p_campaign.workspace_id
-      and trim(company_name) <> '' and trim(company_address) <> '')
+      and app.heraldo_company(workspace_id) is not null and trim(company_address) <> '')
       then 'Every newsletter must say who writes, and from where. Add your company and its postal address in the settings.'
     -- Taking the request back doesn't undo that somebody else has to agree.
     when v_review.status <> 'approved' or v_review.id is null and p_campaign.needs_approval then 'A review was asked for, and nobody has approved it yet.'
