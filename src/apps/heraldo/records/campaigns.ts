@@ -5,6 +5,7 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { sameCell } from '#lib/databases/mergeCell.ts'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { settledUntil } from '#lib/marketing/rates.ts'
@@ -71,7 +72,7 @@ export const saveCampaign = (
         const change: RowChange<'heraldo_campaigns'> = {
           // An empty text that nobody touched stays as it is stored: it was reviewed like that.
           ...Object.fromEntries(
-            Object.entries(texts).filter(([key, text]) => text !== before[key as 'name']),
+            Object.entries(texts).filter(([key, text]) => !sameCell(text, before[key as 'name'])),
           ),
           ...{ audience_id, segment_id, former_target },
         }
