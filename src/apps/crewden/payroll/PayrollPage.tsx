@@ -47,7 +47,7 @@ export default function PayrollPage() {
           Everyone is paid in finance, with taxes and days without pay worked out there.
         </p>
         {me.runs_payroll && (
-          <Button onClick={() => navigate('/fiscora/pay-runs/runs')}>New pay run</Button>
+          <Button onClick={() => navigate('/fiscora/pay-runs/new')}>New pay run</Button>
         )}
       </div>
       <QueryView
@@ -60,7 +60,7 @@ export default function PayrollPage() {
               description="Each one has a payslip for everyone it pays."
               {...(me.runs_payroll && {
                 actionLabel: 'New pay run',
-                onAction: () => navigate('/fiscora/pay-runs/runs'),
+                onAction: () => navigate('/fiscora/pay-runs/new'),
               })}
             />
           ) : (

@@ -73,6 +73,16 @@ it('leaves room for others when many are written to who wrote first', async () =
   expect(await send(1, () => ({ to: 'phoned@x.example', about: 'ticket' }))).toBe(1)
 })
 
+it('reaches as many people in a day as whoever runs the system says, whoever writes', async () => {
+  await age(100)
+  const people = () => send(9, (i) => ({ to: `said${i}@x.example`, about: `deal ${i}` }))
+  await backend.context.engine.asOwner((db) => db.query('delete from app.people_reached'))
+  await backend.service.rpc('set_people_per_day', { p_most: 4 })
+  expect(await people()).toBe(4)
+  await backend.service.rpc('set_people_per_day', {})
+  expect(await people()).toBe(9)
+})
+
 it('counts the new workspaces of one account together, also those that it deleted', async () => {
   const flooder = await backend.user('flooder')
   let sent = 0
