@@ -68,7 +68,8 @@ it('answers a question from the public desk, and hears the customer again by the
     await route.abort()
   })
   await answer(ann).press('Control+Enter')
-  await ann.page.getByLabel('Name of your company').fill('Northwind')
+  // Before the first letter the workspace gets its name.
+  await ann.page.getByRole('textbox', { name: 'Name of your company' }).fill('Lamps & Co')
   await ann.page.getByRole('button', { name: 'Save and go on' }).click()
   await ann.page.getByText('This was not sent').waitFor()
   await ann.page.unroute('**/rest/v1/assistra_messages*')
