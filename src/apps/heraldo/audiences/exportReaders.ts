@@ -33,7 +33,7 @@ export async function readersFile(workspaceId: string): Promise<string> {
         .from('heraldo_custom_fields')
         .select('id, name')
         .eq('workspace_id', workspaceId)
-        .order('name')
+        .order('label')
         .order('id')
         .range(from, to),
     ),
