@@ -35,8 +35,21 @@ create or replace function app.pactora_revise_contract(p_ids uuid[]) returns voi
 $$;
 
 create or replace function app.pactora_follow_parties() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_document_id constant uuid := (
+  select id from public.scrivana_documents where record_table = 'pactora_contracts' and record_id = coalesce(new.contract_id, old.contract_id));
 begin
-  perform app.pactora_revise_contract(array[new.contract_id, old.contract_id]);
+  perform app.pactora_revise_contract(array[coalesce(new.contract_id, old.contract_id)]);
+  if v_document_id is null then return null; end if;
+  -- They are the recipients of the text, under the same ids, and get their fields there.
+  if tg_op = 'INSERT' then
+    perform public.add_scrivana_recipients(v_document_id, jsonb_build_array(r)) from (
+      select jsonb_array_elements(app.pactora_text(new.contract_id) -> 'recipients') as r) p where r ->> 'id' = new.id::text;
+  elsif tg_op = 'UPDATE' then
+    update public.scrivana_recipients set name = new.name, email = coalesce(new.email, '') where id = new.id;
+  elsif exists (select from public.scrivana_recipients where id = old.id) then
+    perform public.remove_scrivana_recipient(old.id);
+  end if;
+  perform app.refresh_texts('pactora_contracts', array[coalesce(new.contract_id, old.contract_id)]);
   return null;
 end $$;
 
@@ -81,6 +94,9 @@ begin
       select array_agg(n::public.pactora_contracts order by n.id) as told, n.owner_id, e.event, e.details
       from new_rows n join old_rows o using (id) cross join lateral (
         select case
+            when n.status = 'pending_signature' and o.status <> n.status then 'sent'
+            when n.execution_date is not null and o.execution_date is null and n.status <> o.status then 'signed'
+            when o.status = 'pending_signature' and n.status <> o.status then 'not_signed'
             when n.status <> o.status then 'status_changed'
             when n.archived_at is not null and o.archived_at is null then 'archived'
             when n.archived_at is null and o.archived_at is not null then 'restored'

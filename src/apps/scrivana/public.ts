@@ -1,0 +1,10 @@
+import { lazyView } from '#core/ui/lazyView.ts'
+
+/** What other apps may ask of documents. */
+export { readTemplate, type Template as DocumentTemplate } from './panels/templates/readTemplate.ts'
+
+/**
+ * A document written inside another app's record: `<RecordText table="pactora_contracts" recordId={id} … />`. In the
+ * database, `app.hold_texts` opens this for a table.
+ */
+export const RecordText = lazyView(() => import('./inside/RecordText.tsx'))
