@@ -17,8 +17,18 @@ create table app.shared_texts (
   shared_at timestamptz not null default now()
 );
 
+alter table public.pactora_contracts
+  add column is_archived boolean not null generated always as (archived_at is not null) stored,
+  -- The other side, by its first party.
+  add column counterparty text;
+create index on public.pactora_contracts (workspace_id, title, id);
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.workspace_day(p_workspace_id uuid) returns date language sql stable security definer set search_path = '' as $$
+  select (now() at time zone app.workspace_zone(p_workspace_id))::date
+$$;
+
 create or replace function app.money_text(p_company_id uuid, p_amount numeric, p_currency text) returns text
 language sql stable security definer set search_path = '' as $$
   select app.write_money(p_amount, p_currency, settings #>> '{locale,number_format}') from public.ledgra_companies where id = p_company_id
@@ -79,12 +89,16 @@ create or replace function app.pactora_follow_parties() returns trigger language
 declare v_document_id constant uuid := (
   select id from public.scrivana_documents where record_table = 'pactora_contracts' and record_id = coalesce(new.contract_id, old.contract_id));
 begin
-  perform app.pactora_revise_contract(array[coalesce(new.contract_id, old.contract_id)]);
+  update public.pactora_contracts c set revision = revision + 1, counterparty = (
+    select coalesce(nullif(company, ''), name) from public.pactora_parties
+    where contract_id = c.id and role not in ('our_company', 'witness') order by sequence, created_at, id limit 1)
+  where id = coalesce(new.contract_id, old.contract_id);
   if v_document_id is null then return null; end if;
   -- They are the recipients of the text, under the same ids, and get their fields there.
   if tg_op = 'INSERT' then
     perform public.add_scrivana_recipients(v_document_id, jsonb_build_array(r)) from (
       select jsonb_array_elements(app.pactora_text(new.contract_id) -> 'recipients') as r) p where r ->> 'id' = new.id::text;
+    perform app.pactora_seat_parties(new.contract_id);
   elsif tg_op = 'UPDATE' then
     update public.scrivana_recipients set name = new.name, email = coalesce(new.email, '') where id = new.id;
   elsif exists (select from public.scrivana_recipients where id = old.id) then
@@ -124,19 +138,131 @@ begin
             when n.archived_at is not null and o.archived_at is null then 'archived'
             when n.archived_at is null and o.archived_at is not null then 'restored'
             else 'changed' end as event,
-          case when n.status <> o.status then jsonb_build_object('from', o.status, 'to', n.status) else '{}' end || app.changes(
-            o::public.pactora_contracts, n::public.pactora_contracts, 'title', 'description', 'contract_type', 'status', 'priority', 'department',
+          case when n.status <> o.status then jsonb_build_object('from', o.status, 'to', n.status) else '{}' end
+            || jsonb_strip_nulls(jsonb_build_object('by', case when n.status = 'pending_signature' and auth.uid() is null then (
+              select app.person_label(created_by) from public.inkseal_documents where id = n.agreement_id) end))
+            || app.changes(o::public.pactora_contracts, n::public.pactora_contracts, 'title', 'description', 'contract_type', 'priority', 'department',
             'value', 'currency', 'effective_date', 'expiration_date', 'renewal_notice_date', 'notice_period_days', 'auto_renew', 'renewal_terms',
             'jurisdiction', 'governing_law', 'contract_number', 'owner_id', 'tags') as details) e
       where e.details -> 'changes' <> '{}' or e.event <> 'changed'
       group by n.workspace_id, n.owner_id, e.event, e.details
     loop
       -- Without changes to list, app.happened takes nothing to have happened.
-      perform app.happened(v.told, v.event, array[v.owner_id], case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
+      perform app.happened(v.told, v.event,
+        -- Signing is told by the server, and whoever sent it knows.
+        case when v.event = 'sent' then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
     end loop;
   end if;
   return null;
 end $$;
+
+create or replace function public.pactora_figures(p_workspace_id uuid) returns jsonb
+language plpgsql stable set search_path = '' as $$
+declare
+  v_base constant text := app.dealwright_currency(p_workspace_id);
+  v_today constant date := app.workspace_day(p_workspace_id);
+  v_figures jsonb;
+begin
+  with groups as (
+    select status, contract_type, currency, date_trunc('month', created_at)::date as month, count(*) as n, sum(value) as value,
+      count(*) filter (where expiration_date between v_today and v_today + 30) as expiring,
+      sum(value) filter (where expiration_date between v_today and v_today + 90) as ending_value
+    from public.pactora_contracts where workspace_id = p_workspace_id and not is_archived group by 1, 2, 3, 4
+  ), rates as (
+    select currency, app.dealwright_rate(p_workspace_id, currency, v_base, v_today) as rate from (select distinct currency from groups) c
+  ), worth as (
+    select g.*, g.value * rate as worth, ending_value * rate as ending_worth from groups g join rates using (currency)
+  )
+  select jsonb_build_object(
+    'currency', v_base, 'count', coalesce(sum(n), 0), 'value', coalesce(sum(worth), 0),
+    'active', coalesce(sum(n) filter (where status in ('active', 'renewed')), 0),
+    'active_value', coalesce(sum(worth) filter (where status in ('active', 'renewed')), 0),
+    'expiring', coalesce(sum(expiring) filter (where status = 'active'), 0),
+    'ending_value', coalesce(sum(ending_worth) filter (where status = 'active'), 0),
+    'missing', coalesce((select jsonb_agg(currency order by currency) from rates where rate is null and currency in (select currency from groups where value > 0)), '[]'),
+    'statuses', coalesce((select jsonb_object_agg(status, s) from (
+      select status, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by status) t), '{}'),
+    'types', coalesce((select jsonb_object_agg(contract_type, s) from (
+      select contract_type, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by contract_type) t), '{}'),
+    'months', coalesce((select jsonb_agg(jsonb_build_object('month', month, 'count', n, 'value', value) order by month) from (
+      select month, sum(n) as n, coalesce(sum(worth), 0) as value from worth where month > v_today - interval '12 months' group by month) t), '[]'))
+  into v_figures from worth;
+  return v_figures;
+end $$;
+
+select app.offer('public.pactora_figures(uuid)', 'authenticated');
+
+create or replace function public.pactora_import(p_workspace_id uuid, p_rows jsonb) returns int
+language plpgsql set search_path = '' as $$
+declare
+  v_row jsonb;
+  v_count int := 0;
+begin
+  if jsonb_array_length(p_rows) > 500 then
+    raise exception 'These are too many at once: at most 500 can be sent.' using errcode = 'PT413', detail = 'too_many';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  for v_row in select jsonb_array_elements(p_rows) loop
+    perform public.pactora_draw_up(v_row || jsonb_build_object('workspace_id', p_workspace_id),
+      case when v_row ->> 'counterparty' is null then '[]' else jsonb_build_array(jsonb_build_object(
+        'name', v_row ->> 'counterparty', 'company', v_row ->> 'counterparty', 'email', v_row ->> 'email')) end);
+    v_count := v_count + 1;
+  end loop;
+  perform set_config('app.is_quiet', '', true);
+  return v_count;
+end $$;
+
+select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');
+
+create or replace function public.pactora_sign_on_paper(p_contract_id uuid, p_party_ids uuid[], p_attachment_id uuid, p_day date) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.pactora_contracts;
+  v_today constant date := (select app.workspace_day(workspace_id) from public.pactora_contracts where id = p_contract_id);
+begin
+  if not p_contract_id = any (app.open_contracts(array[p_contract_id], true)) then
+    raise exception 'You can''t change this contract, or it no longer exists.' using errcode = '42501';
+  elsif not exists (select from public.pactora_attachments where id = p_attachment_id and contract_id = p_contract_id and kind = 'signed') then
+    raise exception 'Add the scan of the signed contract first.' using errcode = 'PT422', detail = 'no_scan';
+  elsif p_day > v_today or p_day is null then
+    raise exception 'Nobody can have signed on a day that is still to come.' using errcode = 'PT422', detail = 'day';
+  end if;
+  perform app.pactora_let_out(p_contract_id, null);
+  update public.pactora_parties set signing_status = 'signed', signed_at = p_day where contract_id = p_contract_id and id = any (p_party_ids);
+  select * into v from public.pactora_contracts where id = p_contract_id;
+  perform app.happened(v, 'signed_on_paper', array[v.owner_id], jsonb_build_object('message', (
+    select string_agg(name, ', ' order by sequence, created_at) from public.pactora_parties where contract_id = v.id and id = any (p_party_ids))));
+  if exists (select from public.pactora_parties where contract_id = v.id and signing_status <> 'signed') then return; end if;
+  update public.pactora_contracts set execution_date = p_day, effective_date = coalesce(effective_date, p_day),
+    status = case when coalesce(effective_date, p_day) <= v_today then 'active' else 'signed' end
+  where id = v.id;
+end $$;
+
+select app.offer('public.pactora_sign_on_paper(uuid,uuid[],uuid,date)', 'authenticated');
+
+create or replace function public.pactora_mark_viewed(p_party_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  update public.pactora_parties set signing_status = 'viewed', viewed_at = now()
+  where id = p_party_id and signing_status in ('pending', 'notified') and signer_id is null
+    and contract_id = any (app.open_contracts(array[contract_id], true));
+  if not found then raise exception 'Signing itself says who has seen this contract.' using errcode = '42501'; end if;
+end $$;
+
+select app.offer('public.pactora_mark_viewed(uuid)', 'authenticated');
+
+create or replace function public.pactora_link_agreement(p_contract_id uuid, p_agreement_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not p_contract_id = any (app.open_contracts(array[p_contract_id], true)) or not exists (
+    select from public.inkseal_documents a join public.pactora_contracts c using (workspace_id)
+    where a.id = p_agreement_id and c.id = p_contract_id and a.status = 'draft' and app.is_own_agreement(a))
+  then
+    raise exception 'You can''t send this contract, or it no longer exists.' using errcode = '42501';
+  end if;
+  perform app.pactora_let_out(p_contract_id, p_agreement_id);
+end $$;
+
+select app.offer('public.pactora_link_agreement(uuid,uuid)', 'authenticated');
 
 create or replace function app.pactora_let_out(p_contract_id uuid, p_agreement_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -191,7 +317,7 @@ declare
 begin
   select * into v from public.pactora_contracts where agreement_id = new.id for no key update;
   if v.id is null then return null; end if;
-  select (now() at time zone coalesce(timezone, 'UTC'))::date into v_today from public.workspaces where id = v.workspace_id;
+  v_today := app.workspace_day(v.workspace_id);
   if new.status = any ('{sent,pending,in_progress}') then
     update public.pactora_contracts set status = 'pending_signature' where id = v.id and status <> 'pending_signature';
   elsif new.status = 'completed' then
@@ -229,6 +355,84 @@ begin
   end if;
   return new;
 end $$;
+
+create or replace function app.open_templates(p_ids uuid[], p_write boolean) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.pactora_templates
+  where id = any (p_ids) and workspace_id = any (case when p_write then app.my_template_workspaces() else app.my_workspaces() end)
+$$;
+
+create or replace function app.pactora_template_text(p_template_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', name) from public.pactora_templates where id = p_template_id
+$$;
+
+create or replace function app.pactora_follow_template(p_template_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.pactora_templates t set variables = app.names_in(d.content), version = version + (t.updated_at < now() - interval '1 hour')::int
+  from public.scrivana_documents d where t.id = p_template_id and d.record_table = 'pactora_templates' and d.record_id = t.id
+$$;
+
+create or replace function app.names_in(p_content jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(name order by n), '[]') from (
+    select name, min(n) as n from jsonb_path_query(p_content, 'strict $.**?(@."type" == "variable")."attrs"."variableName"') with ordinality v (name, n)
+    group by name) names
+$$;
+
+create or replace function public.pactora_add_template(p_template jsonb, p_content jsonb default null) returns public.pactora_templates
+language plpgsql set search_path = '' as $$
+declare v public.pactora_templates := jsonb_populate_record(null::public.pactora_templates, p_template);
+begin
+  insert into public.pactora_templates (workspace_id, name, description, category_id, contract_type, clause_ids, variables)
+  values (v.workspace_id, trim(v.name), v.description, v.category_id, coalesce(v.contract_type, 'custom'), coalesce(v.clause_ids, '{}'), app.names_in(p_content))
+  returning * into v;
+  perform public.open_record_text('pactora_templates', v.id, p_content);
+  return v;
+end $$;
+
+select app.offer('public.pactora_add_template(jsonb,jsonb)', 'authenticated');
+
+create or replace function public.pactora_copy_template(p_template_id uuid) returns public.pactora_templates
+language sql set search_path = '' as $$
+  select public.pactora_add_template(to_jsonb(t) || jsonb_build_object('name', t.name || ' (Copy)'), (
+    select content from public.scrivana_documents where record_table = 'pactora_templates' and record_id = t.id))
+  from public.pactora_templates t where id = p_template_id
+$$;
+
+select app.offer('public.pactora_copy_template(uuid)', 'authenticated');
+
+create or replace function public.pactora_draw_up(
+  p_contract jsonb, p_parties jsonb default '[]', p_template_id uuid default null, p_content jsonb default null
+) returns public.pactora_contracts language plpgsql set search_path = '' as $$
+declare
+  v public.pactora_contracts := jsonb_populate_record(null::public.pactora_contracts, p_contract);
+  v_content jsonb := p_content;
+begin
+  insert into public.pactora_contracts (workspace_id, owner_id, title, description, contract_type, status, priority, department, tags, custom_fields, value,
+    currency, effective_date, expiration_date, notice_period_days, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number)
+  values (v.workspace_id, coalesce(v.owner_id, auth.uid()), v.title, v.description, coalesce(v.contract_type, 'custom'), coalesce(v.status, 'draft'),
+    coalesce(v.priority, 'medium'), v.department, coalesce(v.tags, '{}'), coalesce(v.custom_fields, '{}'), v.value, coalesce(v.currency, 'USD'),
+    v.effective_date, v.expiration_date, v.notice_period_days, coalesce(v.auto_renew, false), v.renewal_terms, v.jurisdiction, v.governing_law,
+    v.contract_number)
+  returning * into v;
+  insert into public.pactora_parties (contract_id, name, company, email, role, sequence)
+  select v.id, trim(p ->> 'name'), nullif(trim(p ->> 'company'), ''), nullif(lower(trim(p ->> 'email')), ''), coalesce(p ->> 'role', 'counterparty'), n
+  from jsonb_array_elements(app.list(p_parties)) with ordinality e (p, n) where trim(p ->> 'name') <> '';
+  if p_template_id is not null then
+    select content into v_content from public.scrivana_documents where record_table = 'pactora_templates' and record_id = p_template_id;
+    perform app.pactora_count_use(p_template_id);
+  end if;
+  if v_content is not null then
+    perform public.open_record_text('pactora_contracts', v.id, v_content), app.pactora_seat_parties(v.id);
+  end if;
+  select * into v from public.pactora_contracts where id = v.id;
+  return v;
+end $$;
+
+select app.offer('public.pactora_draw_up(jsonb,jsonb,uuid,jsonb)', 'authenticated');
+
+create or replace function app.pactora_count_use(p_template_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.pactora_templates set usage_count = usage_count + 1
+  where id = p_template_id and workspace_id = any (app.my_workspaces('editor'))
+$$;
 
 create or replace function app.pactora_text(p_contract_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
@@ -268,8 +472,23 @@ $$;
 
 create or replace function app.pactora_refresh_text() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.refresh_texts('pactora_contracts', array[new.id]);
+  perform app.refresh_texts(tg_table_name, array[new.id]);
   return null;
+end $$;
+
+create or replace function app.pactora_seat_parties(p_contract_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+begin
+  for v in
+    select distinct on (seat) case role when 'our_company' then 'us' else 'client' end as seat, id
+    from public.pactora_parties where contract_id = p_contract_id and role <> 'witness' order by seat, sequence, created_at, id
+  loop
+    update public.scrivana_documents set
+      content = replace(content::text, format('"recipientId": "%s"', v.seat), format('"recipientId": "%s"', v.id))::jsonb
+    where record_table = 'pactora_contracts' and record_id = p_contract_id and not is_locked
+      and strpos(content::text, format('"recipientId": "%s"', v.seat)) > 0;
+  end loop;
 end $$;
 
 create or replace function app.take_scrivana_document(p_document_id uuid) returns void
@@ -528,3 +747,10 @@ create trigger follow_contract after update of status on public.inkseal_document
   when (new.status <> old.status) execute function app.pactora_follow_agreement();
 create trigger follow_party after update of status on public.inkseal_signers for each row
   when (new.status <> old.status) execute function app.pactora_follow_signer();
+
+select app.hold_texts('public.pactora_templates', 'app.open_templates', 'app.pactora_template_text', 'app.pactora_follow_template');
+create trigger refresh_text after update of name on public.pactora_templates for each row
+  when (new.name <> old.name) execute function app.pactora_refresh_text();
+revoke insert, update on public.pactora_templates from authenticated;
+grant insert (id, workspace_id, name, description, category_id, contract_type, clause_ids, variables, is_active),
+  update (name, description, category_id, contract_type, clause_ids, is_active) on public.pactora_templates to authenticated;

@@ -54,7 +54,7 @@ declare
 begin
   select * into v from public.pactora_contracts where agreement_id = new.id for no key update;
   if v.id is null then return null; end if;
-  select (now() at time zone coalesce(timezone, 'UTC'))::date into v_today from public.workspaces where id = v.workspace_id;
+  v_today := app.workspace_day(v.workspace_id);
   if new.status = any ('{sent,pending,in_progress}') then
     update public.pactora_contracts set status = 'pending_signature' where id = v.id and status <> 'pending_signature';
   elsif new.status = 'completed' then

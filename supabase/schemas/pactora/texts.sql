@@ -38,6 +38,22 @@ $$;
 
 create or replace function app.pactora_refresh_text() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.refresh_texts('pactora_contracts', array[new.id]);
+  perform app.refresh_texts(tg_table_name, array[new.id]);
   return null;
+end $$;
+
+-- In the text of a template the fields belong to "us" and "client", until there are such parties.
+create or replace function app.pactora_seat_parties(p_contract_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+begin
+  for v in
+    select distinct on (seat) case role when 'our_company' then 'us' else 'client' end as seat, id
+    from public.pactora_parties where contract_id = p_contract_id and role <> 'witness' order by seat, sequence, created_at, id
+  loop
+    update public.scrivana_documents set
+      content = replace(content::text, format('"recipientId": "%s"', v.seat), format('"recipientId": "%s"', v.id))::jsonb
+    where record_table = 'pactora_contracts' and record_id = p_contract_id and not is_locked
+      and strpos(content::text, format('"recipientId": "%s"', v.seat)) > 0;
+  end loop;
 end $$;

@@ -36,7 +36,12 @@ const textOf = (text: string) => ({
 async function drawUp(more: object = {}) {
   const row = { workspace_id: workspaceId, title: 'Lease', value: 1200, currency: 'EUR', ...more }
   const contract = await ok(ann.client.from('pactora_contracts').insert(row).select().single())
-  const party = { contract_id: contract.id, name: 'Gil Hart', company: 'Hart Ltd', email: 'gil@x.io' }
+  const party = {
+    contract_id: contract.id,
+    name: 'Gil Hart',
+    company: 'Hart Ltd',
+    email: 'gil@x.io',
+  }
   await ok(ann.client.from('pactora_parties').insert(party).select())
   const place = { p_table: 'pactora_contracts', p_record_id: contract.id }
   const documentId = await ok(ann.client.rpc('open_record_text', place))
@@ -120,7 +125,9 @@ it('lets a contract out only as it was approved, and holds it as it was sent', a
   const byHand = ann.client.from('pactora_contracts').update({ status: 'active' })
   expect((await byHand.eq('id', contract.id)).error?.message).toMatch(/out to be signed/)
   await backend.context.engine.asOwner((db) =>
-    db.query("update public.inkseal_signers set status = 'signed' where document_id = $1", [agreement]),
+    db.query("update public.inkseal_signers set status = 'signed' where document_id = $1", [
+      agreement,
+    ]),
   )
   await move(agreement, 'completed')
   expect(await contractOf(contract.id)).toMatchObject({ status: 'active' })

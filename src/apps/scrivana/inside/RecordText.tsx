@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { FileQuestionMark } from 'lucide-react'
+import { useEffect } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -16,6 +17,10 @@ interface RecordTextProps extends RecordFrame {
   table: string
   recordId: string
   workspaceId: string
+  /** Shows what the names in the text stand for, as its readers and signers see it. */
+  isFilledIn?: boolean
+  /** Opens with the dialog that sends it to be signed. */
+  isSending?: boolean
 }
 
 /** The document of a record; null for readers of one without a text. It is begun when its first writer opens it. */
@@ -31,8 +36,23 @@ export const recordText = (table: string, recordId: string) =>
  * The text of another app's record, written where the record is shown, with all that a document has: versions,
  * comments, signing fields, files. It fills the height of its room.
  */
-export default function RecordText({ table, recordId, workspaceId, ...record }: RecordTextProps) {
-  const ui = useScrivanaUiState()
+export default function RecordText({
+  table,
+  recordId,
+  workspaceId,
+  isFilledIn = false,
+  isSending = false,
+  ...record
+}: RecordTextProps) {
+  // What the record doesn't know is what its writer has to add.
+  const ui = useScrivanaUiState({
+    rightSidebarPanel: 'variables',
+    conditionalPreview: isFilledIn,
+  })
+  const { setSendDialogOpen } = ui
+  useEffect(() => {
+    if (isSending) setSendDialogOpen(true)
+  }, [isSending, setSendDialogOpen])
   useLiveRows(['scrivana_documents'], 'workspace_id', workspaceId)
   const missing = (
     <EmptyState
