@@ -195,9 +195,23 @@ begin
   end if;
   -- Whoever adds a deal has it, if nobody else does.
   if new.owner_id is distinct from v_owner and (tg_op = 'UPDATE' or new.owner_id is distinct from auth.uid()) then
-    perform app.happened(new, 'assigned', app.dealwright_listeners(new.workspace_id, 'assigned', new.owner_id), jsonb_build_object(
-      'from', app.person_label(v_owner), 'to', app.person_label(new.owner_id), 'notice', 'A deal is yours now'));
+    -- Of an update, people hear once for all its deals.
+    perform app.happened(new, 'assigned', case when tg_op = 'INSERT' then app.dealwright_listeners(new.workspace_id, 'assigned', new.owner_id) end,
+      jsonb_build_object('from', app.person_label(v_owner), 'to', app.person_label(new.owner_id), 'notice', 'A deal is yours now'));
   end if;
+  return null;
+end $$;
+
+create or replace function app.dealwright_tell_owners() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.is_quiet() then return null; end if;
+  perform app.notify(array_agg(after::public.dealwright_deals), 'assigned',
+    app.dealwright_listeners(after.workspace_id, 'assigned', after.owner_id),
+    '{"notice": "A deal is yours now", "notices": "%s deals are yours now"}')
+  from after join before using (id)
+  where after.owner_id <> coalesce(before.owner_id, '00000000-0000-0000-0000-000000000000') and after.deleted_at is null
+  group by after.workspace_id, after.owner_id;
   return null;
 end $$;
 

@@ -331,6 +331,14 @@ language sql security definer set search_path = '' as $$
     won_deals = excluded.won_deals, lost_deals = excluded.lost_deals, won_value = excluded.won_value, win_rate = excluded.win_rate
 $$;
 
+create or replace function public.dealwright_snapshot(p_pipeline_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.dealwright_require((select workspace_id from public.dealwright_pipelines where id = p_pipeline_id), 'editor');
+  perform app.dealwright_snapshot_of(p_pipeline_id);
+end $$;
+select app.offer('public.dealwright_snapshot(uuid)', 'authenticated');
+
 -- What each past month was to bring, as it looked when the month began. Months that nobody looked at then are left out.
 create or replace function public.dealwright_forecasts(p_pipeline_id uuid) returns table (month text, expected numeric)
 language plpgsql security definer set search_path = '' as $$

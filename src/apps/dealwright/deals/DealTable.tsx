@@ -245,10 +245,12 @@ export default function DealTable() {
           onValueChange={setOutcome}
           options={outcomes}
         />
-        <span className="text-muted-foreground text-xs tabular-nums">
-          {counted(shown.length, 'deal')} · {money(sumOf(shown, amountOf))} total ·{' '}
-          {money(weighted)} weighted <MissingRates />
-        </span>
+        {query.data !== undefined && (
+          <span className="text-muted-foreground text-xs tabular-nums">
+            {counted(shown.length, 'deal')} · {money(sumOf(shown, amountOf))} total ·{' '}
+            {money(weighted)} weighted <MissingRates />
+          </span>
+        )}
         <div className="ml-auto flex flex-wrap gap-2">
           <Select
             size="sm"
@@ -343,6 +345,7 @@ export default function DealTable() {
             run: () => deleteDeals([deal.id]),
           },
         ]}
+        selectionNote={(rows) => money(sumOf(rows, amountOf))}
         selectionCommands={(rows) => [
           {
             id: 'deals.change',
@@ -361,6 +364,7 @@ export default function DealTable() {
             id: 'deals.delete',
             label: 'Delete',
             icon: Trash2,
+            shortcut: 'Delete',
             destructive: true,
             available: canEdit,
             run: () => deleteDeals(rows.map(rowId)),

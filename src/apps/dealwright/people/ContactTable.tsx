@@ -189,6 +189,7 @@ export function ContactTable({
           id: 'contacts.delete',
           label: 'Delete',
           icon: Trash2,
+          shortcut: 'Delete',
           destructive: true,
           available: canEdit,
           run: () => deleteContacts(rows.map(rowId)),
