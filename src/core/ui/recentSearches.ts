@@ -3,7 +3,7 @@ import { userOnDevice } from '#core/session/userOnDevice.ts'
 import { readList } from '#lib/read.ts'
 
 /** Others at this device have their own. */
-const key = () => `recent-searches-${userOnDevice() ?? ''}`
+const key = () => `recent-searches-${userOnDevice()?.id ?? ''}`
 const most = 6
 
 /** What somebody looked for on this device and then opened, the latest first. */
