@@ -1,3 +1,8 @@
+-- A proposal carries its sender's logo along.
+alter table public.dealwright_deal_shares drop constraint modest_texts;
+alter table public.dealwright_deal_shares add constraint modest_texts check (
+  length(title) <= 1000 and length(description) <= 200000 and length(branding::text) + length(settings::text) <= 220000) not valid;
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function app.dealwright_follow_deal() returns trigger
@@ -86,7 +91,7 @@ begin
   select * into v from public.dealwright_deals where id = p_deal_id and deleted_at is null;
   perform app.dealwright_require(v.workspace_id, 'editor');
   -- The customer's browser shows them as they are: a picture that comes along, and a colour.
-  if coalesce(p_branding ->> 'logoUrl', '') !~ '^(data:image/png;base64,[A-Za-z0-9+/=]+)?$' or length(p_branding ->> 'logoUrl') > 500000 then
+  if coalesce(p_branding ->> 'logoUrl', '') !~ '^(data:image/png;base64,[A-Za-z0-9+/=]+)?$' or length(p_branding ->> 'logoUrl') > 200000 then
     raise exception 'This logo can’t be used. Choose a smaller picture.' using errcode = 'PT422';
   elsif coalesce(p_branding ->> 'accentColor', '#14b8a6') !~ '^#[0-9a-fA-F]{6}$' then
     raise exception 'This is no colour.' using errcode = 'PT422';

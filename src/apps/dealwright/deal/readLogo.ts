@@ -1,4 +1,4 @@
-const [mostWide, mostHigh] = [480, 160]
+const [mostWide, mostHigh] = [320, 96]
 
 /** A picture as a small PNG that travels with the proposal: its customer's browser asks nobody else for it. */
 export async function readLogo(file: File): Promise<string> {
