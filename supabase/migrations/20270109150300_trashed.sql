@@ -5,6 +5,18 @@ select app.stamp('public.pages', '{updated_at,deleted_at}');
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.open_records(p_ids uuid[]) returns table (id uuid, is_open boolean)
+language plpgsql stable set search_path = '' as $$
+declare v_kind text;
+begin
+  for v_kind in select kind from app.kept_records loop
+    return query execute format('select k, exists (select from public.%I r where r.id = k) and %s from app.existing_records(%L, $1) k',
+      v_kind, case v_kind when 'workspaces' then 'nullif(k = any (app.my_workspaces()), false)' else 'true' end, v_kind) using p_ids;
+  end loop;
+end $$;
+
+select app.offer('public.open_records(uuid[])', 'authenticated');
+
 create or replace function app.place_page() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare v_is_moved constant boolean := tg_op = 'INSERT' or new.parent_id is distinct from old.parent_id;

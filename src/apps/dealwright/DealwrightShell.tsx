@@ -160,7 +160,7 @@ export function DealwrightShell() {
           <>
             <PipelineSwitcher />
             {isSample && (
-              <SampleMark>
+              <SampleMark className="mx-2">
                 <Link to="/auth?redirect=/dealwright" className="underline">
                   Sign in
                 </Link>{' '}

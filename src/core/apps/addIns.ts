@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { preferencesOf, setPreference } from '#core/session/preferences.ts'
@@ -68,6 +68,15 @@ const none: string[] = []
 
 /** The items that an administrator has taken out of the marketplace for everyone. */
 export const useDisabledPlugins = (): string[] => useQuery(disabledForAll).data ?? none
+
+/** Has somebody's sidebar begin with an app, as with the one that they were invited from. */
+export async function showFirst(userId: string, id: string): Promise<void> {
+  const { installedAddIns, addinOrder } = await queryClient.fetchQuery(preferencesOf(userId))
+  const before = (ids: string[]) => [...new Set([id, ...ids.map(appIdOf)])]
+  const installed = installedAddIns ? textsIn(installedAddIns) : builtInIds
+  await setPreference(userId, 'installedAddIns', before(installed))
+  await setPreference(userId, 'addinOrder', before(textsIn(addinOrder)))
+}
 
 /** What the signed-in person has in their sidebar, what of it is switched off, and in which order. */
 export function useMarketplaceState() {

@@ -24,8 +24,8 @@ export function Sidebar({ top, foot, isCollapsed, children }: SidebarProps) {
         isCollapsed ? 'w-[calc(3rem+1px)]' : 'w-58',
       )}
     >
-      {top && <div className="p-2">{top}</div>}
       <nav aria-label="Sections" data-tour="sections" className="flex min-h-0 flex-1 flex-col">
+        {top && <div className="p-2">{top}</div>}
         <ScrollArea className="flex-1">
           {/* A long name must not widen what can be scrolled. */}
           <div className={cn('w-0 min-w-full px-2 pb-2', !top && 'pt-2')}>{children}</div>

@@ -19,7 +19,8 @@ interface ViewContentProps {
 
 /**
  * The room of a screen: a column with margins that scrolls as a whole. A screen that scrolls inside
- * is `h-full min-h-0`.
+ * is `h-full min-h-0`. Grids in it follow the room that it has, as in `@2xl/view:grid-cols-2`, and not the window:
+ * larger text and an open sidebar leave less.
  */
 export function ViewContent({
   place,
@@ -32,7 +33,7 @@ export function ViewContent({
   return (
     <div
       className={cn(
-        'relative flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
+        '@container/view relative flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
         // With the room that is kept for the scrollbar both margins are alike, and nothing moves
         // when a longer view brings it.
         hasMargins && 'gap-5 pr-3.5 pb-6 pl-6 [scrollbar-gutter:stable]',

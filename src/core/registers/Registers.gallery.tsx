@@ -1,7 +1,10 @@
 import { Check, Laptop, Undo2 } from 'lucide-react'
-import { useSyncExternalStore } from 'react'
+import { SampleMark } from '#core/live/SampleMark.tsx'
+import { sampleScope } from '#core/live/sampleRows.ts'
+import { SampleSuite } from '#core/ui/gallery/SampleSuite.tsx'
+import { keptEntries } from './keptEntries.ts'
 import { RegisterView } from './RegisterView.tsx'
-import { defineRegister, type RegisterRecords } from './register.ts'
+import { defineRegister } from './register.ts'
 
 interface Loan {
   id: string
@@ -15,46 +18,28 @@ interface Loan {
   tags: string[]
 }
 
-let loans: Loan[] = ['Laptop 14"', 'Access card', 'Company car', 'Tower light'].map((item, i) => ({
-  id: String(i),
-  item,
-  holder: ['Amara Okafor', 'Benedikt Lindqvist-Søndergaard', 'Chidi Eze', 'Dolores Vega'][i]!,
-  status: ['out', 'asked', 'back', 'out'][i]!,
-  value: [1890, 25, 31_400, 640][i]!,
-  currency: i === 2 ? 'EUR' : 'USD',
-  due_on: i === 1 ? null : `2027-0${i + 2}-15`,
-  returned_at: i === 2 ? '2027-01-04T09:30:00Z' : null,
-  tags: i % 2 ? [] : ['insured'],
-}))
-const listeners = new Set<() => void>()
-const set = async (next: Loan[]) => {
-  loans = next
-  for (const listener of listeners) listener()
-}
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
-
-/** In an app this is what `defineRecords` gives. */
-const records: RegisterRecords<Loan> = {
-  scope: 'workspace_id',
-  useList: () => {
-    const rows = useSyncExternalStore(subscribe, () => loans)
-    return { rows, isLoading: false, query: { data: rows, error: null, refetch: () => {} } }
-  },
-  add: (loan: Loan) => set([...loans, { ...loan, id: crypto.randomUUID() }]),
-  update: (change: Loan) =>
-    set(loans.map((loan) => (loan.id === change.id ? { ...loan, ...change } : loan))),
-  remove: (id) => set(loans.filter((loan) => loan.id !== id)),
-}
+const loans: Loan[] = ['Laptop 14"', 'Access card', 'Company car', 'Tower light'].map(
+  (item, i) => ({
+    id: String(i),
+    item,
+    holder: ['Amara Okafor', 'Benedikt Lindqvist-Søndergaard', 'Chidi Eze', 'Dolores Vega'][i]!,
+    status: ['out', 'asked', 'back', 'out'][i]!,
+    value: [1890, 25, 31_400, 640][i]!,
+    currency: i === 2 ? 'EUR' : 'USD',
+    due_on: i === 1 ? null : `2027-0${i + 2}-15`,
+    returned_at: i === 2 ? '2027-01-04T09:30:00Z' : null,
+    tags: i % 2 ? [] : ['insured'],
+  }),
+)
+/** The small lists of an app, here with samples alone. A kind with rules of its own has `defineRecords`. */
+const entries = keptEntries('gallery_entries' as never, { samples: { loan: loans } })
 
 const register = defineRegister<Loan>({
   id: 'loan',
   noun: 'loan',
   icon: Laptop,
   hint: 'What the company lends to its people is listed here.',
-  records,
+  records: entries.of('loan'),
   fields: [
     { key: 'item', label: 'Item', required: true },
     { key: 'holder', label: 'Holder', required: true },
@@ -103,11 +88,14 @@ const cards = defineRegister<Loan>({
 /** Lists that people keep: one description gives the table or cards, the dialog and the steps between statuses. */
 export default function Registers() {
   return (
-    <div className="flex flex-col gap-4">
-      <RegisterView register={register} scopeId="sample" canEdit />
-      <div className="mt-6 flex flex-col gap-4">
-        <RegisterView register={cards} scopeId="sample" canEdit />
+    <SampleSuite apps={[]} path="/">
+      <SampleMark />
+      <div className="flex flex-col gap-4">
+        <RegisterView register={register} scopeId={sampleScope} canEdit />
+        <div className="mt-6 flex flex-col gap-4">
+          <RegisterView register={cards} scopeId={sampleScope} canEdit />
+        </div>
       </div>
-    </div>
+    </SampleSuite>
   )
 }

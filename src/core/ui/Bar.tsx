@@ -83,9 +83,9 @@ interface LegendProps {
 
 export function Legend({ parts, className }: LegendProps) {
   return (
-    <ul className={cn('flex flex-wrap gap-x-4 gap-y-1 text-xs', className)}>
+    <ul className={cn('flex max-w-full flex-wrap gap-x-4 gap-y-1 text-xs', className)}>
       {parts.map((part, i) => (
-        <li key={part.id} className="flex min-w-0 items-center gap-1.5">
+        <li key={part.id} className="flex min-w-0 max-w-full items-center gap-1.5">
           <span
             aria-hidden
             style={{ background: part.color ?? chartColor(i) }}

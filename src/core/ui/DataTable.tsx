@@ -196,7 +196,8 @@ export function DataTable<Row>({
         ref={setScroller}
         onScroll={markEdges}
         // On a phone with large text nothing could be read beside a name that stays.
-        data-pinned={widths[0]! * 2 <= room - sides || undefined}
+        // The name stays where each of the others has room beside it.
+        data-pinned={widths[0]! + Math.max(0, ...widths.slice(1)) <= room - sides + 1 || undefined}
         className={cn(
           'group/scroller min-h-0 flex-1 overflow-auto',
           // The heads of no rows are nothing to scroll to.

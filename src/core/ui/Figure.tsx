@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import { Children, type ReactNode } from 'react'
 import { cn } from './cn.ts'
+import { Skeleton } from './Skeleton.tsx'
 
 interface FigureProps {
   label: ReactNode
@@ -61,6 +62,20 @@ export function FigureRow({ children }: { children: ReactNode }) {
     </div>
   )
 }
+
+/** In the place of figures that are being read. */
+export const LoadingFigures = ({ count }: { count: number }) => (
+  <FigureRow>
+    {Array.from({ length: count }, (_, i) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same.
+      <div key={i} className="px-4 py-3">
+        <Skeleton className="h-4 w-20" />
+        <Skeleton className="mt-1 h-7 w-28" />
+        <Skeleton className="mt-1 h-3 w-16" />
+      </div>
+    ))}
+  </FigureRow>
+)
 
 interface StatTileProps {
   icon: LucideIcon

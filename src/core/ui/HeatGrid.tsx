@@ -30,12 +30,16 @@ export function HeatGrid({ label, columns, rows, most, describe, write }: HeatGr
         <thead>
           <tr>
             <td className="w-10" />
-            {columns.map((column, i) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place.
-              <th key={i} className="font-normal text-muted-foreground">
-                {column}
-              </th>
-            ))}
+            {columns.map((column, i) => {
+              // Between "9" and "12" stand columns without a word, and those are no headings.
+              const Cell = column ? 'th' : 'td'
+              return (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place.
+                <Cell key={i} className="text-center font-normal text-muted-foreground">
+                  {column}
+                </Cell>
+              )
+            })}
           </tr>
         </thead>
         <tbody>

@@ -44,7 +44,7 @@ export function Toolbar({ className, ...props }: ComponentProps<'div'>) {
     <div
       {...props}
       className={cn(
-        'flex shrink-0 flex-wrap items-center gap-2 [&>.w-64:has(>input[type=search])]:w-auto [&>.w-64:has(>input[type=search])]:max-w-64 [&>.w-64:has(>input[type=search])]:flex-[1_1_9rem] [&>p]:min-w-0 [&>p]:flex-[1_1_12rem]',
+        'flex shrink-0 flex-wrap items-center gap-2 [&>.w-64:has(>input[type=search])]:w-auto [&>.w-64:has(>input[type=search])]:max-w-64 [&>.w-64:has(>input[type=search])]:flex-[1_1_9rem] max-sm:[&>.w-64:has(>input[type=search])]:max-w-none max-sm:[&>.w-64:has(>input[type=search])]:flex-[1_1_100%] [&>p]:min-w-0 [&>p]:flex-[1_1_12rem]',
         className,
       )}
     />

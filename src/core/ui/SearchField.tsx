@@ -28,7 +28,7 @@ export function SearchField({
       ref={own}
       className={cn(
         controlBoxClass,
-        'relative flex h-8 w-64 max-w-full items-center pr-1',
+        'relative flex h-8 w-64 max-w-full items-center pr-1 max-sm:w-full',
         className,
       )}
     >

@@ -55,7 +55,7 @@ export function columnsWithRoom<T extends Track & { spare?: number }>(
 /**
  * The pixels of each column in the room that there is. Those without a width of their own share the
  * rest; the first names the row, and gets twice as much. Too little room makes the table scroll, and the
- * name, which stays in view, leaves half of it to what passes beside. What somebody set stays as it is.
+ * name, which stays in view, leaves up to half of it to whole columns beside it. What somebody set stays as it is.
  */
 export function columnWidths(
   columns: readonly Track[],
@@ -68,6 +68,16 @@ export function columnWidths(
   return columns.map(({ id = '' }, i) => set[id] ?? free[i]!)
 }
 
+/** What the columns take that fit whole: cut between two digits, an amount reads like another one. */
+function wholeWithin(widths: readonly number[], room: number): number {
+  let taken = 0
+  for (const width of widths) {
+    if (taken + width > room) break
+    taken += width
+  }
+  return taken
+}
+
 function freeWidths(columns: readonly Track[], room: number, isSet: readonly boolean[]): number[] {
   const least = readableWidths(columns, room, isSet)
   const shares = columns.map(({ width }, i) =>
@@ -77,7 +87,8 @@ function freeWidths(columns: readonly Track[], room: number, isSet: readonly boo
   const all = sum(shares)
   if (rest <= 0) {
     const [name = 0, ...others] = least
-    return [Math.max(name + rest, Math.min(name, Math.max(leastName, room / 2))), ...others]
+    const needed = Math.min(name, Math.max(leastName, room / 2))
+    return [room - wholeWithin(others, room - needed), ...others]
   }
   // With every width given, the table still fills its place, in the same proportions.
   if (all === 0) return least.map((width) => (width * room) / (room - rest))

@@ -30,9 +30,9 @@ describe('typed days', () => {
 it.each([
   // The first and the third share what the second leaves, two to one.
   [[{}, { width: 100 }, {}], 684, [380, 100, 204]],
-  // In too little room the name leaves half of it to the figures, as far as it can still be read.
-  [[{}, { width: 100 }, {}], 264, [132, 100, 104]],
-  [[{}, { width: 100 }, {}], 150, [96, 100, 104]],
+  // In too little room the name leaves half of it to whole columns, as far as it can still be read.
+  [[{}, { width: 100 }, {}], 264, [164, 100, 104]],
+  [[{}, { width: 100 }, {}], 150, [150, 100, 104]],
   // Where it is enough that the name gets shorter, nothing scrolls.
   [[{}, { width: 100 }], 270, [170, 100]],
   [[{ width: 100 }, { width: 300 }], 800, [200, 600]],

@@ -8,8 +8,10 @@ import { PopoverAt } from '#core/ui/Popover.tsx'
 import { popupClass } from '#core/ui/popupClass.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { addDays, addMonths, type Day, daysBetween, localToday } from '#lib/day.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
+import { CalendarAgenda } from './CalendarAgenda.tsx'
 import { CalendarDayCell } from './CalendarDayCell.tsx'
 import { CalendarEventCard, type CalendarItem, EventFace } from './CalendarEventCard.tsx'
 import { MultiDayEventBar } from './MultiDayEventBar.tsx'
@@ -165,6 +167,7 @@ export function CalendarView(props: CalendarViewProps) {
     ...(byDay.get(day) ?? []),
   ]
   const hasHours = hours && (mode === 'day' || (mode === 'week' && hours.isForWeeks))
+  const isPhone = useMediaQuery('(max-width: 639px)')
   const isEmptyWeek = mode === 'week' && !hasHours && week.every((day) => !byDay.has(day))
   const name =
     mode !== 'week'
@@ -194,10 +197,22 @@ export function CalendarView(props: CalendarViewProps) {
         />
       </div>
       {hasHours && hours.render(mode === 'day' ? [current] : week)}
+      {isPhone && !hasHours && (
+        <CalendarAgenda
+          days={weeks
+            .flat()
+            .filter((day) => mode === 'week' || day.slice(0, 7) === current.slice(0, 7))}
+          eventsOf={eventsOf}
+          renderNote={renderNote}
+          onOpen={onOpen}
+          onMenu={onMenu}
+          onAdd={renderAdd && ((day, anchor) => setAdding({ day, anchor }))}
+        />
+      )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only remembers where the focus was. */}
       <div
         ref={grid}
-        hidden={hasHours}
+        hidden={hasHours || isPhone}
         className="overflow-hidden rounded-lg border bg-card"
         onFocus={({ target }) => {
           returnTo.current = target

@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { showFirst } from '#core/apps/addIns.ts'
 import { suiteApps } from '#core/apps/suiteApps.ts'
 import { toBackendError } from '#core/data/errors.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { ProblemPage } from '#core/ui/ProblemPage.tsx'
 import { useAcceptWorkspaceInvitation } from './invitations.ts'
@@ -11,6 +13,7 @@ import { useWorkspace } from './WorkspaceProvider.tsx'
 export function JoinWorkspace({ token, home }: { token: string; home: string }) {
   const accept = useAcceptWorkspaceInvitation()
   const { refreshWorkspaces, switchWorkspace } = useWorkspace()
+  const userId = useAuth().user?.id
   const navigate = useNavigate()
   const [problem, setProblem] = useState<string>()
   const started = useRef(false)
@@ -23,6 +26,7 @@ export function JoinWorkspace({ token, home }: { token: string; home: string }) 
         const { workspaceId, app, companyId } = await accept(token)
         await refreshWorkspaces()
         if (workspaceId) switchWorkspace(workspaceId)
+        if (app && userId) await showFirst(userId, app).catch(() => {})
         const route = suiteApps().find(({ id }) => id === app)?.route
         const company = route && companyId ? `?company=${companyId}` : ''
         navigate((route ?? home) + company, { replace: true })
@@ -33,7 +37,7 @@ export function JoinWorkspace({ token, home }: { token: string; home: string }) 
       }
     }
     void join()
-  }, [accept, token, refreshWorkspaces, switchWorkspace, navigate, home])
+  }, [accept, token, refreshWorkspaces, switchWorkspace, navigate, home, userId])
 
   if (!problem) return <RouteLoader message="Joining the workspace" />
   return (

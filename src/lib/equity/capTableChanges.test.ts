@@ -213,6 +213,16 @@ describe('closing a round', () => {
     expect(roundCloseRequest(round, [], money, true).needs_approval).toBe(false)
   })
 
+  it('takes nothing from its own class for a cheaper round that came before', () => {
+    Object.assign(company.shareClasses[1]!, { anti_dilution: 'full_ratchet' })
+    const effects = { conversion_prices: [], pool: null }
+    const seed = { id: 'seed', name: 'Seed', status: 'closed', round_date: '2026-01-15', ...seen }
+    const terms = { price_per_share: 0.5, shares_issued: 100, closing_effects: effects }
+    company.rounds.push({ ...company.rounds[0]!, ...seed, ...terms } as never)
+    closeRound()
+    expect(company.shareClasses[1]).toMatchObject({ conversion_price: 2 })
+  })
+
   it('lowers the conversion price of a protected class in a down round', () => {
     Object.assign(company.shareClasses[0]!, { anti_dilution: 'full_ratchet', conversion_price: 3 })
     closeRound()

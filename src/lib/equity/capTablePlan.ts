@@ -100,10 +100,13 @@ export interface RoundReopening extends Write {
   shares_issued?: 0
 }
 
-/** A closed round that a SAFE joins later: it stays as it is, and nobody may have opened it meanwhile. */
+/**
+ * A closed round that a SAFE joins later stays as it is, and nobody may have opened it meanwhile. Those that came
+ * after it may have lowered another conversion price.
+ */
 export interface RoundJoined extends Write {
   status: 'closed'
-  closing_effects?: undefined
+  closing_effects?: ClosingEffects
 }
 
 export type NewTransaction = Omit<EquityTransaction, 'id' | 'created_at'> & {

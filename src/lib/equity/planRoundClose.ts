@@ -15,9 +15,11 @@ import {
   noonOf,
   type Planned,
   type SafeWrite,
+  type ShareClassWrite,
 } from './capTablePlan.ts'
 import { isOutstanding } from './conversion.ts'
 import { buildCapTable, poolToGrow } from './fullyDiluted.ts'
+import { lowerSince } from './laterRounds.ts'
 import { noteConversionAmount } from './noteInterest.ts'
 import type {
   EquityTransaction,
@@ -85,6 +87,20 @@ export function planRoundClose(
   const { classOf, problem } = roundClasses(draft, request, round, records, sold)
   if (!classOf) return { problem }
 
+  /** The classes that have the prices of this round, with the shares that it puts into each. */
+  const pricedAnew = () => {
+    const filled = new Set(
+      records.shareClasses.filter((row) => toNumber(row.issued_shares) > 0).map(({ id }) => id),
+    )
+    const rows = new Map<ShareClassWrite, number>()
+    for (const { price, shares } of sold) {
+      const row = draft.shareClass(classOf(price))
+      const isAnew = row && !(row.id === classOf() && filled.has(row.id))
+      if (isAnew) rows.set(row, (rows.get(row) ?? 0) + shares)
+    }
+    return rows
+  }
+
   const transactions: NewTransaction[] = []
   // A round that closed earlier and is only entered now stands in the ledger on its own day.
   const { round_date: day } = round
@@ -111,7 +127,8 @@ export function planRoundClose(
   }
   if (joins) {
     const joined = { id: round.id, seen: round.updated_at, status: 'closed' } as const
-    return { plan: draft.plan({ transactions, safes, rounds: [joined] }) }
+    const rounds = [joined, ...lowerSince(round, pricedAnew(), draft, records)]
+    return { plan: draft.plan({ transactions, safes, rounds }) }
   }
 
   let lowered: ClosingEffects['conversion_prices'] = []
@@ -150,9 +167,10 @@ export function planRoundClose(
     },
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
+  const later = lowerSince(round, pricedAnew(), draft, records)
   return {
     plan: {
-      ...draft.plan({ transactions, safes, rounds: [closed] }),
+      ...draft.plan({ transactions, safes, rounds: [closed, ...later] }),
       snapshot: {
         label: `${round.name} closed`,
         trigger_type: 'round_close',

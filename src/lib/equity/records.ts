@@ -42,6 +42,7 @@ export interface FundingRound {
   pre_money_valuation?: Numeric
   post_money_valuation?: Numeric
   price_per_share?: Numeric
+  shares_issued?: Numeric
   valuation_cap?: Numeric
   lead_investor?: string | null
   share_class_id?: string | null

@@ -139,7 +139,8 @@ function laterDownRound(
   const own = new Map(
     effectsOf(round)?.conversion_prices.map((price) => [price.share_class_id, price.after]),
   )
-  const isLater = (other: ClosedRound) => (other.round_date ?? '') > (round.round_date ?? '')
+  const isLater = ({ round_date: day }: ClosedRound) =>
+    Boolean(day && round.round_date && day > round.round_date)
   return rounds
     .filter((other) => other.id !== round.id && other.status === 'closed')
     .flatMap((other) =>

@@ -92,7 +92,9 @@ export function planClosing(
           action_url: '#view=rounds',
         },
       ],
-      rounds: plan.rounds.map(({ id, seen }) => ({ id, seen, status: 'closing' })),
+      rounds: plan.rounds
+        .filter(({ id }) => id === request.round_id)
+        .map(({ id, seen }) => ({ id, seen, status: 'closing' })),
       closings: [{ id: closingId, seen: null, round_id: request.round_id, request }],
       conversionRequests,
     },

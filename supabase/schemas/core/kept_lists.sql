@@ -94,16 +94,14 @@ end $$;
 grant execute on function app.existing_records(text, uuid[]) to authenticated;
 
 -- Which records the caller may still read, of those whose content stays on devices. What is missing in the answer is
--- gone, or no such record.
+-- gone, or no such record. Guests read a workspace's name, and not what is in it: it is neither open nor closed.
 create or replace function public.open_records(p_ids uuid[]) returns table (id uuid, is_open boolean)
 language plpgsql stable set search_path = '' as $$
 declare v_kind text;
 begin
   for v_kind in select kind from app.kept_records loop
-    return query execute format('select k, %s from app.existing_records(%L, $1) k',
-      -- Guests read a workspace's name, and not what is in it.
-      case v_kind when 'workspaces' then 'k = any (app.my_workspaces())' else format('exists (select from public.%I r where r.id = k)', v_kind) end,
-      v_kind) using p_ids;
+    return query execute format('select k, exists (select from public.%I r where r.id = k) and %s from app.existing_records(%L, $1) k',
+      v_kind, case v_kind when 'workspaces' then 'nullif(k = any (app.my_workspaces()), false)' else 'true' end, v_kind) using p_ids;
   end loop;
 end $$;
 select app.offer('public.open_records(uuid[])', 'authenticated');

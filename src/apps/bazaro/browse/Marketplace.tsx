@@ -186,7 +186,7 @@ function Section({ category, items }: { category: ItemCategory; items: Marketpla
         <Badge>{items.length}</Badge>
         <span aria-hidden className="h-px flex-1 bg-linear-to-r from-border to-transparent" />
       </div>
-      <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 lg:grid-cols-3">
+      <div className="grid grid-cols-1 gap-3 @lg/view:grid-cols-2 @2xl/view:grid-cols-3">
         {items.map((item) => (
           <Card key={item.id} className="flex flex-col gap-3">
             <button

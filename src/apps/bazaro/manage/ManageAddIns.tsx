@@ -52,7 +52,7 @@ export default function ManageAddIns() {
         onReorder={replaceOrder}
         onReset={resetOrder}
       />
-      <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 lg:grid-cols-3">
+      <div className="grid grid-cols-1 gap-3 @lg/view:grid-cols-2 @2xl/view:grid-cols-3">
         {items.map((item) => (
           <AddInCard
             key={item.id}

@@ -24,7 +24,7 @@ export default defineModule({
     in_progress: {},
     at_risk: { verb: 'At Risk', from: ['in_progress'] },
     completed: { verb: 'Complete', from: ['in_progress', 'at_risk'], stamps: { progress: 100 } },
-    cancelled: { verb: 'Cancel', from: ['in_progress', 'at_risk'] },
+    cancelled: { verb: 'Cancel goal', from: ['in_progress', 'at_risk'] },
   },
   card: {
     title: ({ title }) => title,

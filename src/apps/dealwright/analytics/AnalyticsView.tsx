@@ -112,7 +112,7 @@ function LoadedAnalytics() {
         <TabPanel value="stages" className="flex flex-col gap-4">
           <PipelineComparison {...counted} all={all} choice={choice} />
           <Later>
-            <div className="grid grid-cols-1 gap-4 xl:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 @4xl/view:grid-cols-2">
               <StageConversionFlow deals={chosen} stages={stages} />
               <StageHealthPanel deals={chosen} stages={stages} now={clock.now} />
             </div>

@@ -91,7 +91,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
         </>
       }
     >
-      <div className="grid grid-cols-2 gap-4 lg:grid-cols-4">
+      <div className="grid grid-cols-2 gap-4 @2xl/view:grid-cols-4">
         <SnapshotStatTile
           icon={Trophy}
           label="Won"
@@ -131,7 +131,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           subtext={`${writeFigure(month.completedActivities)} of ${writeFigure(month.totalActivities)}, all time`}
         />
       </div>
-      <div className="grid grid-cols-2 gap-x-8 border-t pt-2 lg:grid-cols-4">
+      <div className="grid grid-cols-2 gap-x-8 border-t pt-2 @2xl/view:grid-cols-4">
         {Object.entries(month.byPriority).map(([priority, count]) => (
           <SnapshotRow
             key={priority}

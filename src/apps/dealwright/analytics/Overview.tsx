@@ -67,7 +67,7 @@ function Details({ deals, all, stages, clock, summary }: OverviewProps) {
     <>
       <StageBarCharts series={lasting.series} />
       <Later>
-        <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+        <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
           <MonthlyTrendsCard series={lasting.trend} />
           <DealAgingCard series={lasting.aging} />
           <AnalyticsFunnelCard series={lasting.funnel} />

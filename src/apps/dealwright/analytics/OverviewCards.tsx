@@ -49,7 +49,7 @@ export function OverviewKpiCards({ summary }: SummaryProps) {
     },
   ]
   return (
-    <div className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-5">
+    <div className="grid grid-cols-2 gap-3 @xl/view:grid-cols-3 @4xl/view:grid-cols-5">
       {cards.map(({ text, ...card }) => (
         <KpiCard key={card.label} {...card} exact formattedValue={text ?? money(card.value)} />
       ))}
@@ -159,7 +159,7 @@ interface WonLostProps extends SummaryProps {
 
 export function WonLostDealLists({ deals, summary }: WonLostProps) {
   return (
-    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
       <ClosedDeals
         title={`Won Deals (${summary.wonCount})`}
         deals={deals.filter(isWon)}

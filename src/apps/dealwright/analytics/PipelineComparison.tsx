@@ -88,7 +88,7 @@ const Comparison = memo(function Comparison({
   ] as const
   return (
     <>
-      <dl className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-6">
+      <dl className="grid grid-cols-2 gap-3 @xl/view:grid-cols-3 @4xl/view:grid-cols-6">
         {tiles.map(([label, value]) => (
           <Card key={label} className="min-w-0 px-3 py-2">
             <dt className="text-2xs text-muted-foreground uppercase tracking-wide">{label}</dt>
@@ -180,7 +180,7 @@ const Half = ({ title, children }: { title: string; children: ReactNode }) => (
   </div>
 )
 
-const halves = 'grid grid-cols-1 gap-6 lg:grid-cols-2'
+const halves = 'grid grid-cols-1 gap-6 @2xl/view:grid-cols-2'
 
 function Funnel({ deals, stages }: { deals: readonly Deal[]; stages: readonly Stage[] }) {
   const funnel = useConversionFunnel(deals, stages)

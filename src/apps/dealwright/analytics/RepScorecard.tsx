@@ -133,7 +133,7 @@ function RepTrendAndRadar({ rep, metrics }: Ranked) {
   const clock = useClock()
   const months = useMemo(() => computeRepMonthlyRevenue(rep, clock), [rep, clock])
   return (
-    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
       <ChartCard
         title="Monthly Revenue Trend"
         kind="area"

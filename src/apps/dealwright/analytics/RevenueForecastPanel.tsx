@@ -109,7 +109,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
   const shown = cards.filter(({ key }) => !selected || key === selected)
   return (
     <div className="flex flex-col gap-4">
-      <div className="grid grid-cols-1 gap-4 md:grid-cols-3">
+      <div className="grid grid-cols-1 gap-4 @xl/view:grid-cols-3">
         {cards.map(({ key, of, label, subtitle, icon: Icon, ink, ring, color }) => (
           <button
             key={key}
@@ -134,11 +134,11 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
         ))}
       </div>
       <Later>
-        <div className="grid grid-cols-1 gap-4 lg:grid-cols-5">
+        <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-5">
           <Panel
             title="Next six months"
             note={undated > 0 && `${writeFigure(undated)} open deals without a closing day`}
-            className="lg:col-span-3"
+            className="@2xl/view:col-span-3"
           >
             <div className="flex h-56 flex-col">
               <Chart
@@ -176,7 +176,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
               then.
             </p>
           </Panel>
-          <Panel title="Forecast Confidence" className="lg:col-span-2">
+          <Panel title="Forecast Confidence" className="@2xl/view:col-span-2">
             <div className="flex items-center gap-5">
               <Ring
                 label={`Confidence ${confidence.confidenceScore} of 100`}

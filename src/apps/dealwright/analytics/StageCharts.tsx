@@ -23,7 +23,7 @@ export const StageBarCharts = memo(function StageBarCharts({
 }) {
   const money = useShortMoney()
   return (
-    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
       <ChartCard
         title="Deals by Stage"
         kind="bar"

@@ -76,12 +76,12 @@ export const WinLossAnalysis = memo(function WinLossAnalysis({
         <Figure label="Avg Won Cycle" value={`${stats.avgWonDays}d`} />
         <Figure label="Avg Lost Cycle" value={`${stats.avgLostDays}d`} />
       </FigureRow>
-      <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
         <ReasonCard title="Win Reasons" reasons={wins} offset={0} />
         <ReasonCard title="Loss Reasons" reasons={losses} offset={4} />
       </div>
       <Later>
-        <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+        <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
           <Panel title="Win Rate by Priority">
             {priorities.length === 0 && none}
             <div className="grid grid-cols-2 gap-3">

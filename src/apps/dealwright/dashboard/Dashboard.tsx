@@ -114,7 +114,7 @@ function LoadedDashboard() {
         )}
       </header>
 
-      <div className="grid grid-cols-1 gap-4 md:grid-cols-3">
+      <div className="grid grid-cols-1 gap-4 @xl/view:grid-cols-3">
         <KpiCard
           label="Open Pipeline"
           icon={TrendingUp}
@@ -155,8 +155,8 @@ function LoadedDashboard() {
         />
       </div>
 
-      <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-5">
-        <div className="flex flex-col gap-4 lg:col-span-3">
+      <div className="grid grid-cols-1 items-start gap-4 @2xl/view:grid-cols-5">
+        <div className="flex flex-col gap-4 @2xl/view:col-span-3">
           <Section title="Closing Soon" action="View all" onAction={() => open('deals')}>
             {data.closingThisWeek.length + data.closingThisMonth.length === 0 ? (
               <Quiet
@@ -202,7 +202,7 @@ function LoadedDashboard() {
             </Section>
           )}
         </div>
-        <div className="flex flex-col gap-4 lg:col-span-2">
+        <div className="flex flex-col gap-4 @2xl/view:col-span-2">
           <Section title="Today" action="All activities" onAction={() => open('activities')}>
             {data.todaysActivities.length ? (
               <ActivityRows activities={todays.slice(0, 12)} empty="" hasDays={false} />

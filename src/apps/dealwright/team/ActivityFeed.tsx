@@ -70,7 +70,7 @@ export function ActivityFeed({ deals, activities, members }: ActivityFeedProps) 
   return (
     <Panel title="Lately">
       {entries.length === 0 && <Nothing>Nothing has been done yet.</Nothing>}
-      <ul className="grid grid-cols-1 gap-x-6 lg:grid-cols-2">
+      <ul className="grid grid-cols-1 gap-x-6 @2xl/view:grid-cols-2">
         {entries.map(({ id, kind, at, text, dealId, ownerId }) => {
           const { icon: Icon, color } = dealLooks[kind] ?? activityLooks[kind as Activity['type']]
           return (

@@ -43,7 +43,7 @@ const placeholders = ['a', 'b', 'c', 'd']
 
 const TeamSkeleton = () => (
   <div role="status" aria-label="Loading" className="mx-auto w-full max-w-7xl">
-    <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+    <div className="grid grid-cols-2 gap-3 @2xl/view:grid-cols-4">
       {placeholders.map((key) => (
         <Skeleton key={key} className="h-20 rounded-lg" />
       ))}
@@ -91,7 +91,7 @@ function LoadedTeam() {
           <TeamKpiStrip stats={stats} />
           <TopPerformersPodium best={best} />
           <PerformanceBreakdownTable sortedStats={sorted} sort={sort} onToggleSort={toggle} />
-          <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+          <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
             <Comparison sorted={sorted} all={stats} />
             <StageBreakdownPanel sortedStats={sorted} stages={allStages} deals={inSums} />
           </div>
@@ -114,7 +114,7 @@ function TeamKpiStrip({ stats }: { stats: readonly MemberStats[] }) {
     [Flame, 'Activities', writeFigure(totals.totalActivities)],
   ] as const
   return (
-    <dl className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-6">
+    <dl className="grid grid-cols-2 gap-3 @xl/view:grid-cols-3 @4xl/view:grid-cols-6">
       {tiles.map(([Icon, label, value], i) => (
         <div
           key={label}

@@ -69,7 +69,7 @@ export default function FaviconGenerator() {
   const backgroundColor = ownGround ?? (mark ? '#ffffff' : '#2f55b7')
   const shown: FaviconDesign = { ...design, mark, backgroundColor }
   return (
-    <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-[20rem_1fr]">
+    <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-[20rem_1fr]">
       <Card className="flex flex-col gap-4">
         <div className="grid h-36 place-items-center rounded-md bg-muted">
           <FaviconTile design={shown} size={96} />

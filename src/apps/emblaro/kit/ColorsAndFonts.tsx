@@ -128,7 +128,7 @@ export function BrandPalettePanel({
           </Button>
         )}
       </header>
-      <div className="grid grid-cols-2 gap-3 sm:grid-cols-3 md:grid-cols-4">
+      <div className="grid grid-cols-2 gap-3 @lg/view:grid-cols-3 @xl/view:grid-cols-4">
         {colors.map(({ hex, count, apps }, at) => (
           <motion.button
             key={hex}

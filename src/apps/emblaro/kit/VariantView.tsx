@@ -35,7 +35,7 @@ export default function VariantView() {
     }
   }
   return (
-    <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-[1fr_20rem]">
+    <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-[1fr_20rem]">
       <div className="flex flex-col gap-3">
         {!isLoading && !markup && (
           <Notice>
@@ -50,7 +50,7 @@ export default function VariantView() {
             <LogoVariant id={id} settings={settings} markup={markup} />
           </div>
         </div>
-        <div className="grid grid-cols-3 gap-2 sm:grid-cols-5">
+        <div className="grid grid-cols-3 gap-2 @lg/view:grid-cols-5">
           {logoVariants.map((variant) => (
             <button
               key={variant.id}

@@ -94,7 +94,7 @@ export default function WatermarkTool() {
     </Field>
   )
   return (
-    <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-[1fr_19rem]">
+    <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-[1fr_19rem]">
       <div ref={stage} className="grid min-h-60 place-items-center" />
       <Card className="flex flex-col gap-4">
         <SegmentedControl

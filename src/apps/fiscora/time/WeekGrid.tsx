@@ -1,5 +1,6 @@
 import { format, parseISO } from 'date-fns'
 import { cn } from '#core/ui/cn.ts'
+import { intoView } from '#core/ui/intoView.ts'
 import type { Day } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
 import type { WeekRow } from '#lib/projects/week.ts'
@@ -49,6 +50,7 @@ export function WeekGrid({
                   type="button"
                   aria-pressed={day === chosenDay}
                   onClick={() => onChooseDay(day)}
+                  ref={day === today ? intoView : undefined}
                   className={cn(
                     'flex h-11 w-full flex-col items-center justify-center hover:bg-accent focus-visible:-outline-offset-2',
                     day === today && 'text-primary',

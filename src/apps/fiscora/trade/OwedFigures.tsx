@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Figure, FigureRow, LoadingFigures } from '#core/ui/Figure.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
@@ -10,7 +11,7 @@ import { summarizeDocuments } from './summarizeDocuments.ts'
 export function OwedFigures({ kind }: { kind: 'invoice' | 'bill' }) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
-  const stats = summarizeDocuments(useQuery(documentStats(kind, companyId)).data ?? [])
+  const query = useQuery(documentStats(kind, companyId))
 
   /** The company's own currency in front, unless all is owed in others; the rest below it. */
   const owed = (label: string, amounts: Map<string, number>, count: number) => {
@@ -30,15 +31,26 @@ export function OwedFigures({ kind }: { kind: 'invoice' | 'bill' }) {
     )
   }
   return (
-    <FigureRow>
-      {owed('Outstanding', stats.outstandingByCurrency, stats.unpaid)}
-      {owed('Overdue', stats.overdueByCurrency, stats.overdue)}
-      <Figure
-        label="Drafts"
-        value={stats.draft}
-        detail={kind === 'invoice' ? 'Not sent yet' : 'Not posted yet'}
-      />
-      <Figure label="Paid" value={stats.paid} detail="In full" />
-    </FigureRow>
+    <QueryView
+      query={query}
+      loading={<LoadingFigures count={4} />}
+      failure="The totals could not be loaded."
+    >
+      {(documents) => {
+        const stats = summarizeDocuments(documents)
+        return (
+          <FigureRow>
+            {owed('Outstanding', stats.outstandingByCurrency, stats.unpaid)}
+            {owed('Overdue', stats.overdueByCurrency, stats.overdue)}
+            <Figure
+              label="Drafts"
+              value={stats.draft}
+              detail={kind === 'invoice' ? 'Not sent yet' : 'Not posted yet'}
+            />
+            <Figure label="Paid" value={stats.paid} detail="In full" />
+          </FigureRow>
+        )
+      }}
+    </QueryView>
   )
 }

@@ -178,7 +178,7 @@ export function AutomationEditor({
           {totals.rate}% reached the end
           {earned.text && ` · ${earned.text} earned`}
         </p>
-        <span className="flex gap-2">
+        <span className="flex flex-wrap gap-2">
           {commands.map((command, place) => (
             <CommandButton
               key={command.id}

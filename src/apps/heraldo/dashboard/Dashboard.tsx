@@ -107,15 +107,15 @@ export default function Dashboard() {
           </FigureRow>
         )}
       </QueryView>
-      <div className="grid grid-cols-1 gap-2 sm:grid-cols-2 lg:grid-cols-4">
+      <div className="grid grid-cols-1 gap-2 @lg/view:grid-cols-2 @2xl/view:grid-cols-4">
         {starts.map(({ place, label, icon: Icon }) => (
           <Button key={place} variant="outline" className="h-11" onClick={() => open(place)}>
             <Icon aria-hidden /> {label}
           </Button>
         ))}
       </div>
-      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-5">
-        <div className="flex flex-col gap-5 lg:col-span-3">
+      <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-5">
+        <div className="flex flex-col gap-5 @2xl/view:col-span-3">
           <Section title="Live Activity">
             <QueryView
               query={feed}
@@ -147,7 +147,7 @@ export default function Dashboard() {
             </QueryView>
           </Section>
         </div>
-        <div className="flex flex-col gap-5 lg:col-span-2">
+        <div className="flex flex-col gap-5 @2xl/view:col-span-2">
           {health && (
             <Section title="Email health">
               <Card className="flex flex-col gap-3">

@@ -15,7 +15,7 @@ interface LandingSectionsProps {
 /** A landing page as its visitors see it: whatever was written is text, and links lead to the web or to mail. */
 export function LandingSections({ sections, ...others }: LandingSectionsProps) {
   return (
-    <div className="@container mx-auto flex max-w-4xl flex-col gap-16 px-6 py-14">
+    <div className="@container mx-auto flex max-w-4xl hyphens-auto wrap-anywhere flex-col gap-16 px-6 py-14">
       {sections.map((section) => (
         <div key={section.id} dir="auto" className="empty:hidden">
           <Section section={section} {...others} />

@@ -32,7 +32,7 @@ export default function RunAnalytics() {
         <Figure label="Failed" value={sums.failed} />
         <Figure label="Mean duration" value={`${(sums.avgDuration / 1000).toFixed(1)} s`} />
       </FigureRow>
-      <div className="grid grid-cols-1 gap-5 lg:grid-cols-2">
+      <div className="grid grid-cols-1 gap-5 @2xl/view:grid-cols-2">
         <ChartCard
           title="Runs per day"
           kind="area"

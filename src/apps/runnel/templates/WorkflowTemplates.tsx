@@ -19,7 +19,7 @@ export default function WorkflowTemplates() {
     open('workflows')
   }
   return (
-    <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-3">
+    <div className="grid grid-cols-1 gap-3 @lg/view:grid-cols-2 @4xl/view:grid-cols-3">
       {sampleWorkflows.map((workflow) => (
         <Card key={workflow.id} className="flex flex-col gap-3">
           <WorkflowMinimap nodes={workflow.nodes} connections={workflow.connections} />

@@ -139,15 +139,18 @@ export function proposeClosing(
   if (isConvertibleRound(round.notes)) return { price: '', shares: '', lines: [] }
 
   const outstanding = safes.filter(isOutstanding)
+  const day = round.round_date ?? today
+  // One that is younger than the round stays outstanding, unless somebody says otherwise.
   const converts = (safe: SafeInstrument) =>
-    form.safes[safe.id]?.converts ?? !(toNumber(safe.qualified_financing_threshold) > raised)
+    form.safes[safe.id]?.converts ??
+    !(toNumber(safe.qualified_financing_threshold) > raised || (safe.issue_date ?? '') > day)
   const convertAt = (pricePerShare: number) => {
     const terms = {
       sharesBefore,
       pricePerShare,
       preMoney: round.pre_money_valuation,
       poolIncrease: round.pool_timing === 'post_money' ? 0 : pool,
-      asOf: round.round_date ?? today,
+      asOf: day,
     }
     return convertAtRound(safes, terms, converts)
   }

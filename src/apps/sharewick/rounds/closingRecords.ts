@@ -31,13 +31,11 @@ export function closingRecords(
   if (day >= today && round.status !== 'closed') return { capital, before: capital, rounds, ledger }
 
   const then = recordsOn(day, { ...capital, rounds }, ledger, round.id)
-  const now = new Map(capital.safes.map((safe) => [safe.id, safe]))
   // What another round has converted since is not there to be converted.
-  const safes = then.safes.map((safe): SafeInstrument => {
-    const stored = now.get(safe.id)!
-    const isFree = stored.status === 'outstanding' || stored.converted_round_id === round.id
-    return isFree ? safe : stored
-  })
+  const safes = capital.safes.map(
+    (safe): SafeInstrument =>
+      safe.converted_round_id === round.id ? { ...safe, status: 'outstanding' } : safe,
+  )
   const table = buildCapTable({ ...then, optionPoolAuthorized, today: day })
   return { capital, before: { ...capital, ...then, safes, table }, rounds, ledger }
 }

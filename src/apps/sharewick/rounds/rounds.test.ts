@@ -136,6 +136,15 @@ describe('closing a round', () => {
     expect(requestOf(again, propose(again), seriesA)).toEqual(request)
   })
 
+  it('leaves a SAFE outstanding that is younger than the round', () => {
+    const round = { ...seriesA, round_date: '2027-03-01' }
+    const safes = ['2027-03-01', '2027-03-02'].map((issue_date) =>
+      safe(issue_date, 1, { issue_date }),
+    )
+    const { lines } = propose(closingForm(round, capital), round, safes)
+    expect(lines.map((line) => line.converts)).toEqual([true, false])
+  })
+
   it('leaves a note outstanding until the round is large enough for it', () => {
     const note = safe('Note', 100_000, { qualified_financing_threshold: 6_000_000 })
     expect(propose(closingForm(seriesA, capital), seriesA, [note]).lines[0]?.converts).toBe(false)

@@ -199,8 +199,8 @@ const seriesB = {
   name: 'Series B',
   status: 'open',
   round_date: '2026-09-15',
-  raised_amount: 2_000_000,
-  price_per_share: 1,
+  raised_amount: 1_800_000,
+  price_per_share: 0.9,
   lead_investor: 'Pine Partners',
 }
 const post = { cap_type: 'post_money', valuation_cap: 10_000_000 }
@@ -235,10 +235,10 @@ async function rightAtOnce() {
   await company.insert('sharewick_funding_rounds', [{ ...seriesA, share_class_id }, seriesB])
   expect(await company.close('Series A')).toBeUndefined()
   await company.insert('sharewick_warrants', [warrant])
-  expect(await company.close('Series B')).toBeUndefined()
   await company.grant({})
   await company.lastDay('2026-07-20')
   await company.exercise(300, '2026-08-10')
+  expect(await company.close('Series B')).toBeUndefined()
   return company
 }
 
@@ -263,19 +263,24 @@ async function wrongAtFirst() {
 
   expect(await company.close('Series A')).toBeUndefined()
   expect(await company.takeBack('Series A')).toBeUndefined()
-  await correct('Series A', { pre_money_valuation: 12_000_000 })
+  // So cheap that the next round lowers nothing, which it does once this one is corrected.
+  await correct('Series A', { pre_money_valuation: 6_000_000 })
   expect(await company.close('Series A')).toBeUndefined()
+  expect(await company.close('Series B')).toBeUndefined()
   // The second time, undoing the new money leads to the same.
   expect(await company.undo('issuance', 'Northwind Capital')).toBeUndefined()
   await correct('Series A', { pre_money_valuation: 20_000_000, pool_increase_shares: 500_000 })
   await company.edit('sharewick_safes', { investor_name: 'Lena' }, post)
   expect(await company.close('Series A')).toBeUndefined()
 
+  expect(await company.takeBack('Series A')).toContain('Series B')
+  const halfway = figuresOn(months.at(-1)!, await company.read()).held
+  expect(halfway).toContainEqual(['Northwind Capital', 2_500_000, 5_555_556])
+  expect(await company.takeBack('Series B')).toBeUndefined()
   await correct('Series B', { price_per_share: 0.8 })
   expect(await company.close('Series B')).toBeUndefined()
-  expect(await company.takeBack('Series A')).toContain('Series B')
   expect(await company.takeBack('Series B')).toBeUndefined()
-  await correct('Series B', { price_per_share: 1, shares_issued: 0, raised_amount: 2_000_000 })
+  await correct('Series B', { price_per_share: 0.9, shares_issued: 0, raised_amount: 1_800_000 })
   expect(await company.close('Series B')).toBeUndefined()
 
   // One SAFE is taken out alone, corrected, and joins the round that it belongs to.
@@ -335,7 +340,7 @@ it('tells the same of every past month, whatever was wrong in between', async ()
     expect({ day, ...figuresOn(day, wrong) }).toEqual({ day, ...figures })
 
     // By hand. The SAFEs promise 10 % and 5 % of 10,000,000 shares, and a share costs 20,000,000 / 10,000,000.
-    // The second round sells at 1.00, so each share of the first converts into two from then on.
+    // The second round sells at 0.90, so shares of the first that cost 2.00 and 1.00 convert into more from then on.
     const [hasA, hasB] = [day >= seriesA.round_date, day >= seriesB.round_date]
     // Of 4,800 options, 600 had vested when she left; she exercised half of them, and had 90 days for it.
     const exercised = day >= '2026-08-10' ? 300 : 0
@@ -347,11 +352,11 @@ it('tells the same of every past month, whatever was wrong in between', async ()
       ['Tom', 3_000_000, 3_000_000],
       ...(hasA
         ? [
-            ['Harbor', 1_000_000, 1_000_000],
-            ['Lena', 500_000, 500_000],
+            ['Harbor', 1_000_000, hasB ? 1_111_111 : 1_000_000],
+            ['Lena', 500_000, hasB ? 555_556 : 500_000],
           ]
         : []),
-      ...(hasA ? [['Northwind Capital', 2_500_000, hasB ? 5_000_000 : 2_500_000]] : []),
+      ...(hasA ? [['Northwind Capital', 2_500_000, hasB ? 5_555_556 : 2_500_000]] : []),
       ...(hasB ? [['Pine Partners', 2_000_000, 2_000_000]] : []),
       ...(day >= warrant.issue_date ? [['Bank', 0, 100_000]] : []),
       ...(hers > 0 ? [['Ida Holm', exercised, hers]] : []),
@@ -362,7 +367,7 @@ it('tells the same of every past month, whatever was wrong in between', async ()
   }
   const worth = computeGrantFairValue(right.grants[0]!, defaultAssumptions).totalFairValue
   expect(figuresOn(months.at(-1)!, wrong).expense).toBe(roundTo((worth * 600) / 4800, 2))
-  // 8,000,000 are shared among those who paid 8,500,000 and are paid first.
+  // 8,000,000 are shared among those who paid 8,300,000 and are paid first.
   const last = figuresOn(months.at(-1)!, wrong).payouts[1]
-  expect(last).toMatchObject({ 'Northwind Capital': 4_705_882.35, Harbor: 941_176.47 })
+  expect(last).toMatchObject({ 'Northwind Capital': 4_819_277.11, Harbor: 963_855.42 })
 })

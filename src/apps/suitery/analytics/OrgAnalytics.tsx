@@ -124,7 +124,7 @@ export default function OrgAnalytics() {
         ))}
       </Section>
       {summary && (
-        <div className="grid grid-cols-1 gap-5 lg:grid-cols-2">
+        <div className="grid grid-cols-1 gap-5 @2xl/view:grid-cols-2">
           <ChartCard
             title="Activity by week"
             kind="bar"

@@ -61,7 +61,7 @@ export default function Overview() {
           }
         />
       </FigureRow>
-      <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-6 @2xl/view:grid-cols-2">
         <GoalsOverview goals={goals} query={query} />
         <AnnouncementsCard state={state} />
       </div>

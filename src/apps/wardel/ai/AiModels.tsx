@@ -124,7 +124,7 @@ function ConfigForm({ stored }: { stored: AiConfig }) {
             settings file.
           </p>
         ) : (
-          <Card className="grid grid-cols-1 gap-x-6 gap-y-3 sm:grid-cols-2">
+          <Card className="grid grid-cols-1 gap-x-6 gap-y-3 @lg/view:grid-cols-2">
             <ModelChoice
               label="Default model"
               value={modelConfig.defaultModel || 'default'}

@@ -91,7 +91,7 @@ export default function AiUsage() {
               />
             </FigureRow>
             {data.calls > 0 && (
-              <div className="grid grid-cols-1 gap-5 lg:grid-cols-3">
+              <div className="grid grid-cols-1 gap-5 @2xl/view:grid-cols-3">
                 <ChartCard
                   title="Calls"
                   kind="area"

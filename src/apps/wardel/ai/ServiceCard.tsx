@@ -136,7 +136,9 @@ const Frame = ({ name, enabled, onSwitch, test, children }: FrameProps) => (
       </div>
       {enabled && test}
     </div>
-    {enabled && <div className="grid grid-cols-1 items-start gap-4 sm:grid-cols-2">{children}</div>}
+    {enabled && (
+      <div className="grid grid-cols-1 items-start gap-4 @lg/view:grid-cols-2">{children}</div>
+    )}
   </Card>
 )
 

@@ -99,7 +99,7 @@ export default function Analytics() {
           ]}
         />
       )}
-      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-2">
         <Section title="Page titles" description="Of the latest 200 pages in your own workspaces">
           <QueryView
             query={pages}

@@ -114,7 +114,7 @@ export default function Dashboard() {
           </FigureRow>
         )}
       </QueryView>
-      <div className="grid grid-cols-1 gap-2 sm:grid-cols-2 lg:grid-cols-4">
+      <div className="grid grid-cols-1 gap-2 @lg/view:grid-cols-2 @2xl/view:grid-cols-4">
         {shortcuts.map(({ place, label, icon: Icon }) => (
           <Button
             key={place}
@@ -126,7 +126,7 @@ export default function Dashboard() {
           </Button>
         ))}
       </div>
-      <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-2">
         <ChartCard
           title="Sign-ups"
           description="Last seven days"

@@ -99,7 +99,7 @@ export default function StoragePanel() {
       >
         <QueryView query={query} failure="The stored files could not be counted.">
           {(areas) => (
-            <div className="grid grid-cols-1 items-start gap-3 lg:grid-cols-2">
+            <div className="grid grid-cols-1 items-start gap-3 @2xl/view:grid-cols-2">
               {areas.map((area) => (
                 <BucketCard
                   key={area.name}

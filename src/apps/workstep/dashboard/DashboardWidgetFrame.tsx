@@ -26,7 +26,7 @@ export const DashboardWidgetFrame = ({
     className={cn(
       'relative flex min-w-0 animate-appear flex-col rounded-lg',
       !isFramed && 'border bg-card p-4',
-      size === 'lg' && 'md:col-span-2 lg:col-span-3',
+      size === 'lg' && '@xl/view:col-span-2 @2xl/view:col-span-3',
       isEditing && 'ring-2 ring-primary',
     )}
   >

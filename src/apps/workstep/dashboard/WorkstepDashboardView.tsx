@@ -251,7 +251,7 @@ export default function WorkstepDashboardView() {
           onAction={() => setRemoved([])}
         />
       )}
-      <div className="grid grid-cols-1 gap-3 md:grid-cols-2 lg:grid-cols-3">
+      <div className="grid grid-cols-1 gap-3 @xl/view:grid-cols-2 @2xl/view:grid-cols-3">
         {shown.map(({ type, title, size, isFramed, render }) => (
           <DashboardWidgetFrame
             key={type}

@@ -4,6 +4,7 @@ import { IconDisplay } from '#core/icons/IconDisplay.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { intoView } from '#core/ui/intoView.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { daysFrom, formatDay, weekOf } from '#core/views/spans.ts'
@@ -72,6 +73,7 @@ export default function WorkstepTimesheetView() {
                       <th
                         key={day}
                         scope="col"
+                        ref={day === today ? intoView : undefined}
                         className={cn('w-20 px-2 font-medium', day === today && 'text-primary')}
                       >
                         {formatDay(day, { weekday: 'short', day: 'numeric' })}

@@ -128,7 +128,7 @@ function Report({ report, period, projectName }: ReportProps) {
   )
   return (
     <>
-      <div className="grid grid-cols-2 gap-3 lg:grid-cols-5">
+      <div className="grid grid-cols-2 gap-3 @2xl/view:grid-cols-5">
         <StatTile icon={ListChecks} label="Tasks" value={writeFigure(stats.totalTasks)} />
         <StatTile
           icon={CircleCheckBig}

@@ -39,7 +39,7 @@ export default function WorkstepTemplatesView() {
   const [tab, setTab] = useState<Tab>('system')
   const [isSaving, setSaving] = useState(false)
   const cards = (templates: readonly Template[]) => (
-    <div className="grid grid-cols-1 gap-3 pt-4 sm:grid-cols-2 lg:grid-cols-3">
+    <div className="grid grid-cols-1 gap-3 pt-4 @lg/view:grid-cols-2 @2xl/view:grid-cols-3">
       {templates.map((template) => (
         <TemplateCard key={template.id ?? template.name} template={template} />
       ))}

@@ -9,6 +9,7 @@ import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { intoView } from '#core/ui/intoView.ts'
 import { counted } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -140,6 +141,7 @@ export default function WorkstepWorkloadView() {
                                 )}
                               </div>
                               <span
+                                ref={day === today ? intoView : undefined}
                                 className={cn(
                                   'text-2xs text-muted-foreground',
                                   day === today && 'font-semibold text-primary',

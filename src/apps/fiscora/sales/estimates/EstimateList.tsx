@@ -4,7 +4,8 @@ import { useMemo } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import type { Command } from '#core/ui/commands.ts'
 import type { Column } from '#core/ui/DataTable.tsx'
-import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Figure, FigureRow, LoadingFigures } from '#core/ui/Figure.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { capitalize, plural } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
@@ -33,7 +34,7 @@ export function EstimateList({ onOpen }: { onOpen: (id: string) => void }) {
   const { open } = useFrame()
   const canEdit = useMay('sales.edit')
   const { paperCommand, paperDialog } = usePaper('estimate')
-  const stats = summarizeEstimates(useQuery(documentStats('estimate', companyId)).data ?? [])
+  const query = useQuery(documentStats('estimate', companyId))
   const add: Command = {
     id: 'estimate.add',
     label: 'New estimate',
@@ -157,12 +158,27 @@ export function EstimateList({ onOpen }: { onOpen: (id: string) => void }) {
         })}
         description="What you offer, until your customer accepts it and it becomes an order or an invoice."
       >
-        <FigureRow>
-          {worth('Waiting for an answer', stats.sentByCurrency, stats.byStatus.sent)}
-          {worth('Accepted', stats.acceptedByCurrency, stats.byStatus.accepted)}
-          <Figure label="Drafts" value={stats.byStatus.draft} detail="Not sent yet" />
-          <Figure label="Converted" value={stats.byStatus.converted} detail="Became an invoice" />
-        </FigureRow>
+        <QueryView
+          query={query}
+          loading={<LoadingFigures count={4} />}
+          failure="The totals could not be loaded."
+        >
+          {(estimates) => {
+            const stats = summarizeEstimates(estimates)
+            return (
+              <FigureRow>
+                {worth('Waiting for an answer', stats.sentByCurrency, stats.byStatus.sent)}
+                {worth('Accepted', stats.acceptedByCurrency, stats.byStatus.accepted)}
+                <Figure label="Drafts" value={stats.byStatus.draft} detail="Not sent yet" />
+                <Figure
+                  label="Converted"
+                  value={stats.byStatus.converted}
+                  detail="Became an invoice"
+                />
+              </FigureRow>
+            )
+          }}
+        </QueryView>
       </DocumentList>
       {paperDialog}
     </>

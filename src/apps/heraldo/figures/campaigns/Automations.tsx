@@ -72,7 +72,7 @@ export default function Automations() {
                 ],
               ])}
             />
-            <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
               <BarList
                 title="Where they stand"
                 items={all.statusBreakdown.map(({ status, count: value }) => ({

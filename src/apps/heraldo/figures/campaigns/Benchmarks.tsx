@@ -94,7 +94,7 @@ export default function Benchmarks() {
               </p>
             </Toolbar>
             {countsOpens && <AdviceList advice={benchmarkInsights(ranked)} />}
-            <div className="grid grid-cols-1 items-start gap-4 2xl:grid-cols-[20rem_1fr]">
+            <div className="grid grid-cols-1 items-start gap-4 @6xl/view:grid-cols-[20rem_1fr]">
               <Card>
                 <Radar
                   label="The chosen campaign, your average and the industry"

@@ -56,7 +56,7 @@ export default function Compare() {
                   ))}
                 </Card>
                 <AdviceList advice={compareInsights(campaigns)} />
-                <div className="grid grid-cols-1 gap-4 md:grid-cols-2">
+                <div className="grid grid-cols-1 gap-4 @xl/view:grid-cols-2">
                   {campaigns.map((campaign) => (
                     <ReadBy key={campaign.id} campaign={campaign} />
                   ))}

@@ -36,7 +36,7 @@ export default function FunnelView() {
         return (
           <>
             <AdviceList advice={funnelInsights(counts, countsOpens)} />
-            <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-[20rem_1fr]">
+            <div className="grid grid-cols-1 items-start gap-4 @2xl/view:grid-cols-[20rem_1fr]">
               <Card>
                 <h2 className="mb-3 truncate font-medium">{chosen?.name ?? 'All campaigns'}</h2>
                 <Funnel stages={funnelStages(counts)} />

@@ -40,7 +40,7 @@ export default function Leaderboard() {
         const streak = strongStreak(ranked)
         return (
           <>
-            <ol className="grid grid-cols-1 gap-3 sm:grid-cols-3">
+            <ol className="grid grid-cols-1 gap-3 @lg/view:grid-cols-3">
               {ranked.slice(0, 3).map(({ id, name, openRate, clickRate, sent }, place) => (
                 <li key={id}>
                   <Card className="flex items-center gap-3">

@@ -75,7 +75,7 @@ export default function Matrix() {
             ) : (
               <>
                 <AdviceList advice={matrixInsights(scored)} />
-                <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-[20rem_1fr]">
+                <div className="grid grid-cols-1 items-start gap-4 @2xl/view:grid-cols-[20rem_1fr]">
                   <Card>
                     <Radar
                       label="Campaigns against each other"

@@ -98,7 +98,7 @@ export default function Leavers() {
                   ],
                 ])}
               />
-              <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+              <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
                 <BarList
                   title="How they left"
                   items={sumBy('source').map(({ id, value }) => ({

@@ -38,7 +38,7 @@ export default function Trends() {
           const risk = risks[state.riskLevel]
           return (
             <>
-              <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-[12rem_repeat(4,1fr)]">
+              <div className="grid grid-cols-1 gap-3 @lg/view:grid-cols-2 @4xl/view:grid-cols-[12rem_repeat(4,1fr)]">
                 <Card className="flex flex-col items-center gap-1 py-2">
                   <Gauge label="Reputation" score={state.score} size={104} />
                   <Badge tone={risk.tone}>{risk.label}</Badge>

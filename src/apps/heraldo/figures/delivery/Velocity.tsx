@@ -81,7 +81,7 @@ export default function Velocity() {
               />
             </FigureRow>
             <AdviceList advice={velocityInsights(counts, hours, ranked?.[0])} />
-            <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
               <ChartCard
                 title="By hour of the day"
                 description="As your clock shows it"

@@ -110,7 +110,7 @@ export function ChannelReturns() {
         return (
           <>
             <Totals campaigns={campaigns} money={money} />
-            <ul className="grid grid-cols-1 gap-3 sm:grid-cols-2">
+            <ul className="grid grid-cols-1 gap-3 @lg/view:grid-cols-2">
               {[...Map.groupBy(campaigns, ({ channel }) => channel)].map(([channel, own]) => {
                 const { revenue, roi, sent } = sumReturns(own)
                 return (

@@ -34,7 +34,7 @@ export default function Channels() {
   return (
     <QueryView query={query}>
       {(results) => (
-        <ul className="grid grid-cols-1 gap-4 md:grid-cols-2">
+        <ul className="grid grid-cols-1 gap-4 @xl/view:grid-cols-2">
           {channels.map(({ key, label, icon: Icon }) => {
             const counts = sumCounts(results.filter(({ channel }) => channel === key))
             // As the list of campaigns has them: without the mails of automations.

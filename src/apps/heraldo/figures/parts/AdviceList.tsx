@@ -13,7 +13,7 @@ export function AdviceList({ advice }: { advice: readonly Advice[] }) {
   return (
     <ul
       aria-label="What this says"
-      className="grid grid-cols-1 gap-2 rounded-lg border bg-card p-4 lg:grid-cols-2 lg:gap-x-6"
+      className="grid grid-cols-1 gap-2 rounded-lg border bg-card p-4 @2xl/view:grid-cols-2 @2xl/view:gap-x-6"
     >
       {advice.map(({ kind, title, text }) => {
         const { icon: Icon, ink } = looks[kind]

@@ -46,7 +46,7 @@ export default function Audience() {
                 }
               />
             </FigureRow>
-            <div className="grid grid-cols-1 gap-4 lg:grid-cols-3">
+            <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-3">
               <BarList
                 title="How they joined"
                 items={joined.map((each) => ({

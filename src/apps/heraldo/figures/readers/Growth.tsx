@@ -56,7 +56,7 @@ export default function Growth() {
               </FigureRow>
               <AdviceList advice={buildGrowthInsights(growth, sources[0])} />
               {list.length > 1 ? (
-                <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+                <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
                   <ChartCard
                     title="Readers"
                     kind="area"

@@ -56,7 +56,7 @@ export default function Lifecycle() {
               <Figure label="Left in 30 days" value={count(lately.left)} />
             </FigureRow>
             <AdviceList advice={lifecycleInsights(known, lately, isJudged)} />
-            <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
               <ChartCard
                 title="Stages"
                 kind="pie"

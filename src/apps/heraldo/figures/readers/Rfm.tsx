@@ -60,7 +60,7 @@ export default function Rfm() {
               })}
             </ul>
             {total > 0 && (
-              <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+              <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
                 <BarList
                   title="Last read"
                   items={recency.map((label, i) => ({

@@ -57,7 +57,7 @@ export default function Devices() {
                   value={any ? `${percent(several, any)}%` : '—'}
                 />
               </FigureRow>
-              <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+              <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
                 <ChartCard
                   title="Devices"
                   kind="pie"

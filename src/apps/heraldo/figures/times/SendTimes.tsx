@@ -72,7 +72,7 @@ export default function SendTimes() {
                 }
               />
             </Card>
-            <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
               <ChartCard
                 title="By hour"
                 kind="bar"
@@ -140,7 +140,7 @@ export function Windows() {
                 }}
               />
             </Card>
-            <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
+            <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
               <BarList title="Best hours" items={lines(windows.best)} />
               <BarList title="Worst hours" items={lines(windows.worst)} />
             </div>

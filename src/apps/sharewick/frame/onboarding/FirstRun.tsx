@@ -9,9 +9,11 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { ClosedDoor } from '#core/frame/ClosedDoor.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { tellApart } from '#core/workspaces/tellApart.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
 import { InvitationList } from '../account/InvitationList.tsx'
 import { learningPath } from '../navigation/learningPath.ts'
 import { type OnboardingPath, onboardingPersonas } from '../settings/recommendModules.ts'
@@ -37,6 +39,10 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
   const [path, setPath] = useState<OnboardingPath>()
   const chosen = onboardingPersonas.find((persona) => persona.path === path)
 
+  // Colleagues who may set nothing up here see what an admin opens to them.
+  if (currentWorkspace && !reaches(currentWorkspace.role, 'editor')) {
+    return <ClosedDoor view={undefined} />
+  }
   if (!chosen) {
     return (
       <div className="m-auto w-full max-w-lg px-6 py-10">

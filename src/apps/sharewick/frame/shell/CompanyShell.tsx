@@ -153,7 +153,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
           title={isLearning ? 'Learning center' : (view?.label ?? ownTitles[here.view] ?? '')}
           part={part === view?.label ? undefined : part}
           showsPart={view?.subTabs.length === 1}
-          showsCompany={!sidebarIsOpen}
+          showsCompany={!sidebarIsOpen && !isNarrow}
           pin={view && pinOf(view, here.subTab)}
         />
       }
