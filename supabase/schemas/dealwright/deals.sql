@@ -53,6 +53,7 @@ declare
   v_is_moved boolean := true;
   v_stage public.dealwright_stages;
   v_last_id uuid;
+  v_day date;
   v_rated text;
 begin
   if tg_op = 'INSERT' then
@@ -137,11 +138,17 @@ begin
   else
     -- What a closed deal was worth stays, also for whoever reopens it for a correction, or returns to a former currency.
     new.closed_currency := app.dealwright_currency(new.workspace_id);
-    v_rated := concat_ws(' ', new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at));
-    new.closed_rate := coalesce((new.closed_rates ->> v_rated)::numeric,
-      app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at)));
-    if new.closed_rate is not null and new.currency <> new.closed_currency then
-      new.closed_rates := new.closed_rates || jsonb_build_object(v_rated, new.closed_rate);
+    if new.currency = new.closed_currency then
+      new.closed_rate := 1;
+    elsif tg_op = 'UPDATE' and old.closed_rate is not null
+      and (old.currency, old.closed_currency, old.closed_at) is not distinct from (new.currency, new.closed_currency, new.closed_at) then
+      new.closed_rate := old.closed_rate;
+    else
+      v_day := app.dealwright_day(new.workspace_id, new.closed_at);
+      v_rated := concat_ws(' ', new.currency, new.closed_currency, v_day);
+      new.closed_rate := coalesce((new.closed_rates ->> v_rated)::numeric,
+        app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, v_day));
+      if new.closed_rate is not null then new.closed_rates := new.closed_rates || jsonb_build_object(v_rated, new.closed_rate); end if;
     end if;
   end if;
   return new;

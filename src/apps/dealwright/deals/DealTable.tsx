@@ -32,7 +32,13 @@ import { dayIn } from '#lib/zone.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportDialog } from '../import/ImportDialog.tsx'
+import { ColumnFilterButton } from '../parts/ColumnFilterButton.tsx'
 import { useDesk } from '../parts/desk.ts'
+import {
+  type ColumnFilters,
+  type FilteredColumn,
+  filterByColumns,
+} from '../parts/filterByColumns.ts'
 import { Labels } from '../parts/Labels.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
@@ -82,15 +88,32 @@ export default function DealTable() {
   const sought = useSettled(search, 150)
   const nameOf = usePeople(useOwners(pipelineDeals))
 
-  const shown = useMemo(
-    () =>
-      pipelineDeals.filter(
-        (deal) =>
-          (outcome === 'all' || deal.outcome === outcome) &&
-          matchesSearch(sought, [deal.title, deal.companyName, deal.contactName]),
-      ),
-    [pipelineDeals, outcome, sought],
+  const [filters, setFilters] = useState<ColumnFilters>({})
+  const filtered = useMemo(
+    (): FilteredColumn<Deal>[] => [
+      { id: 'title', label: 'Deal', kind: 'text', of: (d) => d.title },
+      { id: 'company', label: 'Company', kind: 'text', of: (d) => d.companyName },
+      { id: 'value', label: 'Value', kind: 'number', of: amountOf },
+      { id: 'probability', label: 'Prob.', kind: 'number', of: (d) => d.probability },
+      { id: 'closes', label: 'Closes', kind: 'day', of: (d) => d.expectedCloseDate },
+      {
+        id: 'stage',
+        label: 'Stage',
+        kind: 'text',
+        of: (d) => stages.find(({ id }) => id === d.stageId)?.name,
+      },
+      { id: 'priority', label: 'Priority', kind: 'text', of: (d) => d.priority },
+    ],
+    [amountOf, stages],
   )
+  const shown = useMemo(() => {
+    const found = pipelineDeals.filter(
+      (deal) =>
+        (outcome === 'all' || deal.outcome === outcome) &&
+        matchesSearch(sought, [deal.title, deal.companyName, deal.contactName]),
+    )
+    return filterByColumns(found, filtered, filters)
+  }, [pipelineDeals, outcome, sought, filtered, filters])
   const duplicates = useMemo(() => countDuplicateDealGroups(pipelineDeals), [pipelineDeals])
   const weighted = shown.reduce(
     (sum, deal) => sum + ((amountOf(deal) ?? 0) * deal.probability) / 100,
@@ -252,6 +275,7 @@ export default function DealTable() {
           </span>
         )}
         <div className="ml-auto flex flex-wrap gap-2">
+          <ColumnFilterButton columns={filtered} filters={filters} onChange={setFilters} />
           <Select
             size="sm"
             aria-label="Group by"

@@ -8,6 +8,7 @@ import {
 } from '../../../../tests/ground/backend.ts'
 import type { ChangingRows } from './crm.ts'
 import { dealActions } from './dealActions.ts'
+import { customValueId } from './importedIds.ts'
 import type { DealRow } from './rows.ts'
 
 let backend: TestBackend
@@ -229,7 +230,7 @@ it('keeps comments and own fields that were written without a connection', async
     .from('dealwright_deal_custom_values')
     .select()
     .eq('deal_id', deal_id)
-  expect(values).toHaveLength(1)
+  expect(values).toMatchObject([{ id: customValueId(deal_id, field.id), value: 'L' }])
 })
 
 it('tells a new owner once of all deals, and puts a long file in its order', async () => {
