@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { authRoutes } from './auth/authRoutes.ts'
 import type { BackendContext } from './context.ts'
+import { copyRoutes } from './copyRoutes.ts'
 import { diskFullMessage, isBadValue, isDiskFull } from './engine/engine.ts'
 import { functionRoutes } from './functions/functionRoutes.ts'
 import { Closed } from './gate.ts'
@@ -23,6 +24,7 @@ export function createBackend(context: BackendContext): Hono {
     }),
   )
   app.get('/health', (c) => c.json({ status: 'ok' }))
+  app.route('/backup', copyRoutes(context))
   app.route('/rest/v1', restRoutes(context))
   app.route('/auth/v1', authRoutes(context))
   app.route(

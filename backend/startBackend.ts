@@ -8,6 +8,7 @@ import { FolderInUse, holdFolder } from './engine/holdFolder.ts'
 import { migrate } from './engine/migrate.ts'
 import { findMigratedSnapshot } from './engine/migratedSnapshot.ts'
 import { openEngine } from './engine/openEngine.ts'
+import { noteOpen, refuseMoved } from './folderNotes.ts'
 import type { Settings } from './settings.ts'
 
 export interface BackendOptions {
@@ -51,6 +52,8 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
     if (folder) {
       await mkdir(folder, { recursive: true, mode: 0o700 })
       open.push(holdFolder(join(folder, 'database')))
+      await refuseMoved(folder)
+      open.push(await noteOpen(folder))
       keepCompiledCode(join(folder, 'compiled'))
     }
     // Opening the data takes longest and has a thread of its own, so the rest is loaded meanwhile.

@@ -1,7 +1,7 @@
 /** Run by `checkBundles.ts` in Deno: loads every function of a folder, and serves none. */
 const [folder] = Deno.args
 const names = [...Deno.readDirSync(folder)]
-  .filter((entry) => entry.isDirectory)
+  .filter(({ isDirectory, name }) => isDirectory && !name.startsWith('_'))
   .map(({ name }) => name)
 let served = 0
 Deno.serve = () => {

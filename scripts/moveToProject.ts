@@ -3,7 +3,7 @@
  *
  *     npm run move -- [--data <folder>]
  *
- * The folder is only read. A move that breaks off is called again, and goes on where it stopped.
+ * The folder is only read, and shut in the end. A move that breaks off is called again, and goes on where it stopped.
  */
 import { existsSync, rmSync } from 'node:fs'
 import { mkdtemp, readFile } from 'node:fs/promises'
@@ -17,6 +17,7 @@ import { copyFolder } from '../backend/engine/copyFolder.ts'
 import { holdFolder } from '../backend/engine/holdFolder.ts'
 import { migrate } from '../backend/engine/migrate.ts'
 import { openEngine } from '../backend/engine/openEngine.ts'
+import { noteMoved } from '../backend/folderNotes.ts'
 import { objectStoreOf } from '../supabase/functions/_shared/files/objectStoreOf.ts'
 import { lostCodes } from './move/lostCodes.ts'
 import { moveAccounts } from './move/moveAccounts.ts'
@@ -68,6 +69,8 @@ async function move() {
       const { count, lost } = await moveFiles(source, folder, project, store)
       console.log(`${count} files`)
       await moveRows(source, target, console.log)
+      // The folder first: a move that breaks off here can be called again.
+      await noteMoved(folder, env.PAGE_URL || url)
       await shutProject(target)
       console.log('Everything is there, the same on both sides.')
       tell('These people choose a new password first', newPasswords)

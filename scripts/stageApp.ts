@@ -8,6 +8,7 @@ import { basename, dirname, join, relative } from 'node:path'
 import { type BuildOptions, build, type Plugin } from 'esbuild'
 import { migratedSnapshot, snapshotSources } from '../backend/engine/migratedSnapshot.ts'
 import type { ResolvedTarget } from '../shell/target.ts'
+import { inPieces } from './inPieces.ts'
 
 const root = join(import.meta.dirname, '..')
 
@@ -119,8 +120,8 @@ const keepPlaces: Plugin = {
   },
 }
 
-/** Each function is one file, under the name that the backend calls it by. */
+/** Each function under the name that the backend calls it by. */
 async function bundleFunctions(outdir: string): Promise<void> {
   const entryPoints = globSync('supabase/functions/[a-z0-9]*/index.ts', { cwd: root })
-  await build({ ...esModule, entryPoints, outdir, outbase: 'supabase/functions' })
+  await build({ ...esModule, ...inPieces, entryPoints, outdir, outbase: 'supabase/functions' })
 }

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono'
 import { z } from 'zod'
 import type { BackendContext } from '../context.ts'
+import { isDiskFull } from '../engine/engine.ts'
 import {
   accountByEmail,
   accountById,
@@ -80,7 +81,12 @@ export function accountRoutes(context: BackendContext): Hono {
 
   async function refresh(c: Context) {
     const body = await readJson(c, z.object({ refresh_token: z.string() }))
-    const session = await engine.asOwner((db) => refreshSession(db, body.refresh_token, context))
+    const renew = (isFull: boolean) =>
+      engine.asOwner((db) => refreshSession(db, body.refresh_token, context, isFull))
+    const session = await renew(false).catch((error) => {
+      if (isDiskFull(error)) return renew(true)
+      throw error
+    })
     if (session) return c.json(session)
     throw new AuthError(
       400,

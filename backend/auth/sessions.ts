@@ -33,12 +33,14 @@ export async function startSession(db: Db, account: Account, method: string, key
 
 /**
  * Exchanges a refresh token for the next one. A token that was exchanged before shows that two
- * hold the session, one of them perhaps a thief, so the session ends for both.
+ * hold the session, one of them perhaps a thief, so the session ends for both. On a full disk nothing can be
+ * written, and the token that there is stays good.
  */
-export async function refreshSession(db: Db, token: string, keys: Keys) {
+export async function refreshSession(db: Db, token: string, keys: Keys, isDiskFull = false) {
   const { id, generation } = readRefreshToken(token, keys.secret)
   const { rows } = await db.query<SessionRow & { fresh: boolean }>(
-    `select *, refreshed_at > now() - make_interval(secs => $2) as fresh from auth.sessions where id = $1 for update`,
+    `select *, refreshed_at > now() - make_interval(secs => $2) as fresh from auth.sessions where id = $1
+     ${isDiskFull ? '' : 'for update'}`,
     [id, reuseSeconds],
   )
   const session = rows[0]
@@ -47,13 +49,16 @@ export async function refreshSession(db: Db, token: string, keys: Keys) {
   if (!account) throw unknownToken()
   requireOpen(account)
 
+  const isGood =
+    generation === session.generation || (generation === session.generation - 1 && session.fresh)
+  if (isDiskFull) return isGood ? sessionBody(session, account, keys) : undefined
   if (generation === session.generation) {
     session.generation += 1
     await db.query('update auth.sessions set generation = $2, refreshed_at = now() where id = $1', [
       id,
       session.generation,
     ])
-  } else if (generation !== session.generation - 1 || !session.fresh) {
+  } else if (!isGood) {
     await endSessions(db, { id })
     return undefined
   }

@@ -10,7 +10,7 @@ export async function startDueWork(
   context: BackendContext,
   run: Run,
 ): Promise<() => Promise<void>> {
-  const { engine, url, serviceKey, log } = context
+  const { engine, url, serviceKey, env, log } = context
   let timer: NodeJS.Timeout | undefined
   let running: Promise<void> | undefined
   let again = false
@@ -63,7 +63,11 @@ export async function startDueWork(
 
   // Nobody else works with this data: what was being done when the backend last stopped is taken up at once.
   await engine
-    .asOwner((db) => db.query(`update public.due_work set due_at = now() where status = 'running'`))
+    .asOwner(async (db) => {
+      await db.query(`update public.due_work set due_at = now() where status = 'running'`)
+      const peoplePerDay = Number(env('MAIL_PEOPLE_PER_DAY')) || null
+      await db.query('select public.set_people_per_day($1)', [peoplePerDay])
+    })
     .catch((error) => {
       // A full disk can still be read, so the backend starts.
       if (!isDiskFull(error)) throw error

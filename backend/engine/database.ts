@@ -126,7 +126,8 @@ export async function openDatabase(
   pglite.onNotification(onMessage)
   const statements = new StatementCache(pglite)
   const { folder, isCopy } = options
-  const isFull = folder && !isCopy ? diskRoom(folder).isFull : () => false
+  const room = folder && !isCopy ? diskRoom(folder) : undefined
+  const isFull = () => room?.isFull() ?? false
 
   let copying: string | undefined
   let last: Promise<unknown> = Promise.resolve()
@@ -180,10 +181,14 @@ export async function openDatabase(
     unlisten: (channel) => exec(`unlisten ${quoted(channel)}`),
     untidy: () =>
       inOrder(async () => {
-        if (isFull()) return []
+        const [stops, hasRoomForLog] = [isFull(), room?.hasRoomForLog() ?? true]
+        if (!hasRoomForLog) return []
         const tasks = await untidy(pglite)
-        // It would throw away the log that the copy needs.
-        return copying ? tasks.filter(({ sql }) => sql !== 'checkpoint') : tasks
+        return tasks.filter(({ sql }) =>
+          // Reads add to the log, too: they note which rows are there. A checkpoint gives its files free again, so that
+          // reading goes on when writing has stopped. It would throw away the log that a copy needs.
+          sql === 'checkpoint' ? !copying : !stops,
+        )
       }),
     position: () => inOrder(async () => (await measure(pglite)).position),
     beginCopy: (target) =>

@@ -18,6 +18,8 @@ export function diskRoom(folder: string) {
   return {
     hasRoomFor,
     isFull,
+    /** Whether there is still some for PostgreSQL's own log. */
+    hasRoomForLog: () => hasRoomFor(-spareSize),
     giveUpSpare() {
       if (isFull()) rmSync(spare, { force: true })
     },

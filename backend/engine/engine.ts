@@ -65,5 +65,10 @@ export interface Engine {
   listen(channel: string, onMessage: (payload: string) => void): Promise<() => Promise<void>>
   /** The whole contents, to start another engine from. */
   dump(): Promise<Uint8Array>
+  /**
+   * Copies the data into a folder from which another engine can start, while people go on working. Nothing is
+   * written while `atEnd` runs: the copy holds the data as they are then.
+   */
+  copyTo(folder: string, atEnd?: () => Promise<void>): Promise<void>
   close(): Promise<void>
 }

@@ -69,8 +69,10 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
   let database = await (folder ? openThread() : openHere())
 
   const turns = new Turns()
+  let isClosed = false
   const inTurn = <T>(work: () => Promise<T>, caller?: Caller): Promise<T> =>
     turns.take(partyOf(caller), async () => {
+      if (isClosed) throw failure('57P01', 'The data are closed.')
       if (thread?.ended) database = await openThread()
       return work()
     })
@@ -78,17 +80,29 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
   const limited = <T>(statement: Promise<T>, limit: number): Promise<T> =>
     thread ? thread.unless((time) => time > limit, statement) : statement
 
+  /** The log is kept for one copy at a time. */
+  let copying: Promise<unknown> = Promise.resolve()
+  const copyTo = (target: string, atEnd?: () => Promise<void>): Promise<string> => {
+    const copied = copying.then(async () => {
+      if (!folder) throw failure('55000', 'Data in memory have no folder to copy.')
+      await inTurn(() => database.beginCopy(target))
+      const files = copyFolder(folder, target, [controlFile, logFolder])
+      await files.catch(() => {})
+      const position = await inTurn(async () => {
+        const end = await database.endCopy(target)
+        await atEnd?.()
+        return end
+      })
+      await files
+      return position
+    })
+    copying = copied.catch(() => {})
+    return copied
+  }
   const copy = folder
     ? openReadingCopy(`${folder}.reading`, {
         position: () => inTurn(() => database.position()),
-        async copyTo(target) {
-          await inTurn(() => database.beginCopy(target))
-          const copied = copyFolder(folder, target, [controlFile, logFolder])
-          await copied.catch(() => {})
-          const position = await inTurn(() => database.endCopy(target))
-          await copied
-          return position
-        },
+        copyTo,
       })
     : undefined
   // One that was left by a process that was killed.
@@ -243,11 +257,18 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
       }
     },
     dump: () => inTurn(() => database.dump()),
+    async copyTo(target, atEnd) {
+      await copyTo(target, atEnd)
+    },
     async close() {
       clearInterval(tidying)
       await copy?.discard()
       await turns.done()
-      await inTurn(() => database.close())
+      await inTurn(async () => {
+        // Whoever comes later, such as what tidies up, would open the data again.
+        isClosed = true
+        await database.close()
+      })
     },
   }
 }

@@ -35,7 +35,7 @@ async function start() {
 let backend = await start()
 const person = { email: 'ann@example.com', password: 'correct horse' }
 const answer = await backend.ask('/auth/v1/signup', undefined, person)
-const { access_token } = (await answer.json()) as { access_token: string }
+const session = (await answer.json()) as { access_token: string; refresh_token: string }
 try {
   for (;;) writeFileSync(join(disk, 'filler'), Buffer.alloc(100_000), { flag: 'a' })
 } catch {}
@@ -44,6 +44,8 @@ const seen: unknown[] = []
 for (let i = 0; i < 3; i += 1) {
   await backend.kill()
   backend = await start()
+  const renewed = await backend.ask('/auth/v1/token?grant_type=refresh_token', undefined, session)
+  const { access_token } = (await renewed.json()) as { access_token: string }
   const read = await backend.ask('/rest/v1/profiles?select=email', access_token)
   const written = await backend.ask('/rest/v1/workspaces', access_token, { name: 'More' })
   seen.push([await read.json(), written.status])

@@ -1,3 +1,5 @@
+import { readObject } from '#lib/read.ts'
+
 /** A message of the socket: to or about one channel, with references that tie answers to questions. */
 export interface Message {
   joinRef: string | null
@@ -20,13 +22,60 @@ export class BadFrame extends Error {}
 const isRef = (value: unknown): value is string | null | undefined =>
   value === null || value === undefined || typeof value === 'string'
 
+/** What clients say whose library is older: the same as an object, and broadcasts as JSON. */
+interface OlderMessage {
+  topic: string
+  event: string
+  payload: unknown
+  ref: string | null
+  join_ref?: string | null
+}
+
+const isOlder = (value: unknown): value is OlderMessage =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
 export function readText(text: string): Message {
   const parts = readJson(text)
-  const [joinRef, ref, topic, event, payload] = Array.isArray(parts) ? parts : []
+  const [joinRef, ref, topic, event, payload] = isOlder(parts)
+    ? [parts.join_ref, parts.ref, parts.topic, parts.event, renewed(parts)]
+    : Array.isArray(parts)
+      ? parts
+      : []
   if (!isRef(joinRef) || !isRef(ref) || typeof topic !== 'string' || typeof event !== 'string') {
     throw new BadFrame('A message is a list: join reference, reference, topic, event, payload.')
   }
   return { joinRef: joinRef ?? null, ref: ref ?? null, topic, event, payload }
+}
+
+function renewed({ event, payload }: OlderMessage): unknown {
+  const { config, ...said } = readObject(payload)
+  if (event === 'phx_join') {
+    // These clients don't say that they want to know who is there.
+    const presence = { enabled: true, ...readObject(readObject(config).presence) }
+    return { ...said, config: { ...readObject(config), presence } }
+  }
+  if (event !== 'broadcast') return payload
+  const content = new TextEncoder().encode(JSON.stringify(said.payload ?? {}))
+  return { event: said.event, encoding: 1, content }
+}
+
+/** A message as older clients read it; undefined for bytes, which they can't. */
+export function writeOlder(frame: string | Uint8Array): string | undefined {
+  const write = (message: OlderMessage) => JSON.stringify(message)
+  if (typeof frame === 'string') {
+    const { joinRef, ref, topic, event, payload } = readText(frame)
+    return write({ topic, event, payload, ref, join_ref: joinRef })
+  }
+  const [, topicLength = 0, eventLength = 0, , encoding] = frame
+  if (encoding !== 1) return undefined
+  const text = (from: number, to?: number) => new TextDecoder().decode(frame.subarray(from, to))
+  const [event, content] = [5 + topicLength, 5 + topicLength + eventLength]
+  const payload = {
+    type: 'broadcast',
+    event: text(event, content),
+    payload: readJson(text(content)),
+  }
+  return write({ topic: text(5, event), event: 'broadcast', payload, ref: null })
 }
 
 function readJson(text: string): unknown {

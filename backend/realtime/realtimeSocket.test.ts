@@ -1,5 +1,5 @@
 import { sign } from 'hono/jwt'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { openTestBackend, type TestBackend } from '../../tests/ground/backend.ts'
 import { openPort } from '../../tests/ground/port.ts'
@@ -17,8 +17,8 @@ afterAll(async () => {
 })
 
 const socketAt = (path: string) => new WebSocket(port.url.replace('http', 'ws') + path)
-async function open() {
-  const socket = socketAt(`/realtime/v1/websocket?apikey=${backend.context.anonKey}&vsn=2.0.0`)
+async function open(version = '2.0.0') {
+  const socket = socketAt(`/realtime/v1/websocket?apikey=${backend.context.anonKey}&vsn=${version}`)
   const replies: unknown[][] = []
   socket.on('message', (data) => replies.push(JSON.parse(String(data))))
   await new Promise((done) => socket.once('open', done))
@@ -36,6 +36,38 @@ test('the client library connects over a real socket', async () => {
   const status = await new Promise((done) => client.channel('lobby').subscribe(done))
   expect(status).toBe('SUBSCRIBED')
   await client.removeAllChannels()
+})
+
+test('clients with an older library hear row changes and each other', async () => {
+  const owner = await backend.user('older')
+  const workspaceId = await backend.workspace(owner)
+  const { socket, replies } = await open('1.0.0')
+  const newer = port.client().channel('lobby')
+  await new Promise((done) => newer.subscribe(done))
+  const heard: unknown[] = []
+  newer.on('broadcast', { event: 'wave' }, ({ payload }) => heard.push(payload))
+  const told = () => replies as unknown as { event: string; payload: Record<string, unknown> }[]
+  const say = (event: string, payload: object) =>
+    socket.send(
+      JSON.stringify({ topic: 'realtime:lobby', event, payload, ref: '1', join_ref: '1' }),
+    )
+  const changes = [{ event: '*', schema: 'public', table: 'sharewick_companies' }]
+  const access_token = (await owner.client.auth.getSession()).data.session?.access_token
+  say('phx_join', { access_token, config: { presence: { key: '' }, postgres_changes: changes } })
+  await vi.waitFor(() =>
+    expect(told().map(({ event }) => event)).toEqual(['phx_reply', 'presence_state', 'system']),
+  )
+  await backend.company(owner, workspaceId, 'New')
+  say('broadcast', { type: 'broadcast', event: 'wave', payload: { from: 'old' } })
+  await vi.waitFor(() => expect(heard).toEqual([{ from: 'old' }]))
+  await newer.send({ type: 'broadcast', event: 'wave', payload: { from: 'new' } })
+  await vi.waitFor(() =>
+    expect(told().slice(3)).toMatchObject([
+      { event: 'postgres_changes', payload: { data: { record: { name: 'New' } } } },
+      { event: 'broadcast', payload: { event: 'wave', payload: { from: 'new' } } },
+    ]),
+  )
+  socket.close()
 })
 
 test('a socket without a valid key, or at another address, is refused', async () => {

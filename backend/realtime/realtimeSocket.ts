@@ -2,6 +2,7 @@ import { upgradeWebSocket } from '@hono/node-server'
 import { WebSocket } from 'ws'
 import { callerOfToken } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
+import { writeOlder } from './frames.ts'
 import { hubOf } from './hub.ts'
 
 /** A page that takes its messages this much too slowly is cut off; it comes back and reads anew. */
@@ -12,6 +13,8 @@ const pingEvery = 30_000
 export const realtimeSocket = (context: BackendContext) =>
   upgradeWebSocket(async (c) => {
     const visitor = await callerOfToken(c.req.query('apikey') ?? '', context)
+    // What libraries say that have no newer way, and those that say nothing.
+    const isOlder = !c.req.query('vsn')?.startsWith('2.')
     let connection: ReturnType<ReturnType<typeof hubOf>['connect']> | undefined
     let timer: ReturnType<typeof setInterval> | undefined
 
@@ -23,7 +26,10 @@ export const realtimeSocket = (context: BackendContext) =>
             send(data) {
               if (socket.readyState !== WebSocket.OPEN) return
               if (socket.bufferedAmount > longestBacklog) socket.terminate()
-              else socket.send(data)
+              else {
+                const told = isOlder ? writeOlder(data) : data
+                if (told !== undefined) socket.send(told)
+              }
             },
             close: (code, reason) => socket.close(code, reason),
           },

@@ -21,8 +21,10 @@ export function openObjectFiles(folder?: string): ObjectFiles {
   return folder ? filesOnDisk(join(folder, 'files')) : filesInMemory()
 }
 
+/** How the name of an upload ends that isn't whole yet. */
+export const unfinished = '.part'
+
 function filesOnDisk(folder: string): ObjectFiles {
-  const unfinished = '.part'
   const ready = mkdir(folder, { recursive: true, mode: 0o700 }).then(async () => {
     // Uploads that were under way when the backend last ended.
     const left = (await readdir(folder)).filter((name) => name.endsWith(unfinished))

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { createClient } from '@supabase/supabase-js'
 import { openMailServer } from '../../tests/ground/mailServer.ts'
 import type { Figure } from '../bench.ts'
+import { importReaders, must, sendNews, writeImprint } from './parts/news.ts'
 
 const root = join(import.meta.dirname, '../..')
 const readers = Number(process.env.READERS || 50_000)
@@ -36,44 +37,14 @@ export default async function benchNewsletter(): Promise<Figure[]> {
   const server = await openMailServer()
   const data = await mkdtemp(join(tmpdir(), 'bench-'))
   let { ann, stop } = await start(data, server.settings)
-  const must = async <T>(
-    answer: PromiseLike<{ data: T; error: unknown }>,
-  ): Promise<NonNullable<T>> => {
-    const { data: found, error } = await answer
-    if (error) throw error
-    return found as NonNullable<T>
-  }
   const { user } = await must(ann.auth.signUp(person))
   const { id: workspace_id } = await must(
     ann.from('workspaces').insert({ name: 'Bench', created_by: user?.id }).select('id').single(),
   )
-  await must(
-    ann
-      .from('heraldo_settings')
-      .insert({ workspace_id, company_name: 'Northwind', company_address: '1 Main Street' })
-      .select(),
-  )
+  await writeImprint(ann, workspace_id)
 
   const importing = performance.now()
-  let job: string | undefined
-  for (let from = 0; from < readers; from += 250) {
-    const rows = Array.from({ length: 250 }, (_, n) => ({
-      email: `reader${from + n}@example.com`,
-      first_name: `Reader ${from + n}`,
-      tags: n % 5 === 0 ? ['vip'] : [],
-    }))
-    const answer: { job_id: string }[] = await must(
-      ann.rpc('heraldo_import_rows', {
-        p_workspace_id: workspace_id,
-        p_job_id: job,
-        p_job: { file_name: 'readers.csv', total_rows: readers },
-        p_columns: ['email', 'first_name', 'tags'],
-        p_mode: 'skip',
-        p_rows: rows,
-      }),
-    )
-    job = answer[0]?.job_id
-  }
+  await importReaders(ann, workspace_id, readers)
   const imported = performance.now() - importing
 
   const segmenting = performance.now()
@@ -86,21 +57,8 @@ export default async function benchNewsletter(): Promise<Figure[]> {
   )
   const segmented = performance.now() - segmenting
 
-  const text = 'Dear {{first_name}}, this is what happened in the last week. '.repeat(20)
-  const blocks = Array.from({ length: 10 }, () => ({ type: 'text', content: { text } }))
-  blocks.push({
-    type: 'button',
-    content: { text: 'Read on', url: 'https://example.com/' } as never,
-  })
-  const campaign = await must(
-    ann
-      .from('heraldo_campaigns')
-      .insert({ workspace_id, name: 'News', subject: 'News', content: { blocks } })
-      .select('id')
-      .single(),
-  )
   const sending = performance.now()
-  await must(ann.rpc('heraldo_start_campaign', { p_campaign_id: campaign.id }))
+  await sendNews(ann, workspace_id)
 
   const waits: number[] = []
   const firstWaits: number[] = []

@@ -1,3 +1,4 @@
+import { contractSettings } from './contracts/contractSettings.ts'
 import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
 import { financeSettings } from './ledger/financeSettings.ts'
@@ -18,4 +19,5 @@ export const settingDefaults = {
   heraldo: noticeDefaults,
   sharewick: equityDefaults,
   dealwright,
+  pactora: contractSettings,
 }

@@ -44,9 +44,11 @@ export function openBrowser({ url }: { url: string } = inject('site'), target?: 
     name: string,
     path = '/',
     size = { width: 1360, height: 880 },
+    locale = 'en-US',
   ): Promise<Traveller> {
     const context = await browser.newContext({
       viewport: size,
+      locale,
       reducedMotion: 'reduce',
       extraHTTPHeaders: { 'x-forwarded-for': ownAddress() },
     })
@@ -60,8 +62,13 @@ export function openBrowser({ url }: { url: string } = inject('site'), target?: 
   }
 
   /** Someone with a new account, as far as the first screen behind the sign-in. */
-  async function signUp(name: string, path = '/', address?: string): Promise<Traveller> {
-    const traveller = await arrive(name, path)
+  async function signUp(
+    name: string,
+    path = '/',
+    address?: string,
+    locale?: string,
+  ): Promise<Traveller> {
+    const traveller = await arrive(name, path, undefined, locale)
     if (address) traveller.email = address
     const { page, email } = traveller
     const form = page.getByLabel('Name')

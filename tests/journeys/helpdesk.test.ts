@@ -43,6 +43,11 @@ it('answers a question from the public desk, and hears the customer again by the
   await ann.page.getByRole('radio', { name: 'Internal note' }).click()
   await ann.page.getByRole('textbox', { name: 'Internal note' }).fill('Secretword')
   await ann.page.reload()
+  // Nor does it stand where answers are written.
+  await ann.page.getByRole('radio', { name: 'Reply' }).click()
+  expect(await answer(ann).inputValue()).toBe('')
+  await answer(ann).press('Control+Enter')
+  await ann.page.getByRole('radio', { name: 'Internal note' }).click()
   await ann.page.getByRole('button', { name: 'Add note' }).click()
   await ann.page.getByRole('article', { name: 'Ann Helper, internal note' }).waitFor()
   await ann.page.getByRole('radio', { name: 'Reply' }).click()
@@ -60,6 +65,9 @@ it('answers a question from the public desk, and hears the customer again by the
     await route.abort()
   })
   await answer(ann).press('Control+Enter')
+  // Before the first letter the workspace gets its name.
+  await ann.page.getByRole('textbox', { name: 'Name of your company' }).fill('Lamps & Co')
+  await ann.page.getByRole('button', { name: 'Save and go on' }).click()
   await ann.page.getByText('This was not sent').waitFor()
   await ann.page.unroute('**/rest/v1/assistra_messages*')
   await answer(ann).press('Control+Enter')

@@ -4,9 +4,9 @@ import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { readStored } from '#core/frame/useStoredValue.ts'
-import { KeptNotices } from '#core/live/KeptNotices.tsx'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { sendKept } from '#core/live/openLists.ts'
+import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
@@ -140,8 +140,6 @@ export default function AssistraContent() {
       first_response_missed_at || resolution_missed_at,
   )
 
-  const hasQuestion = Boolean(list.failure) || list.questions.length + list.refusals.length > 0
-
   return (
     <ListContext value={listState}>
       <AppFrame
@@ -149,10 +147,14 @@ export default function AssistraContent() {
         groups={views}
         badges={{ tickets: { count: mine.length, urgent: isLate } }}
         tree={<ViewTree />}
-        top={hasQuestion && <KeptNotices list={list} field="ticket" />}
         notices={notices}
         buttons={
-          canEdit && <CommandButton command={newTicket} variant="default" size="sm" iconOnPhone />
+          <>
+            <SyncChip lists={[{ field: 'ticket', list }]} />
+            {canEdit && (
+              <CommandButton command={newTicket} variant="default" size="sm" iconOnPhone />
+            )}
+          </>
         }
       />
       {isAdding && <NewTicketDialog onCreated={openTicket} onClose={() => setAdding(false)} />}

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { useFinder } from '#core/ui/finders.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { crewNotices } from './parts/crewNotices.ts'
 import { InviteEmployee } from './people/InviteEmployee.tsx'
@@ -75,6 +76,6 @@ export default function CrewdenShell() {
 const Count = ({ label, count }: { label: string; count: number }) => (
   <div className="flex flex-col-reverse rounded-md border bg-card py-1.5">
     <dt className="text-muted-foreground text-xs">{label}</dt>
-    <dd className="font-semibold tabular-nums">{count.toLocaleString()}</dd>
+    <dd className="font-semibold tabular-nums">{writeFigure(count)}</dd>
   </div>
 )

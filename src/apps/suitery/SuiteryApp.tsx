@@ -1,11 +1,10 @@
-import { Building2, Plus, RefreshCw, UserPlus } from 'lucide-react'
+import { Plus, RefreshCw, UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { refreshTables } from '#core/data/queries.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { Button } from '#core/ui/Button.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
@@ -13,6 +12,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { InviteMemberDialog } from './members/InviteMemberDialog.tsx'
 import { CreateOrganizationDialog } from './parts/CreateOrganizationDialog.tsx'
 import { InvitationNotices } from './parts/InvitationNotices.tsx'
+import { NoOrganization } from './parts/NoOrganization.tsx'
 import { PullToRefresh } from './parts/PullToRefresh.tsx'
 import { openOrganization, useOrganization } from './records/organization.ts'
 import { TeamSwitcher } from './teams/TeamSwitcher.tsx'
@@ -127,17 +127,7 @@ export default function SuiteryApp() {
             {() => (
               <>
                 <InvitationNotices />
-                <EmptyState
-                  icon={Building2}
-                  title="No organization yet"
-                  description={
-                    canCreate
-                      ? 'Bring your people together in teams, and set goals that everyone can follow.'
-                      : 'Once somebody invites you to one, you can join it here.'
-                  }
-                  actionLabel={canCreate ? 'Set up an organization' : undefined}
-                  onAction={() => setDialog('create')}
-                />
+                <NoOrganization onCreate={canCreate ? () => setDialog('create') : undefined} />
               </>
             )}
           </QueryView>

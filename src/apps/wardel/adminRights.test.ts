@@ -95,6 +95,7 @@ it('restores a whole settings file or nothing of it', async () => {
   const stored = async () =>
     (await root.client.from('app_settings').select('value').eq('key', 'registration').single()).data
   expect(await stored()).toEqual({ value: { enabled: true } })
+  expect((await restore([{ key: 'ai', value: { monthly_usd_cap: -5 } }])).error).toBeTruthy()
   expect((await restore([{ key: 'registration', value }])).data).toBe(1)
   expect(await stored()).toEqual({ value })
 })
@@ -119,6 +120,11 @@ it('keeps what two administrators change in a setting at once', async () => {
   expect((await log.eq('entity_id', 'security_settings').order('id')).data).toContainEqual({
     metadata: { changes: { requireNumbers: { from: null, to: true } } },
   })
+  // The same field at once: the later one hears of it.
+  const late = { p_key: 'security_settings', p_proposal: {}, p_change: { minPasswordLength: '9' } }
+  const p_opened = { minPasswordLength: '8' }
+  const refused = await root.client.rpc('save_app_setting', { ...late, p_opened })
+  expect(refused.error).toMatchObject({ code: 'PT409', message: 'minPasswordLength: 12' })
   // A restored file may hold anything there, and the next change still comes into force.
   const broken = [{ key: 'security_settings', value: 'none' }]
   await root.client.rpc('restore_app_settings', { p_settings: broken })

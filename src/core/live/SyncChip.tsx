@@ -1,6 +1,7 @@
-import { CloudOff, LoaderCircle } from 'lucide-react'
+import { CloudOff, LoaderCircle, TriangleAlert } from 'lucide-react'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { isEditable } from '#core/ui/keyboardScope.ts'
 import { counted } from '#core/ui/notation.ts'
 import { Popover } from '#core/ui/Popover.tsx'
 import { KeptNotices, type Unstored } from './KeptNotices.tsx'
@@ -15,6 +16,22 @@ function followConnection(tell: () => void) {
   }
 }
 
+/** What opens by itself would lie over the words that somebody is typing: it waits until they leave the field. */
+function onceNobodyWrites(open: () => void): () => void {
+  const isWriting = () => isEditable(document.activeElement)
+  const end = () => document.removeEventListener('focusout', look)
+  // The next field has the focus a moment later.
+  const look = () =>
+    setTimeout(() => {
+      if (isWriting()) return
+      end()
+      open()
+    })
+  if (isWriting()) document.addEventListener('focusout', look)
+  else open()
+  return end
+}
+
 interface SyncChipProps {
   /** Each with what one of its rows is, in the singular. */
   lists?: readonly { field: string; list: Unstored & Pick<KeptState, 'waitingCount'> }[]
@@ -27,8 +44,10 @@ export function SyncChip({ lists: sync = [] }: SyncChipProps) {
   const asked = sync.reduce((count, { list }) => count + list.questions.length, 0)
   const refused = sync.reduce((count, { list }) => count + list.refusals.length, 0)
   const [opened, setOpened] = useState<'by itself' | 'by hand'>()
-  // Whoever writes at this moment goes on writing.
-  useEffect(() => setOpened(asked + refused > 0 ? 'by itself' : undefined), [asked, refused])
+  useEffect(() => {
+    if (asked + refused === 0) return setOpened(undefined)
+    return onceNobodyWrites(() => setOpened('by itself'))
+  }, [asked, refused])
   const isLocal = !isOnline || sync.some(({ list }) => list.failure)
   if (sync.length === 0) return null
   const label = asked
@@ -51,7 +70,9 @@ export function SyncChip({ lists: sync = [] }: SyncChipProps) {
       className="w-[30rem] max-w-[90vw] max-h-(--available-height) overflow-auto p-0"
       trigger={
         <Button variant="ghost" size="sm" className="text-muted-foreground">
-          {isLocal ? (
+          {asked + refused > 0 ? (
+            <TriangleAlert aria-hidden className="text-warning" />
+          ) : isLocal ? (
             <CloudOff aria-hidden className="text-warning" />
           ) : waiting ? (
             <LoaderCircle aria-hidden className="animate-spin" />

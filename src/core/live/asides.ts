@@ -181,7 +181,15 @@ export function leftOver<Row extends KeptRow>(
     ...(parted.changed.size ? [{ ...again(parted.changed), before: parted.before }] : []),
     ...(open.size ? [{ ...again(open), isDisputed: true }] : []),
     ...(added.length
-      ? [{ id: crypto.randomUUID(), change: { added }, before: new Map(), isDisputed: true }]
+      ? [
+          {
+            id: crypto.randomUUID(),
+            change: { added },
+            before: new Map([...before].filter(([id]) => gone.includes(id))),
+            own: Object.fromEntries(gone.map((id) => [id, change.changed?.get(id) ?? {}])),
+            isDisputed: true,
+          },
+        ]
       : []),
   ]
 }
@@ -228,8 +236,13 @@ export function gathered<Row extends KeptRow>(
         return step.isRemoved ? [] : patch(row, step.fields ?? {})
       })
       const isTried = isNew && refusal !== undefined
+      const seen = { ...one.before.get(id), ...aside.before.get(id) }
       next[place] = {
         ...aside,
+        ...(aside.own && {
+          own: { ...aside.own, [id]: { ...aside.own[id], ...step.fields } },
+          before: new Map([...aside.before, [id, seen]]),
+        }),
         ...(isTried ? { id: crypto.randomUUID() } : refusal !== undefined && { refusal }),
         change: { ...aside.change, added },
       }
@@ -238,6 +251,22 @@ export function gathered<Row extends KeptRow>(
     if (rest) next.push(rest)
   }
   return next.filter(({ change }) => stepsOf(change).size > 0 || change.along)
+}
+
+/** Words written in a deleted row go into it once it is back, and nobody needs to be asked. */
+export function intoRestored<Row extends KeptRow>(
+  one: Waiting<Row>,
+  isBack: (id: string) => boolean,
+): Waiting<Row>[] {
+  if (!one.isDisputed || !one.own) return [one]
+  const [restored, rest] = split(one, (id, field) => field === undefined && isBack(id))
+  if (!restored) return [one]
+  const ids = restored.change.added!.map(({ id }) => id)
+  const changed = new Map(ids.map((id) => [id, one.own![id] ?? {}]))
+  return [
+    ...(rest ? [rest] : []),
+    { id: crypto.randomUUID(), change: { changed }, before: restored.before },
+  ]
 }
 
 /**

@@ -33,6 +33,8 @@ export interface Waiting<Row extends KeptRow = KeptRow> {
   givesWay?: boolean
   /** Something is taken back, or done again: it sets off no rules. */
   isUndo?: boolean
+  /** Of deleted rows that it would bring back, what its author wrote in them. */
+  own?: Readonly<Record<string, Fields>>
   /** Of a row all of it is stored, or nothing where others changed any of these fields since. */
   isOne?: boolean
   /** Somebody else was faster. It waits for its author's word, and then goes out as a new change. */
@@ -169,8 +171,11 @@ export function split<Row extends KeptRow>(
     }
     if (stepsOf(change).size === 0) return undefined
     const isRemoved = new Set(change.removed)
-    const before = someFields(one.before, (id, field) =>
-      isRemoved.has(id) ? true : change.changed!.has(id) && isIn(id, field),
+    const isAdded = new Set(change.added!.map(({ id }) => id))
+    const before = someFields(
+      one.before,
+      (id, field) =>
+        isRemoved.has(id) || isAdded.has(id) || (change.changed!.has(id) && isIn(id, field)),
     )
     // A removed row may have held nothing.
     for (const id of isRemoved) if (one.before.has(id) && !before.has(id)) before.set(id, {})

@@ -372,6 +372,26 @@ it.each(['a plain table', 'the items of a JSON list', 'a table of cells'])(
   },
 )
 
+it('puts what somebody wrote into a deleted row once a colleague brings it back', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const roof = here.add('Roof', 1, { note: 'Old' })
+  await roof.stored
+  await expect.poll(there.titles).toEqual(['Roof'])
+  offline.add(ben)
+  there.write(roof.id, { note: 'Slate' })
+  const deletion = here.list.change({ removed: [roof.id] })
+  await deletion.stored
+  offline.clear()
+  void there.list.retry()
+  await expect.poll(() => there.list.state().questions.length).toBe(1)
+  there.write(roof.id, { tags: ['red'] })
+  await deletion.undo()
+  await expect.poll(here.rows).toMatchObject([{ title: 'Roof', note: 'Slate', tags: ['red'] }])
+  expect(there.list.state()).toMatchObject({ questions: [], waitingCount: 0 })
+  here.close()
+  there.close()
+})
+
 it('answers each question by itself', async () => {
   const [here, there] = [await openWindow(ann), await openWindow(ben)]
   const roof = here.add('Roof', 1, { note: 'Old' })
@@ -554,6 +574,12 @@ it('holds on to refused words, and shuts out whoever lost the right', async () =
   for (const who of [eve, gus]) {
     await expect(openWindow(who)).rejects.toThrow(/shared with you/)
   }
+
+  // Nor may a device go on showing what it holds: to a guest the workspace is neither open nor closed.
+  const isOpenTo = async ({ client }: TestUser) =>
+    (await client.rpc('open_records', { p_ids: [scope, crypto.randomUUID()] })).data
+  const about = (is_open: boolean | null) => [{ id: scope, is_open }]
+  expect(await Promise.all([ann, gus, eve].map(isOpenTo))).toEqual([true, null, false].map(about))
 
   // A viewer sees the list, and changes nothing in it; neither a stranger nor a guest is even told that something changed.
   const vera = await backend.user('vera')

@@ -33,9 +33,11 @@
  * (`partName('elements', id, 'x')`). What somebody began to write from long ago goes along as `seen`.
  *
  * One change may touch some thousand rows, and is stored whole; `placesAt` finds room for rows that move. Where a
- * step has a server function of its own, the kind's `send` calls it. `KeptNotices` tells what waits, and asks about
- * conflicts, and so does `SyncChip`. What people do can be taken back by keyboard (`useUndoKey`), each press as one step;
- * `leaveOut` is for what is none. What a screen needs beside the rows has `isKept` in its query, so that it opens without a connection too.
+ * step has a server function of its own, the kind's `send` calls it. `SyncChip` in the title bar, or `KeptNotices` in
+ * place, tells what waits, asks about conflicts, and has what the backend refused. What people do can be taken back by
+ * keyboard (`useUndoKey`), each press as one step; `leaveOut` is for what is none. At its start an app sends what was
+ * left over from the last visit (`sendKept`). What a screen needs beside the rows has `isKept` in its query, so that it
+ * opens without a connection too.
  */
 import { supabase } from '#core/data/client.ts'
 import { type BackendError, toBackendError } from '#core/data/errors.ts'
@@ -45,6 +47,7 @@ import {
   afterNewer,
   gathered,
   holdsWords,
+  intoRestored,
   leftOver,
   type Question,
   questionsOf,
@@ -162,6 +165,7 @@ export function openKeptList<Row extends KeptRow>(
       copy.note(ids)
       // What waits aside is called by the names that were read.
       told = none
+      rejoin()
       tell()
     },
     onRefused() {
@@ -369,6 +373,16 @@ export function openKeptList<Row extends KeptRow>(
     show(ids)
   }
 
+  /** What was written in rows that somebody brought back goes there. */
+  function rejoin() {
+    for (const one of waiting) {
+      const next = intoRestored(one, rows.isStored)
+      if (next[0] === one) continue
+      replace(one, ...next)
+      void send()
+    }
+  }
+
   /** Words wait aside until their author tries again or gives them up; the rest is taken back. */
   function refuse(one: Waiting<Row>, error: BackendError) {
     const ids = [...stepsOf(one.change).keys()]
@@ -382,7 +396,10 @@ export function openKeptList<Row extends KeptRow>(
     settle(one, error)
     // In a later task: whoever waits for it may say so in its place.
     setTimeout(() => {
-      if (!error.isShown) toast.error('This change was not saved', { description: error.message })
+      if (error.isShown) return
+      // Of many that are refused together, one message tells.
+      const id = `refused ${name}`
+      toast.error('This change was not saved', { id, description: error.message })
     })
   }
 

@@ -64,6 +64,7 @@ export function openListRows<Row extends KeptRow>(
   return {
     shown: () => shown,
     stored: () => stored.values(),
+    isStored: (id: string) => stored.has(id),
     /** False while there are none, or only the first of many. */
     isRead: () => isRead,
     rowOf,

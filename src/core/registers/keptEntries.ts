@@ -4,7 +4,7 @@ import type { Fields, KeptChange, KeptRow } from '#core/live/keptChange.ts'
 import type { ChangeOptions } from '#core/live/keptList.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import type { KeptListKind } from '#core/live/listKind.ts'
-import { scopeOf } from '#core/live/openLists.ts'
+import { scopeOf, sendKept } from '#core/live/openLists.ts'
 import { openSampleRows, sampleScope } from '#core/live/sampleRows.ts'
 import { changeKeptList, useKeptList } from '#core/live/useKeptList.ts'
 import { userOnDevice } from '#core/session/userOnDevice.ts'
@@ -71,7 +71,7 @@ function useHeldRows(
  *       fields: [{ key: 'name', label: 'Name', required: true }, …],
  *     })
  *
- * `entries.useAll(workspaceId)` goes to the app's `SyncChip`.
+ * `entries.useAll(workspaceId)` goes to the app's `SyncChip`, and the app calls `entries.sendKept` at its start.
  */
 export function keptEntries(
   table: TableName,
@@ -134,6 +134,8 @@ export function keptEntries(
   return {
     /** Everything of a workspace, whatever its kind. */
     useAll: (scopeId: string | null | undefined) => useHeldRows(held, sampleRows(), scopeId),
+    /** What was written on the last visit, whichever workspace it was in. */
+    sendKept: (userId: string) => sendKept(held, userId),
     /** One kind of entries, as a register takes them. */
     of<Row extends Entry>(kind: string): RegisterRecords<Row & Stamps> {
       return {

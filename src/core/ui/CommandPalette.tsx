@@ -3,7 +3,7 @@ import { Search } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { AppErrorBoundary } from './AppErrorBoundary.tsx'
 import { cn } from './cn.ts'
-import { useCommands } from './commands.ts'
+import { matchesShortcut, useCommands } from './commands.ts'
 import { backdropClass, panelClass, viewportClass } from './dialogClass.ts'
 import { lazyView } from './lazyView.ts'
 
@@ -35,13 +35,16 @@ interface CommandPaletteProps {
   onOpenChange: (open: boolean) => void
 }
 
+/** The same keys close it again. */
+const opening = '⌘K'
+
 /** Finds and runs any command that a mounted screen offers. The page has one; ⌘K opens it. */
 export function CommandPalette({ open, onOpenChange }: CommandPaletteProps) {
   useCommands([
     {
       id: 'palette.open',
       label: 'Open the command palette',
-      shortcut: '⌘K',
+      shortcut: opening,
       run: () => onOpenChange(true),
     },
   ])
@@ -52,6 +55,11 @@ export function CommandPalette({ open, onOpenChange }: CommandPaletteProps) {
         <Dialog.Viewport className={cn(viewportClass, 'items-start pt-[14dvh]')}>
           <Dialog.Popup
             aria-label="Command palette"
+            onKeyDown={(event) => {
+              if (!matchesShortcut(event.nativeEvent, opening)) return
+              event.preventDefault()
+              onOpenChange(false)
+            }}
             className={cn(panelClass, 'max-w-xl overflow-hidden')}
           >
             <AppErrorBoundary>

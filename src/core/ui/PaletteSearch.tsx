@@ -112,7 +112,7 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
     setTimeout(() => void runCommand(command))
   }
   return (
-    <Palette label="Commands" loop filter={matchCommand} onKeyDown={switchKind}>
+    <Palette label="Commands" loop vimBindings={false} filter={matchCommand} onKeyDown={switchKind}>
       <div className="flex h-12 items-center gap-3 border-b px-4">
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Palette.Input

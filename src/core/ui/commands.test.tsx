@@ -68,7 +68,12 @@ it('leaves letters to those who type, and keys to an open dialog', async () => {
   await user.type(await screen.findByRole('textbox', { name: 'Commands' }), 'new')
   const search = await screen.findByRole('combobox')
   expect(search).toHaveProperty('value', 'new')
-  await user.type(search, ' inv{Enter}')
+  // The keys that opened it close it again.
+  await user.keyboard('{Control>}k{/Control}')
+  await vi.waitFor(() => expect(screen.queryByRole('combobox')).toBeNull())
+  await user.keyboard('{Control>}k{/Control}')
+  await user.type(await screen.findByRole('combobox'), 'new')
+  await user.type(screen.getByRole('combobox'), ' inv{Enter}')
   await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
 })
 

@@ -54,10 +54,6 @@ export const apiActions = {
 } as const
 export type ApiAction = keyof typeof apiActions
 
-/** What a call says and nobody reads. */
-export const ignoredFields = (action: ApiAction, asked: object): string[] =>
-  Object.keys(asked).filter((name) => name !== 'action' && !(name in apiActions[action].shape))
-
 interface ApiField {
   name: string
   type: 'string' | 'number' | 'uuid' | 'date' | 'datetime'

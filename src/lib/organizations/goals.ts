@@ -21,6 +21,13 @@ export interface GoalFigures {
 export const withKeyResults = <Goal extends { key_results?: Goal[] }>(goals: readonly Goal[]) =>
   goals.flatMap((goal) => [goal, ...(goal.key_results ?? [])])
 
+/** As the database has it: from where a figure started to where it should be, up or down, in percent. */
+export function measuredProgress(start: number, now: number, target: number): number {
+  if (start === target) return now >= target ? 100 : 0
+  const part = (now - start) / (target - start)
+  return part >= 1 ? 100 : clamp(Math.floor(part * 100 + 0.5), 0, 99)
+}
+
 /** How far objectives are on average: each by its key results, or by its own figure without any. */
 export const alignmentAverage = (
   objectives: readonly { progress: number; key_results?: { progress: number }[] }[],

@@ -42,6 +42,25 @@ export function daysWithin(
   return roundTo(until(end) - until(addDays(start, -1)), 2)
 }
 
+/** What is left of a leave without the days of another, such as those on which somebody fell ill: up to two parts. */
+export function leaveAround<Leave extends Pick<LeaveDays, 'start_date' | 'end_date' | 'days'>>(
+  leave: Leave,
+  { start_date, end_date }: Pick<LeaveDays, 'start_date' | 'end_date'>,
+): Leave[] {
+  const parts = [
+    { start_date: leave.start_date, end_date: addDays(start_date, -1) },
+    { start_date: addDays(end_date, 1), end_date: leave.end_date },
+  ]
+  return parts
+    .filter((part) => part.start_date <= part.end_date)
+    .map((part) => ({
+      ...leave,
+      ...part,
+      days: daysWithin(leave, part.start_date, part.end_date),
+    }))
+    .filter(({ days }) => days > 0)
+}
+
 /** The days without pay that someone was on leave in a period. */
 export const unpaidDaysIn = (
   records: readonly LeaveDays[],

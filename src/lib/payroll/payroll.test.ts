@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { addDays, addMonths } from '../day.ts'
 import { computePayrollDeductions } from './computePayrollDeductions.ts'
-import { daysWithin, daysWithoutPay, unpaidDaysIn } from './leave.ts'
+import { daysWithin, daysWithoutPay, leaveAround, unpaidDaysIn } from './leave.ts'
 import { type PayFacts, type PayPeriod, workOutLine } from './payLine.ts'
 import { payslipOf } from './payslip.ts'
 import { type HrEmployee, mergeEmployees, type OwnEmployee, peopleById } from './people.ts'
@@ -254,6 +254,12 @@ it('shares out a leave over the months that it lies in, and counts no day twice'
   const holidays = { start_date: '2026-12-28', end_date: '2027-01-08' }
   const inJanuary = (days: number) => daysWithin({ ...holidays, days }, '2027-01-01', '2027-01-31')
   expect([inJanuary(9), inJanuary(12)]).toEqual([5, 8])
+  // Ill from Wednesday to Friday of the first week: Monday, Tuesday and the second week stay.
+  const ill = { start_date: '2026-12-30', end_date: '2027-01-01' }
+  expect(leaveAround({ ...holidays, days: 10 }, ill)).toEqual([
+    { start_date: '2026-12-28', end_date: '2026-12-29', days: 2 },
+    { start_date: '2027-01-02', end_date: '2027-01-08', days: 5 },
+  ])
 })
 
 it('pays whoever comes or goes in mid-month for the days between', () => {

@@ -1,6 +1,7 @@
 import type { Day } from '../day.ts'
 import { exactSum, roundTo } from '../number.ts'
 import type { Block, Paper, Words } from '../papers/paper.ts'
+import { counted } from '../text.ts'
 import type { PayrollFigures } from './computePayrollDeductions.ts'
 import { findPayrollCountry, payrollCountries } from './countries.ts'
 
@@ -29,6 +30,8 @@ export interface Payslip {
 
 interface PayslipLine extends PayrollFigures {
   gross_pay: number
+  /** Taken off the salary already. */
+  unpaid_days?: number
   bonus: number
   overtime_pay: number
   untaxed_pay: number
@@ -57,13 +60,16 @@ export const employerLabels = {
 } as const
 
 /** The rows of a group that have an amount. Below 0, tax comes back. */
-const rowsOf = <Key extends keyof PayslipLine>(
+const rowsOf = <Key extends Exclude<keyof PayslipLine, 'unpaid_days'>>(
   labels: Record<Key, string>,
   line: PayslipLine,
 ): PayslipRow[] =>
   (Object.keys(labels) as Key[])
     .map((key): PayslipRow => [labels[key], line[key]])
     .filter(([, amount]) => amount !== 0)
+
+const baseLabel = (unpaidDays: number): string =>
+  unpaidDays > 0 ? `Base, less ${counted(unpaidDays, 'unpaid day')}` : 'Base'
 
 export function payslipOf(
   who: Pick<Payslip, 'company' | 'employee' | 'period'>,
@@ -76,7 +82,10 @@ export function payslipOf(
   ]
   return {
     ...who,
-    earnings: [['Base', base], ...extras.filter(([, amount]) => amount > 0)],
+    earnings: [
+      [baseLabel(line.unpaid_days ?? 0), base],
+      ...extras.filter(([, amount]) => amount > 0),
+    ],
     deductions: rowsOf(deductionLabels, line),
     employer: rowsOf(employerLabels, line),
     untaxed: line.untaxed_pay > 0 ? [[untaxedLabel, line.untaxed_pay]] : [],

@@ -34,7 +34,7 @@ const ticket = (id: string, more: Partial<ListedTicket> = {}): ListedTicket => (
 })
 const ids = (tickets: readonly ListedTicket[]) => tickets.map(({ id }) => id).join(' ')
 
-it('puts first what is due next, then who is most pressed, then who waits longest', () => {
+it('puts first what presses without a deadline, then what is due next, then who waits longest', () => {
   const at = (hour: number) => `2027-01-01T0${hour}:00:00Z`
   const tickets = [
     ticket('solved', { status: 'resolved', resolution_due: at(1) }),
@@ -52,7 +52,7 @@ it('puts first what is due next, then who is most pressed, then who waits longes
     ticket('theirs', { status: 'pending', first_response_due: at(1) }),
   ]
   expect(ids(sortTickets(tickets, 'first'))).toBe(
-    'due answered urgent longer waits silent theirs solved',
+    'urgent due answered longer waits silent theirs solved',
   )
 })
 

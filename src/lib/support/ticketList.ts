@@ -118,10 +118,18 @@ const newestFirst = (a: ListedTicket, b: ListedTicket) => byText(b.created_at, a
 /** Behind every date. */
 const never = '~'
 
+/** Nobody promised a time for it, and still it can't wait. */
+const isPressing = (ticket: ListedTicket) =>
+  ticket.waiting_since !== null &&
+  rank(ticket) >= ticketPriorities.indexOf('urgent') &&
+  !isSolved(ticket) &&
+  nextDeadline(ticket) === undefined
+
 const orders: Record<TicketSort, (a: ListedTicket, b: ListedTicket) => number> = {
-  // What is due next, then who is most pressed, then who has waited longest.
+  // What presses without a deadline, what is due next, then who is most pressed, then who has waited longest.
   first: (a, b) =>
     Number(isSolved(a)) - Number(isSolved(b)) ||
+    Number(isPressing(b)) - Number(isPressing(a)) ||
     byText(nextDeadline(a) ?? never, nextDeadline(b) ?? never) ||
     Number(!a.waiting_since) - Number(!b.waiting_since) ||
     rank(b) - rank(a) ||

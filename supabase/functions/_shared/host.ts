@@ -11,6 +11,8 @@ export interface FunctionHost {
   sendMail(mail: Mail): Promise<boolean>
   /** Finishes work that the answer must not wait for. A failure is only logged. */
   finishLater(work: Promise<unknown>): void
+  /** A hosted project ends each call after two seconds of processor time: what is long goes on in the next one. */
+  isBrief?: true
 }
 
 /**

@@ -3,7 +3,21 @@ import { Refusal } from './reply.ts'
 
 /** The JSON body of a request, checked; a body of another shape is refused with the first reason. */
 export async function readBody<T>(request: Request, schema: z.ZodType<T>): Promise<T> {
-  const body: unknown = await request.json().catch(() => undefined)
+  return readSent(await jsonOf(request), schema)
+}
+
+/** What a request says; undefined where it says nothing, and null where that is no JSON. */
+export async function jsonOf(request: Request): Promise<unknown> {
+  const text = await request.text()
+  try {
+    return text.trim() ? JSON.parse(text) : undefined
+  } catch {
+    return null
+  }
+}
+
+/** The same for what was read from a request already. */
+export function readSent<T>(body: unknown, schema: z.ZodType<T>): T {
   const result = schema.safeParse(body)
   if (result.success) return result.data
   const [issue] = result.error.issues

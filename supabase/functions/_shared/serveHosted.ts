@@ -43,6 +43,7 @@ const host: FunctionHost = {
     )
   },
   finishLater: (work) => EdgeRuntime.waitUntil(logFailure(work)),
+  isBrief: true,
 }
 
 const cors = {

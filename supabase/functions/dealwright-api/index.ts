@@ -1,9 +1,10 @@
-import { type ApiAction, apiActions, ignoredFields } from '#lib/deals/apiActions.ts'
+import { type ApiAction, apiActions } from '#lib/deals/apiActions.ts'
 import { companyIdFromName } from '#lib/deals/names.ts'
 import { type JsonObject, readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { loggedCall, openProgramKey } from '../_shared/deals/programKey.ts'
+import { ignoredFields } from '../_shared/ignoredFields.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { bearer } from '../_shared/rights/caller.ts'
@@ -47,6 +48,7 @@ export default openToOutsiders(async (request, host) => {
     if (error) throw databaseRefusal(error)
     return readObject(data)
   })
-  const ignored = ignoredFields(action as ApiAction, asked)
+  const { action: _, ...fields } = asked
+  const ignored = ignoredFields(fields, apiActions[action as ApiAction].parse(fields))
   return reply({ success: true, data: answer, ...(ignored.length && { ignored }) })
 })

@@ -88,6 +88,12 @@ it('lets a key do what it was made for, in its own workspace alone', async () =>
     tags: ['buyer'],
   })
   expect(added).toMatchObject({ status: 201, email: 'ada@x.example', tags: ['buyer'] })
+  expect(added).not.toHaveProperty('ignored')
+  const misspelt = { email: 'bo@x.example', firstName: 'Bo', custom_fields: { any: 'thing' } }
+  expect(await call('hrd_shop', 'POST', 'subscribers', misspelt)).toMatchObject({
+    status: 201,
+    ignored: ['firstName'],
+  })
   expect((await call('hrd_shop', 'GET', 'subscribers')).status).toBe(403)
   expect((await call('hrd_old', 'GET', 'campaigns')).status).toBe(401)
   expect((await call('hrd_none', 'GET', 'campaigns')).status).toBe(401)

@@ -1,13 +1,15 @@
 import { z } from 'zod'
 import { currencyDigits } from '#lib/currency.ts'
 import type { Json } from '#lib/database.generated.ts'
+import { restBodies } from '#lib/marketing/restBodies.ts'
 import { restEndpoints, scopeOf } from '#lib/marketing/restEndpoints.ts'
 import { readObject } from '#lib/read.ts'
 import { asService, type Client } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
+import { ignoredFields } from '../_shared/ignoredFields.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
-import { readBody } from '../_shared/readBody.ts'
+import { jsonOf, readSent } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { requireApiKey } from '../_shared/rights/apiKey.ts'
 
@@ -27,9 +29,19 @@ export default openToOutsiders(async (request, host) => {
   const { workspaceId } = await requireApiKey(request, host, 'heraldo', scopeOf(route))
   const id = idIn(route.path, path) ?? ''
   if (id && !z.uuid().safeParse(id).success) throw gone()
-  const call = { db: asService(host), workspaceId, id, url, request }
+  const sent = request.method === 'GET' ? undefined : await jsonOf(request)
+  let ignored: string[] = []
+  const read: Call['read'] = (schema) => {
+    const body = readSent(sent, schema)
+    ignored = ignoredFields(sent, body)
+    return body
+  }
+  const call = { db: asService(host), workspaceId, id, url, sent, read }
   const answer = await answers[`${route.method} ${route.path}`]?.(call)
-  return reply(answer, { status: request.method === 'POST' ? 201 : 200 })
+  return reply(
+    { ...readObject(answer), ...(ignored.length && { ignored }) },
+    { status: request.method === 'POST' ? 201 : 200 },
+  )
 })
 
 interface Call {
@@ -37,7 +49,9 @@ interface Call {
   workspaceId: string
   id: string
   url: URL
-  request: Request
+  sent: unknown
+  /** What was sent, checked. The answer names what it holds beyond that. */
+  read: <T>(schema: z.ZodType<T>) => T
 }
 
 const gone = () => new Refusal(404, 'not_found', 'There is no such record in this workspace.')
@@ -96,84 +110,23 @@ const campaignColumns =
 const readerColumns =
   'id, email, first_name, last_name, phone, tags, custom_fields, lifecycle_stage, subscribed_at, unsubscribed_at, created_at'
 
-const text = (most = 500) => z.string().trim().max(most)
-const tags = z
-  .array(text(100).min(1))
-  .max(100)
-  .transform((all) => [...new Set(all)])
-const campaign = z.object({
-  name: text().min(1),
-  subject: text().nullish(),
-  preheader: text().nullish(),
-  content: z.object({ blocks: z.array(z.record(z.string(), z.json())).max(500) }).optional(),
-  audience_id: z.uuid().nullish(),
-  segment_id: z.uuid().nullish(),
-  tags: tags.optional(),
-})
-const reader = z.object({
-  email: z.email().max(254),
-  first_name: text(200).nullish(),
-  last_name: text(200).nullish(),
-  phone: text(50).nullish(),
-  tags: tags.optional(),
-  custom_fields: z
-    .record(
-      z.string().regex(/^[a-z0-9_]+$/),
-      z.union([z.string().max(1000), z.number(), z.boolean()]),
-    )
-    .optional(),
-  audience_id: z.uuid().optional(),
-})
-const event = z
-  .object({
-    event: z
-      .string()
-      .regex(/^[a-z0-9_]+(\.[a-z0-9_]+)*$/, 'Small letters and digits, parted by dots.')
-      .max(100),
-    email: z.email().max(254),
-    /** Your own id for it: reported again, it counts once. */
-    id: text(200).min(1).optional(),
-    amount: z
-      .union([z.number().gt(-1e12).lt(1e12), z.string().regex(/^-?\d{1,12}(\.\d{1,10})?$/)])
-      .optional(),
-    currency: z
-      .string()
-      .regex(/^[A-Za-z]{3}$/)
-      .optional(),
-    campaign_id: z.uuid().optional(),
-    properties: z.record(z.string(), z.json()).optional(),
-    occurred_at: z.iso.datetime({ offset: true }).optional(),
-  })
-  .refine((one) => (one.amount === undefined) === (one.currency === undefined), {
-    message: 'An amount needs its currency.',
-    path: ['currency'],
-  })
-const message = z.object({
-  template: text(100).min(1),
-  to: z.email().max(254),
-  data: z.record(z.string(), z.union([z.string().max(10_000), z.number()])).default({}),
-  /** Your own id for it: asked for again, it is sent once. */
-  id: text(200).min(1).optional(),
-})
-
 const answers: Record<string, ((call: Call) => Promise<unknown>) | undefined> = {
   'GET /v1/campaigns': (call) => list(call, 'heraldo_campaigns', campaignColumns),
-  'POST /v1/campaigns': async ({ db, workspaceId, request }) => {
-    const p_values = await readBody(request, campaign)
+  'POST /v1/campaigns': async ({ db, workspaceId, read }) => {
+    const p_values = read(restBodies['POST /v1/campaigns'])
     return shown(
       granted(await db.rpc('heraldo_write_campaign', { p_workspace_id: workspaceId, p_values })),
     )
   },
   'GET /v1/campaigns/:id': (call) => oneCampaign(call),
-  'PUT /v1/campaigns/:id': async ({ db, workspaceId, request, id }) => {
-    const p_values = await readBody(request, campaign.partial())
+  'PUT /v1/campaigns/:id': async ({ db, workspaceId, read, id }) => {
+    const p_values = read(restBodies['PUT /v1/campaigns/:id'])
     const asked = { p_workspace_id: workspaceId, p_values, p_id: id }
     return shown(granted(await db.rpc('heraldo_write_campaign', asked)))
   },
-  'POST /v1/campaigns/:id/send': async ({ db, workspaceId, request, id }) => {
-    const asked = z.object({ scheduled_at: z.iso.datetime({ offset: true }).optional() })
-    const hasBody = (await request.clone().text()).trim() !== ''
-    const { scheduled_at } = hasBody ? await readBody(request, asked) : {}
+  'POST /v1/campaigns/:id/send': async ({ db, workspaceId, sent, read, id }) => {
+    const { scheduled_at } =
+      sent === undefined ? {} : read(restBodies['POST /v1/campaigns/:id/send'])
     const job = granted(
       await db.rpc('heraldo_send_by_key', {
         p_workspace_id: workspaceId,
@@ -185,8 +138,8 @@ const answers: Record<string, ((call: Call) => Promise<unknown>) | undefined> = 
     return { status, scheduled_at: at }
   },
   'GET /v1/subscribers': (call) => list(call, 'heraldo_subscribers', readerColumns),
-  'POST /v1/subscribers': async ({ db, workspaceId, request }) => {
-    const { audience_id, ...p_reader } = await readBody(request, reader)
+  'POST /v1/subscribers': async ({ db, workspaceId, read }) => {
+    const { audience_id, ...p_reader } = read(restBodies['POST /v1/subscribers'])
     const asked = { p_workspace_id: workspaceId, p_reader, p_audience_id: audience_id }
     const { workspace_id: _, ...added } = readObject(
       granted(await db.rpc('heraldo_add_reader', asked)),
@@ -218,8 +171,8 @@ const answers: Record<string, ((call: Call) => Promise<unknown>) | undefined> = 
         .map(({ currency, amount, purchases }) => ({ currency, amount, purchases })),
     }
   },
-  'POST /v1/events': async ({ db, workspaceId, request }) => {
-    const { event: key, id, currency, ...others } = await readBody(request, event)
+  'POST /v1/events': async ({ db, workspaceId, read }) => {
+    const { event: key, id, currency, ...others } = read(restBodies['POST /v1/events'])
     // Numbers that were worked out on the way, such as 0.1 + 0.2, carry more than cents.
     const amount =
       typeof others.amount === 'number' && currency
@@ -229,8 +182,8 @@ const answers: Record<string, ((call: Call) => Promise<unknown>) | undefined> = 
     const asked = { p_workspace_id: workspaceId, p_event: p_event as Json }
     return { id: granted(await db.rpc('heraldo_report_event', asked)) }
   },
-  'POST /v1/transactional': async ({ db, workspaceId, request }) => {
-    const { template, to, data, id } = await readBody(request, message)
+  'POST /v1/transactional': async ({ db, workspaceId, read }) => {
+    const { template, to, data, id } = read(restBodies['POST /v1/transactional'])
     const sent = granted(
       await db.rpc('heraldo_send_message', {
         p_workspace_id: workspaceId,

@@ -12,6 +12,8 @@ const budget = 60_000
 const places = 8
 /** No kind of work fills all places, so that a slow receiver never holds up everybody's mail. */
 const placesPerKind = 3
+/** Where calls are brief, so much is begun in one; the timer's next call goes on. */
+const briefly = { pieces: 5, budget: 4000 }
 /** While some of it takes long, what has become due meanwhile is begun beside it. */
 const nextLook = 250
 
@@ -26,16 +28,23 @@ interface Work {
 export default async function runDueWork(request: Request, host: FunctionHost) {
   requireService(request, host)
   const db = asService(host)
-  const end = Date.now() + budget
+  const limits = host.isBrief ? briefly : { pieces: Number.POSITIVE_INFINITY, budget }
+  const end = Date.now() + limits.budget
   const counts: Record<string, number> = {}
   const running = new Map<Work, Promise<void>>()
+  let begun = 0
   let ended = 0
   let failure: unknown
 
-  while (!failure && Date.now() < end) {
+  const peoplePerDay = Number(host.env('MAIL_PEOPLE_PER_DAY')) || undefined
+  dataOf(await db.rpc('set_people_per_day', { p_most: peoplePerDay }))
+  while (!failure && Date.now() < end && begun < limits.pieces) {
     const endedBefore = ended
     const work = running.size < places ? await claim() : undefined
-    if (work) running.set(work, perform(work))
+    if (work) {
+      begun += 1
+      running.set(work, perform(work))
+    }
     // What ended while the queue was being asked may have left more to do.
     else if (ended > endedBefore) continue
     else if (running.size === 0) break

@@ -2,8 +2,9 @@ import { z } from 'zod'
 import { readObject } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { ignoredFields } from '../_shared/ignoredFields.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
-import { readBody } from '../_shared/readBody.ts'
+import { jsonOf, readSent } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 
 const text = (most: number) => z.string().max(most).optional()
@@ -15,7 +16,7 @@ const task = z.object({
   priority: z.enum(['urgent', 'high', 'medium', 'low', 'none']).optional(),
   due_date: z.iso.date().optional(),
 })
-const tasks = z.union([z.object({ tasks: z.array(task).min(1).max(100) }), task])
+const several = z.object({ tasks: z.array(task).min(1).max(100) })
 
 const query = z.object({ type: z.literal('incoming'), id: z.uuid() })
 
@@ -32,14 +33,17 @@ export default openToOutsiders(async (request, host) => {
   )
   if (!asked.success) throw closed
   if (request.method !== 'POST') throw new Refusal(405, 'not_allowed', 'Use POST.')
-  const sent = await readBody(request, tasks)
+  const sent = await jsonOf(request)
+  // One or the other, so that a refusal names the field that is wrong.
+  const read = 'tasks' in readObject(sent) ? readSent(sent, several) : readSent(sent, task)
+  const ignored = ignoredFields(sent, read)
   const { data, error } = await asService(host).rpc('workstep_take_call', {
     p_webhook_id: asked.data.id,
-    p_items: 'tasks' in sent ? sent.tasks : [sent],
+    p_items: 'tasks' in read ? read.tasks : [read],
   })
   if (error) throw databaseRefusal(error)
   if (!data) throw closed
   const { is_over, created } = readObject(data)
   if (is_over) throw new Refusal(429, 'throttled', 'Too many calls. Wait a minute.')
-  return reply({ created })
+  return reply({ created, ...(ignored.length && { ignored }) })
 })

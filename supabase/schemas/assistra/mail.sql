@@ -137,21 +137,27 @@ begin
   -- What is answered did arrive.
   update public.assistra_messages set delivery = 'sent', delivery_error = null
   where letter_id = app.as_id(p_mail ->> 'letter_id') and delivery = 'uncertain';
-  insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, is_automatic, mail_id, mail_digest)
+  insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, copied, is_automatic, mail_id, mail_digest)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
     left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
     -- Where a mail names nobody but its address, we know them better.
     left(coalesce(nullif(nullif(p_mail ->> 'name', ''), p_mail ->> 'email'), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
-    left(coalesce(p_mail ->> 'email', v_contact.email), 320),
+    left(coalesce(p_mail ->> 'email', v_contact.email), 320), app.assistra_texts(p_mail -> 'copied'),
     coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500), p_mail ->> 'digest')
   on conflict (workspace_id, mail_id, mail_digest) where mail_id is not null do nothing returning id into v_id;
   insert into public.assistra_attachments (workspace_id, message_id, file_name, file_size, file_key)
   select p_ticket.workspace_id, v_id, left(f ->> 'name', 500), (f ->> 'size')::bigint, f ->> 'key'
-  from jsonb_array_elements(app.list(p_mail -> 'files')) f where v_id is not null;
+  from jsonb_array_elements(app.list(p_mail -> 'files')) f
+  where v_id is not null and not (
+    -- The picture of a signature comes with every mail, and is shown with the first one. Its key ends with what it holds.
+    coalesce((f ->> 'is_within_text')::boolean, false) and exists (
+      select from public.assistra_attachments a join public.assistra_messages m on m.id = a.message_id
+      where m.ticket_id = p_ticket.id and m.id <> v_id and lower(m.sender_email) = lower(p_mail ->> 'email')
+        and right(a.file_key, 32) = right(f ->> 'key', 32)));
 end $$;
 
 -- Takes one message from a mailbox, together with how far that is read: it is in one ticket, once, whatever stops the
--- reader. An answer belongs to the ticket of the letter that it answers, and any other mail opens one.
+-- reader. An answer belongs to the ticket of the letter or mail that it answers, and any other mail opens one.
 create or replace function public.assistra_take_mail(p_mailbox_id uuid, p_validity text, p_uid bigint, p_mail jsonb default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -166,6 +172,13 @@ begin
     where workspace_id = v_mailbox.workspace_id and mail_id = p_mail ->> 'mail_id' and mail_digest is not distinct from p_mail ->> 'digest') then return; end if;
   select * into v_ticket from public.assistra_tickets
   where id = app.assistra_ticket_of(app.as_id(p_mail ->> 'letter_id')) and workspace_id = v_mailbox.workspace_id;
+  if v_ticket.id is null then
+    -- "I forgot to say …", or somebody in copy who answers to all. A mail's id proves something only for who wrote or got it.
+    select t.* into v_ticket from public.assistra_messages m join public.assistra_tickets t on t.id = m.ticket_id
+    where m.workspace_id = v_mailbox.workspace_id and m.mail_id = any (app.assistra_texts(p_mail -> 'answered'))
+      and lower(p_mail ->> 'email') in (select lower(who) from unnest(m.copied || m.sender_email) who)
+    order by m.created_at desc limit 1;
+  end if;
   if v_ticket.id is null then
     v_ticket := app.assistra_open_ticket(v_mailbox.workspace_id, jsonb_build_object(
       'subject', p_mail -> 'subject', 'description', p_mail -> 'text', 'channel', 'email', 'is_automatic', p_mail -> 'is_automatic',

@@ -1,30 +1,35 @@
--- The tickets that came in within a time, by who has them, by day and by kind. Tickets of people who left are nobody's.
+-- The tickets that came in within a time, by who has them, by day and by kind. What was solved by the end of that time, or
+-- first after it, counts as it was then, for whoever had it: the same month printed again says the same.
 create or replace function public.assistra_report(p_workspace_id uuid, p_from timestamptz, p_to timestamptz, p_zone text) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.assistra_require(p_workspace_id, 'viewer');
   return (
     with ticket as materialized (
-      select t.status, t.priority, t.channel, t.created_at, t.resolved_at, t.satisfaction_rating,
-        extract(epoch from t.resolved_at - t.created_at) / 3600 as hours,
-        extract(epoch from t.first_response_at - t.created_at) / 3600 as first_hours,
-        (t.first_response_missed_at is not null or t.resolution_missed_at is not null)::int as missed,
-        coalesce(m.user_id::text, 'unassigned') as assignee_id
+      select t.priority, t.channel, t.created_at, s.solved_at, t.satisfaction_rating,
+        extract(epoch from s.took) / 3600 as hours,
+        -- Whoever is answered once all is solved has waited for nothing.
+        case when t.first_response_at <= coalesce((select min(solved_at) from app.assistra_solutions where ticket_id = t.id), 'infinity')
+          then extract(epoch from t.first_response_at - t.created_at) / 3600 end as first_hours,
+        coalesce(least(t.first_response_missed_at, t.resolution_missed_at) <= coalesce(s.solved_at, 'infinity'), false)::int as missed,
+        case when s.solved_at is null then t.assignee_id else s.assignee_id end as assignee_id
       from public.assistra_tickets t
-      left join public.workspace_members m on m.workspace_id = t.workspace_id and m.user_id = t.assignee_id
+      left join lateral (
+        select * from app.assistra_solutions where ticket_id = t.id and coalesce(reopened_at >= p_to, true) order by solved_at limit 1) s on true
       where t.workspace_id = p_workspace_id and t.created_at >= p_from and t.created_at < p_to
     ), agent as (
-      select assignee_id, count(*) as tickets, count(resolved_at) as resolved, round(avg(hours), 1) as hours,
+      select assignee_id, count(*) as tickets, count(solved_at) as resolved, round(avg(hours), 1) as hours,
         round(avg(satisfaction_rating), 1) as satisfaction, sum(missed) as missed
       from ticket group by 1
     )
     select jsonb_build_object(
-      'total', count(*), 'resolved', count(resolved_at), 'breaches', coalesce(sum(missed), 0),
+      'total', count(*), 'resolved', count(solved_at), 'breaches', coalesce(sum(missed), 0),
       'avgFirstResponseHours', round(avg(first_hours), 1), 'avgResolutionHours', round(avg(hours), 1),
       'avgSatisfaction', round(avg(satisfaction_rating), 1),
       'waiting', (select count(*) from public.assistra_tickets
         where workspace_id = p_workspace_id and waiting_since is not null and status <> 'closed'),
-      'agents', (select coalesce(jsonb_agg(jsonb_build_object('assignee_id', assignee_id, 'ticketCount', tickets, 'resolvedCount', resolved,
+      'agents', (select coalesce(jsonb_agg(jsonb_build_object(
+        'assignee_id', coalesce(assignee_id::text, 'unassigned'), 'name', case when assignee_id is not null then app.person_label(assignee_id) end, 'ticketCount', tickets, 'resolvedCount', resolved,
         'avgResolutionHours', hours, 'avgSatisfaction', satisfaction, 'slaBreachCount', missed) order by tickets desc, assignee_id), '[]') from agent),
       'days', (select coalesce(jsonb_agg(jsonb_build_object('day', day, 'created', n) order by day), '[]')
         from (select (created_at at time zone p_zone)::date as day, count(*) as n from ticket group by 1) d),

@@ -32,7 +32,9 @@ end $$;
 -- Does what a rule says to its ticket, all of it or nothing, and writes down that it was done.
 create or replace function public.assistra_settle_run(p_run_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v public.assistra_runs;
+declare
+  v public.assistra_runs;
+  v_hint text;
 begin
   select * into v from public.assistra_runs where id = p_run_id and status = 'active' for update;
   if v.id is null then return; end if;
@@ -42,8 +44,14 @@ begin
     update public.assistra_runs set status = 'completed' where id = v.id;
   exception
     when sqlstate 'PT429' then
-      -- This address got several letters already: a machine may be answering.
-      update public.assistra_runs set status = 'failed', error = sqlerrm where id = v.id;
+      get stacked diagnostics v_hint = pg_exception_hint;
+      if v_hint = 'tomorrow' and v.created_at > now() - interval '7 days' then
+        update public.assistra_runs set error = sqlerrm where id = v.id;
+        perform public.schedule_work('assistra-run', jsonb_build_object('run_id', v.id, 'lane', v.ticket_id), now() + interval '1 hour');
+      else
+        -- This address got several letters already: a machine may be answering.
+        update public.assistra_runs set status = 'failed', error = sqlerrm where id = v.id;
+      end if;
     when others then
       update public.assistra_runs set status = 'failed', error = sqlerrm where id = v.id;
       perform app.notify(t, 'failed', app.assistra_admins(v.workspace_id), jsonb_build_object(

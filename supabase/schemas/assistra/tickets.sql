@@ -21,6 +21,7 @@ declare
   v_stands constant boolean := new.status not in ('new', 'open');
   v_is_over constant boolean := new.status in ('resolved', 'closed');
   v_policy public.assistra_sla_policies;
+  v_pause interval;
 begin
   if app.is_quiet() then return new; end if;
   new.updated_at := now();
@@ -34,14 +35,18 @@ begin
   if v_stands and new.paused_at is null then
     new.paused_at := now();
   elsif not v_stands and new.paused_at is not null then
-    new.paused_for := new.paused_for + (now() - new.paused_at);
+    -- What was promised stands, whatever has been agreed on since.
+    v_pause := now() - new.paused_at;
+    new.paused_for := new.paused_for + v_pause;
+    new.first_response_due := new.first_response_due + v_pause;
+    new.resolution_due := new.resolution_due + v_pause;
     new.paused_at := null;
   end if;
   new.resolved_at := case when v_is_over then coalesce(new.resolved_at, now()) end;
   new.closed_at := case when new.status = 'closed' then coalesce(new.closed_at, now()) end;
   if v_is_over then new.waiting_since := null; end if;
 
-  if tg_op = 'INSERT' or new.priority <> old.priority or new.paused_for <> old.paused_for then
+  if tg_op = 'INSERT' or new.priority <> old.priority then
     select * into v_policy from public.assistra_sla_policies
     where workspace_id = new.workspace_id and priority = new.priority order by created_at, id limit 1;
     new.first_response_due := new.created_at + new.paused_for + v_policy.first_response_hours::float8 * interval '1 hour';
@@ -68,6 +73,21 @@ begin
   return new;
 end $$;
 
+-- Keeps who solved a ticket and how long that took, without the time in which it stood solved before. It stays true when
+-- the customer writes again.
+create or replace function app.assistra_note_solution(p_ticket public.assistra_tickets, p_is_solved boolean) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not p_is_solved then
+    update app.assistra_solutions set reopened_at = now() where ticket_id = p_ticket.id and reopened_at is null;
+    return;
+  end if;
+  insert into app.assistra_solutions (ticket_id, solved_at, assignee_id, took)
+  select p_ticket.id, now(), p_ticket.assignee_id, now() - p_ticket.created_at - coalesce(sum(reopened_at - solved_at), interval '0')
+  from app.assistra_solutions where ticket_id = p_ticket.id
+  on conflict (ticket_id, solved_at) do update set reopened_at = null, assignee_id = excluded.assignee_id;
+end $$;
+
 -- What follows from a change: its line in the history, notices, rules, and when the pass looks after it next.
 create or replace function app.assistra_follow_ticket() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -81,6 +101,9 @@ begin
   if tg_op = 'INSERT' or app.is_quiet() then return null; end if;
 
   if new.status <> old.status then
+    if (new.resolved_at is null) <> (old.resolved_at is null) then
+      perform app.assistra_note_solution(new, new.resolved_at is not null);
+    end if;
     update public.assistra_outside_links set expires_at = new.closed_at + interval '1 month'
     where ticket_id = new.id and kind = 'ticket';
     perform app.happened(new, case

@@ -64,7 +64,7 @@ $$;
 
 -- How many more letters a mailing may send today: by the limit of its sender's domain, and, where it goes to many, by how
 -- many people its workspace may reach. Whoever runs the system does so as they like, unless they set a number themselves.
-create or replace function app.room_today(p_mailing public.mailings, p_people_per_day int) returns int language sql stable set search_path = '' as $$
+create or replace function app.room_today(p_mailing public.mailings) returns int language sql stable set search_path = '' as $$
   select least(coalesce((
     select s.per_day - coalesce((
       select count from app.mail_counts where key = app.domain_key(p_mailing) and since = date_trunc('day', now(), 'UTC')
@@ -72,12 +72,12 @@ create or replace function app.room_today(p_mailing public.mailings, p_people_pe
     from public.mail_senders s
     where s.workspace_id = p_mailing.workspace_id and s.address = app.sending_domain(s.workspace_id, p_mailing.from_email)
   ), 1000000), (
-    select greatest(coalesce(p_people_per_day, reach.per_day) - coalesce((
+    select greatest(reach.per_day - coalesce((
       select count from app.mail_counts where key = 'many by ' || reach.writer and since = date_trunc('day', now(), 'UTC')
     ), 0), 0)
     from app.reach_of(p_mailing.workspace_id) reach
     where exists (select from app.mail_apps where app = p_mailing.app and more is not null)
-      and (p_people_per_day is not null or not exists (
+      and (reach.is_set or not exists (
         select from public.workspaces w join public.user_roles u on u.user_id = w.created_by and u.role = 'super_admin'
         where w.id = p_mailing.workspace_id))
   ))
@@ -98,7 +98,7 @@ $$;
 -- goes before what is sent to many, and a tenth of the hour stays free for codes and invitations, which don't
 -- queue here. Mailings come along unless they are known. With no letter to hand out, "next" says when to ask again.
 create or replace function public.claim_letters(
-  p_most int, p_per_hour int default null, p_known uuid[] default '{}', p_people_per_day int default null
+  p_most int, p_per_hour int default null, p_known uuid[] default '{}'
 ) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -135,7 +135,7 @@ begin
     where m.has_more and m.status = 'active' order by m.served_at limit 1;
     if found then
       -- An app that is asked for none can say why its readers wait.
-      v_room_today := greatest(app.room_today(v_mailing, p_people_per_day), 0);
+      v_room_today := greatest(app.room_today(v_mailing), 0);
       begin
         execute format('select %s($1, $2)', (select more from app.mail_apps where app = v_mailing.app))
           into v_mailing.has_more using v_mailing.id, least(p_most - v_waiting, v_room_for_many, v_room_today);
@@ -161,7 +161,7 @@ begin
   with waiting as (
     select * from app.waiting_letters(p_most)
   ), mailing as materialized (
-    select id, workspace_id, from_email, can_leave, app.room_today(m, p_people_per_day) as room_today
+    select id, workspace_id, from_email, can_leave, app.room_today(m) as room_today
     from public.mailings m where m.status = 'active' and m.id in (select mailing_id from waiting)
   ), next as (
     select l.id, m.can_leave, row_number() over (partition by m.can_leave order by l.due_at) as place,
@@ -210,12 +210,12 @@ begin
       where l.status = 'sending' or l.status = 'waiting' and m.status = 'active'
       union all
       -- An app may look through many before it finds the next one who is meant.
-      select case when v_room_for_many > 0 and app.room_today(m, p_people_per_day) > 0 then now() else now() + interval '5 minutes' end
+      select case when v_room_for_many > 0 and app.room_today(m) > 0 then now() else now() + interval '5 minutes' end
       from public.mailings m where has_more and status = 'active'
     ) t
   ));
 end $$;
-select app.offer('public.claim_letters(int,int,uuid[],int)', 'service_role');
+select app.offer('public.claim_letters(int,int,uuid[])', 'service_role');
 
 -- Notes that the mail server is about to get a letter, unless it took so long that another runner has it.
 create or replace function public.begin_letter(p_id uuid, p_attempts int) returns boolean

@@ -75,7 +75,6 @@ returns uuid language plpgsql security definer set search_path = '' as $$
 declare
   v_name text;
   v_step constant text := case p_kind when 'invoice' then 'customer_paid' else 'supplier_paid' end;
-  v_credit constant text := case p_kind when 'invoice' then 'retainer' else 'vendor_credit' end;
   v_clearing uuid;
   v_open uuid[];
   v_due numeric;
@@ -102,10 +101,7 @@ begin
         using errcode = '23514', detail = 'more_than_owed';
     end if;
     v_rest := v.amount - v_due;
-    v_clearing := app.posting_account(v.company_id, 'clearing');
-    if v_clearing is null or exists (select from public.ledgra_bank_accounts where company_id = v.company_id and account_id = v_clearing) then
-      raise exception 'Choose a clearing account of its own under Settings first: what is paid too much passes through it.' using errcode = '23514';
-    end if;
+    v_clearing := app.clearing_for_rest(v.company_id);
   end if;
   v_left := v.amount - v_rest;
   foreach v_id in array v_open loop
@@ -130,11 +126,8 @@ begin
     perform app.settle(p_kind, (d ->> 'document_id')::uuid);
   end loop;
   if v_rest > 0 then
-    v_id := app.save_document(v.company_id, v_credit, jsonb_strip_nulls(jsonb_build_object('contact_id', p_contact_id, 'issue_date', v.date,
-      'currency', b.currency, 'exchange_rate', p_entry -> 'exchange_rate', 'amount', v_rest,
-      case p_kind when 'invoice' then 'description' else 'reason' end, 'Paid more than was owed')));
-    perform app.move_document(v_credit, v_id, 'open', jsonb_build_object('account_id', v_clearing));
-    perform app.write_row('ledgra_' || v_credit || 's', jsonb_build_object('id', v_id, 'bank_line_id', v.id));
+    perform app.keep_rest(v.company_id, p_kind, p_contact_id, v_rest, v.date, b.currency, (p_entry ->> 'exchange_rate')::numeric, v_clearing,
+      jsonb_build_object('bank_line_id', v.id));
   end if;
   return v_entry;
 end $$;
@@ -241,5 +234,9 @@ begin
       jsonb_build_object('account_id', b.account_id, case when p_amount > 0 then 'debit' else 'credit' end, abs(p_amount)),
       jsonb_build_object('account_id', app.default_account(b.company_id, 'opening_balance_equity'),
         case when p_amount > 0 then 'credit' else 'debit' end, abs(p_amount))));
+  -- It is where the account began, unless someone entered what it holds: then its lines alone don't come to that.
+  update public.ledgra_bank_accounts a set balance = balance + p_amount
+  where id = b.id and balance = (select coalesce(sum(app.signed_sum(txn_type, amount)), 0) from public.ledgra_bank_transactions
+    where bank_account_id = b.id and status <> 'excluded');
 end $$;
 select app.offer('public.ledgra_post_bank_opening(uuid,date,numeric)', 'authenticated');

@@ -163,6 +163,7 @@ begin
     return v;
   end if;
 
+  update public.ledgra_companies set modules = p_modules where id = v_id;
   insert into public.ledgra_module_prefs (user_id, company_id, enabled) values (auth.uid(), v_id, p_modules)
   on conflict (user_id, company_id) do update set enabled = excluded.enabled, developer_mode = false;
 

@@ -9,7 +9,7 @@ begin
   execute format('select coalesce(sum(amount) filter (where bank_account_id is null), 0) as applied,
     coalesce(sum(amount) filter (where bank_account_id is not null), 0) as refunded from public.ledgra_credit_uses where %I = $1', p_kind || '_id')
   into v_used using p_id;
-  d := jsonb_build_object('id', p_id, 'amount_applied', v_used.applied,
+  d := jsonb_build_object('id', p_id, 'amount_applied', v_used.applied + case p_kind when 'vendor_credit' then v_used.refunded else 0 end,
     'status', case when v_total - v_used.applied - v_used.refunded <= app.smallest_amount(d ->> 'currency') / 2 then 'closed' else 'open' end);
   if p_kind <> 'vendor_credit' then d := d || jsonb_build_object('amount_refunded', v_used.refunded); end if;
   perform app.write_row((select table_name from app.numbered where sequence_type = p_kind), d);

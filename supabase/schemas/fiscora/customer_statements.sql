@@ -64,10 +64,13 @@ begin
   return jsonb_build_object('statement', to_jsonb(s),
     'company', (select to_jsonb(c) from public.ledgra_companies c where id = s.company_id),
     'contact', (select to_jsonb(c) from public.ledgra_contacts c where id = s.contact_id),
-    -- What the customer may still set off, and isn't part of what their invoices come to.
+    -- What the customer could still set off at its end, and isn't part of what their invoices come to.
     'credit', (select coalesce(sum(rest), 0) from (
-      select amount_remaining as rest, currency, issue_date from public.ledgra_credit_notes where contact_id = s.contact_id and status = 'open'
-      union all select amount_remaining, currency, issue_date from public.ledgra_retainers where contact_id = s.contact_id and status not in ('draft', 'void')
+      select amount_remaining + (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where credit_note_id = c.id and date > s.period_end) as rest,
+        currency, issue_date from public.ledgra_credit_notes c where contact_id = s.contact_id and status not in ('draft', 'void')
+      union all
+      select amount_remaining + (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where retainer_id = r.id and date > s.period_end),
+        currency, issue_date from public.ledgra_retainers r where contact_id = s.contact_id and status not in ('draft', 'void')
     ) open where currency = s.currency and issue_date <= s.period_end),
     'moves', (select coalesce(jsonb_agg(to_jsonb(m) order by date, sort, number collate "C"), '[]') from app.customer_moves(s.contact_id) m
       where m.currency = s.currency and m.date between s.period_start and s.period_end));

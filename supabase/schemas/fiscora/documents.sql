@@ -13,7 +13,7 @@ begin
     raise exception 'Draft bills cannot be paid' using errcode = 'PT409';
   elsif p_amount > v_due + app.smallest_amount(d ->> 'currency') then
     raise exception 'Payment (%) exceeds balance due (%)', to_char(p_amount, 'FM999999999999990.00'), to_char(v_due, 'FM999999999999990.00')
-      using errcode = '23514';
+      using errcode = '23514', detail = 'more_than_owed';
   end if;
   return app.part(v_step, case p_kind when 'invoice' then 'receivable' else 'payable' end, v_settled, jsonb_build_object(
       'contact_id', d -> 'contact_id', 'account_id', app.control_account(p_kind, d),
@@ -28,7 +28,8 @@ declare
   v_company constant uuid := c ->> 'company_id';
   v_target constant text := case p_kind when 'vendor_credit' then 'bill' else 'invoice' end;
   v_is_refund constant boolean := p_use ->> 'bank_account_id' is not null;
-  v_step constant text := case when v_is_refund then 'customer_credit_refunded' when p_kind = 'vendor_credit' then 'vendor_credit_applied'
+  v_step constant text := case when v_is_refund and p_kind = 'vendor_credit' then 'vendor_credit_refunded'
+    when v_is_refund then 'customer_credit_refunded' when p_kind = 'vendor_credit' then 'vendor_credit_applied'
     else 'customer_credit_applied' end;
   v_left constant numeric := c ->> 'amount_remaining';
   v_amount numeric := round((p_use ->> 'amount')::numeric, app.booked_digits(c ->> 'currency'));
@@ -44,8 +45,6 @@ begin
     raise exception 'This credit is %.', c ->> 'status' using errcode = 'PT409';
   elsif v_amount - v_left > app.smallest_amount(c ->> 'currency') then
     raise exception 'Amount exceeds available credit ($%)', to_char(v_left, 'FM999999999999990.00') using errcode = '23514';
-  elsif v_is_refund and p_kind = 'vendor_credit' then
-    raise exception 'A vendor credit is used on bills.' using errcode = '22023';
   end if;
   v_amount := least(v_amount, v_left);
   if not v_is_refund then
@@ -207,6 +206,10 @@ create or replace function public.ledgra_move_document(p_kind text, p_id uuid, p
 language plpgsql security definer set search_path = '' as $$
 begin
   perform app.require_step((app.document_row(p_kind, p_id) ->> 'company_id')::uuid, p_kind, p_status);
+  -- What left the stock is booked, and so is what comes back.
+  if p_kind = 'delivery_note' and p_status = 'cancelled' and app.document_row(p_kind, p_id) ->> 'status' in ('shipped', 'delivered') then
+    perform app.require_finance((app.document_row(p_kind, p_id) ->> 'company_id')::uuid, 'sales.post');
+  end if;
   perform app.move_document(p_kind, p_id, p_status, p_details);
   return app.document_row(p_kind, p_id);
 end $$;
@@ -445,13 +448,7 @@ begin
     update public.ledgra_sales_returns set refund_amount = (
       select coalesce(sum(quantity * unit_price + tax_amount), 0) from public.ledgra_sales_return_lines where return_id = v_id) where id = v_id;
   elsif p_kind = 'bill' and v_lines is not null then
-    -- Goods of the order are its own, also where someone typed them in.
-    update public.ledgra_bill_lines b set po_line_id = (
-        select p.id from public.ledgra_purchase_order_lines p
-        where p.po_id = h.purchase_order_id and coalesce(p.item_id = b.item_id, lower(trim(p.description)) = lower(trim(b.description)))
-        order by p.position limit 1)
-    from public.ledgra_bills h where h.id = v_id and b.bill_id = h.id and h.purchase_order_id is not null
-      and b.po_line_id is null and b.goods_receipt_line_id is null;
+    perform app.name_ordered_goods(v_id);
   elsif p_kind = 'payment_run' and v_lines is not null then
     update public.ledgra_payment_run_lines l set vendor_id = b.contact_id from public.ledgra_bills b where b.id = l.bill_id and l.run_id = v_id;
     update public.ledgra_payment_runs set (total_amount, line_count) = (
@@ -512,6 +509,8 @@ begin
     v := jsonb_build_object('journal_entry_id', app.ship_delivery_note(p_id));
   when 'delivery_note delivered' then
     v := jsonb_build_object('delivered_date', greatest(v_today, (d ->> 'ship_date')::date));
+  when 'delivery_note cancelled' then
+    if v_from in ('shipped', 'delivered') then perform app.take_delivery_back(p_id, (p_details ->> 'date')::date); end if;
   when 'goods_receipt posted' then
     v := jsonb_build_object('journal_entry_id', app.post_goods_receipt(p_id), 'posted_at', now());
   when 'goods_receipt cancelled' then

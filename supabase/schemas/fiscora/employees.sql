@@ -65,6 +65,28 @@ create or replace function app.person_of_details(e public.ledgra_employees) retu
     where c.id = e.company_id and trim(e.email) <> '' limit 1))
 $$;
 
+-- Writes a leave together with what it leaves of others, the others first. One without any day left goes.
+create or replace function public.ledgra_save_leave(p_company_id uuid, p_leave jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_leave jsonb;
+begin
+  perform app.require_finance(p_company_id, 'payroll.edit');
+  if jsonb_array_length(p_leave) > 100 then raise exception 'At most 100 times away at once.' using errcode = '22023'; end if;
+  for v_leave in select value from jsonb_array_elements(p_leave) loop
+    perform app.require_keys(v_leave, '{id,employee_id,leave_type_id,start_date,end_date,days,unpaid,notes}');
+    if v_leave ->> 'id' is not null and not exists (
+      select from public.ledgra_leave_records where id = (v_leave ->> 'id')::uuid and company_id = p_company_id)
+    then
+      raise exception 'This leave no longer exists.' using errcode = 'PT404';
+    elsif (v_leave ->> 'days')::numeric = 0 then
+      delete from public.ledgra_leave_records where id = (v_leave ->> 'id')::uuid;
+    else
+      perform app.write_row('ledgra_leave_records', v_leave || jsonb_build_object('company_id', p_company_id));
+    end if;
+  end loop;
+end $$;
+select app.offer('public.ledgra_save_leave(uuid,jsonb)', 'authenticated');
+
 -- A day belongs to one leave. The row rules are asked after this one. Whoever they refuse must not learn from it who is away.
 create or replace function app.guard_leave() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v public.ledgra_leave_records;
@@ -77,7 +99,7 @@ begin
     and not (start_date = end_date and new.start_date = new.end_date and days + new.days <= 1)
   order by start_date limit 1;
   if v.id is not null then
-    raise exception '% from % to % is recorded already. Whoever fell ill meanwhile takes their holiday another time: change its days first.',
+    raise exception '% from % to % is recorded already.',
       coalesce((select name from public.ledgra_leave_types where id = v.leave_type_id), 'Leave'), v.start_date, v.end_date using errcode = '23514';
   end if;
   return new;

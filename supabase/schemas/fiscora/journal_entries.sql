@@ -389,6 +389,39 @@ end $$;
 select app.offer('public.ledgra_post_entry(uuid,jsonb,jsonb,boolean)', 'authenticated');
 
 -- The same for entries from the files of another program: their source is the import.
+create or replace function app.posted_openings(p_company_id uuid) returns table (account_id uuid, amount numeric)
+language sql stable security definer set search_path = '' as $$
+  select l.account_id, sum(l.base_debit - l.base_credit)
+  from public.ledgra_journal_entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id
+  where e.company_id = p_company_id and e.source_type in ('bank_opening', 'inventory_opening') and e.is_posted and e.reversal_id is null
+    and l.account_id is distinct from app.default_account(p_company_id, 'opening_balance_equity')
+  group by 1
+$$;
+
+-- What bank accounts and stock began with, where that was posted by itself. A trial balance leaves these accounts out.
+create or replace function public.ledgra_posted_openings(p_company_id uuid) returns table (account_id uuid, name text, amount numeric)
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_finance(p_company_id, 'accounting.view');
+  return query select o.account_id, a.name, o.amount from app.posted_openings(p_company_id) o join public.ledgra_accounts a on a.id = o.account_id order by a.code, a.name;
+end $$;
+select app.offer('public.ledgra_posted_openings(uuid)', 'authenticated');
+
+-- The lines of a trial balance without the accounts whose opening balance stands already. What they held against the
+-- others is in opening equity since.
+create or replace function app.without_posted_openings(p_company_id uuid, p_lines jsonb) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  with lines as (
+    select line, n, (line ->> 'account_id')::uuid in (select account_id from app.posted_openings(p_company_id)) as is_known,
+      coalesce((line ->> 'debit')::numeric, 0) - coalesce((line ->> 'credit')::numeric, 0) as amount
+    from jsonb_array_elements(p_lines) with ordinality x (line, n)
+  ), known as (select sum(amount) as amount from lines where is_known)
+  select coalesce(jsonb_agg(line order by n) filter (where not is_known), '[]') || coalesce((
+    select jsonb_build_array(jsonb_build_object('account_id', app.default_account(p_company_id, 'opening_balance_equity'),
+      case when amount > 0 then 'debit' else 'credit' end, abs(amount))) from known where amount <> 0), '[]')
+  from lines
+$$;
+
 create or replace function app.import_entry(p_company_id uuid, p_kind text, p_entry jsonb) returns text
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -399,7 +432,8 @@ begin
     return case p_kind when 'opening' then 'opening balances stand already' else 'entry already exists' end;
   end if;
   perform app.post_entry(p_company_id, p_entry - '{import_key,lines,created_by}'::text[]
-    || jsonb_build_object('source_type', v_type, 'source_id', p_company_id, 'source_step', v_step), p_entry -> 'lines');
+    || jsonb_build_object('source_type', v_type, 'source_id', p_company_id, 'source_step', v_step),
+    case p_kind when 'opening' then app.without_posted_openings(p_company_id, p_entry -> 'lines') else p_entry -> 'lines' end);
   return null;
 end $$;
 

@@ -10,7 +10,10 @@ declare
   v_account constant uuid := app.money_account(v_company, p_payment);
   v_rate constant numeric := case when d ->> 'exchange_rate' is not null then
     coalesce((p_payment ->> 'exchange_rate')::numeric, app.exchange_rate(v_company, v_currency, v_date), (d ->> 'exchange_rate')::numeric) end;
-  v_parts constant jsonb := app.payment_parts(p_kind, d, v_amount);
+  -- What is paid on top of it is kept for the contact, where the caller asked for that.
+  v_rest constant numeric := case when (p_payment ->> 'keeps_rest')::boolean then greatest(v_amount - (d ->> 'amount_due')::numeric, 0) else 0 end;
+  v_parts constant jsonb := app.payment_parts(p_kind, d, v_amount - v_rest);
+  v_clearing uuid;
   v_id constant uuid := coalesce((p_payment ->> 'id')::uuid, gen_random_uuid());
   v_entry uuid;
   v_is_known boolean;
@@ -20,17 +23,51 @@ begin
   if d ->> 'status' = 'draft' then
     perform app.move_document(p_kind, p_id, 'sent');
   end if;
+  if v_rest > 0 then v_clearing := app.clearing_for_rest(v_company); end if;
   v_entry := app.post_parts(v_company, jsonb_build_object('date', v_date, 'description', format('Payment for %s %s', p_kind, d ->> 'number'),
       'reference', coalesce(nullif(p_payment ->> 'reference', ''), d ->> 'number'), 'source_type', p_kind || '_payment', 'source_id', v_id,
       'currency', v_currency, 'exchange_rate', v_rate, 'contact_id', d ->> 'contact_id'),
     v_parts || app.part(case p_kind when 'invoice' then 'customer_paid' else 'supplier_paid' end, 'money', v_amount,
-      jsonb_build_object('account_id', v_account)));
+        jsonb_build_object('account_id', v_account))
+      || app.part(case p_kind when 'invoice' then 'customer_paid' else 'supplier_paid' end, 'money', -v_rest,
+        jsonb_build_object('account_id', v_clearing)));
   perform app.write_row('ledgra_' || p_kind || '_payments', jsonb_build_object('id', v_id, 'company_id', v_company, p_kind || '_id', p_id,
-    'amount', v_amount, 'payment_date', v_date, 'payment_method', nullif(trim(p_payment ->> 'payment_method'), ''),
+    'amount', v_amount - v_rest, 'payment_date', v_date, 'payment_method', nullif(trim(p_payment ->> 'payment_method'), ''),
     'reference', nullif(trim(p_payment ->> 'reference'), ''), 'notes', nullif(trim(p_payment ->> 'notes'), ''),
     'account_id', coalesce(v_account, app.posting_account(v_company, 'clearing')), 'exchange_rate', v_rate, 'journal_entry_id', v_entry));
   perform app.settle(p_kind, p_id);
+  if v_rest > 0 then
+    perform app.keep_rest(v_company, p_kind, (d ->> 'contact_id')::uuid, v_rest, v_date, v_currency, v_rate, v_clearing, jsonb_build_object('payment_id', v_id));
+  end if;
   return v_id;
+end $$;
+
+-- What is paid too much passes through an account of its own, so that the bank's side stays one amount.
+create or replace function app.clearing_for_rest(p_company_id uuid) returns uuid language plpgsql stable security definer set search_path = '' as $$
+declare v_clearing constant uuid := app.posting_account(p_company_id, 'clearing');
+begin
+  if v_clearing is null or exists (select from public.ledgra_bank_accounts where company_id = p_company_id and account_id = v_clearing) then
+    raise exception 'Choose a clearing account of its own under Settings first: what is paid too much passes through it.' using errcode = '23514';
+  end if;
+  return v_clearing;
+end $$;
+
+-- Keeps what was paid too much as the contact's credit. p_from names the bank line or the payment that it came with.
+create or replace function app.keep_rest(
+  p_company_id uuid, p_kind text, p_contact_id uuid, p_amount numeric, p_date date, p_currency text, p_rate numeric, p_clearing uuid, p_from jsonb
+) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_credit constant text := case p_kind when 'invoice' then 'retainer' else 'vendor_credit' end;
+  v_id uuid;
+begin
+  if p_contact_id is null then
+    raise exception 'Nobody is named whose credit this would be.' using errcode = '23514';
+  end if;
+  v_id := app.save_document(p_company_id, v_credit, jsonb_strip_nulls(jsonb_build_object('contact_id', p_contact_id, 'issue_date', p_date,
+    'currency', p_currency, 'exchange_rate', p_rate, 'amount', p_amount,
+    case p_kind when 'invoice' then 'description' else 'reason' end, 'Paid more than was owed')));
+  perform app.move_document(v_credit, v_id, 'open', jsonb_build_object('account_id', p_clearing));
+  perform app.write_row('ledgra_' || v_credit || 's', p_from || jsonb_build_object('id', v_id));
 end $$;
 
 -- An answer can get lost on its way, and who got none sends the payment again. Under its id it is recorded once.
@@ -47,7 +84,8 @@ begin
   end if;
   if v_known is null then
     perform app.record_payment(p_kind, p_id, p_payment);
-  elsif v_known ->> (p_kind || '_id') <> p_id::text or (v_known ->> 'amount')::numeric <> (p_payment ->> 'amount')::numeric then
+  elsif v_known ->> (p_kind || '_id') <> p_id::text
+    or (v_known ->> 'amount')::numeric <> (p_payment ->> 'amount')::numeric and not coalesce((p_payment ->> 'keeps_rest')::boolean, false) then
     raise exception 'This payment is recorded already. Look at the payments, then record another one.' using errcode = 'PT409';
   end if;
   return app.document_row(p_kind, p_id);
@@ -122,6 +160,9 @@ begin
   elsif v.payment_run_id is not null then
     raise exception 'This was paid in a payment run. Void the run instead.' using errcode = 'PT409';
   end if;
+  -- What was paid on top goes back with it.
+  perform app.move_document('retainer', id, 'void', jsonb_build_object('date', p_date)) from public.ledgra_retainers where payment_id = p_payment_id and status <> 'void';
+  perform app.move_document('vendor_credit', id, 'void', jsonb_build_object('date', p_date)) from public.ledgra_vendor_credits where payment_id = p_payment_id and status <> 'void';
   d := app.take_document(p_kind, v.document_id);
   if v.journal_entry_id is not null then
     v_day := app.take_entry_back(v.journal_entry_id, p_reason, p_date);

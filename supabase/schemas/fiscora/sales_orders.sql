@@ -29,6 +29,35 @@ begin
   return v_entry;
 end $$;
 
+-- Goods that never left, or came straight back, are in stock again at what they left for, and their order is open for them.
+create or replace function app.take_delivery_back(p_id uuid, p_date date) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v public.ledgra_delivery_notes;
+  v_return text;
+begin
+  select * into strict v from public.ledgra_delivery_notes where id = p_id;
+  select r.rma_number into v_return from public.ledgra_sales_returns r
+  where r.original_invoice_id = v.invoice_id and exists (select from public.ledgra_stock_movements where source_id = r.id and source_type = 'sale_return') limit 1;
+  if v_return is not null then
+    raise exception 'Some of these goods came back with return %.', v_return using errcode = 'PT409';
+  elsif p_date < v.ship_date then
+    raise exception 'These goods left on %, so they can''t come back before.', v.ship_date using errcode = '23514';
+  end if;
+  perform app.move_stock(v.company_id, 'sale', jsonb_build_object('date', coalesce(p_date, app.open_day(v.company_id, v.ship_date)),
+      'description', 'Taken back: delivery note ' || v.note_number, 'reference', v.note_number, 'source_type', 'delivery_note', 'source_id', v.id,
+      'source_step', 'taken back'),
+    (select coalesce(jsonb_agg(jsonb_build_object('item_id', item_id, 'warehouse_id', warehouse_id, 'quantity_delta', -quantity_delta,
+        'unit_cost', unit_cost, 'source_line_id', source_line_id, 'description', description) order by created_at, id), '[]')
+     from public.ledgra_stock_movements where source_id = p_id and source_type = 'sale' and quantity_delta < 0));
+  update public.ledgra_sales_order_lines o set shipped_quantity = greatest(o.shipped_quantity - l.quantity, 0)
+  from (select sales_order_line_id, sum(quantity) as quantity from public.ledgra_delivery_note_lines
+    where delivery_note_id = p_id group by 1) l where o.id = l.sales_order_line_id;
+  update public.ledgra_packages set status = 'cancelled' where delivery_note_id = p_id;
+  update public.ledgra_sales_orders set status = 'partially_shipped' where id = v.sales_order_id and status = 'shipped';
+  update public.ledgra_sales_orders o set status = 'confirmed' where id = v.sales_order_id and status = 'partially_shipped'
+    and not exists (select from public.ledgra_sales_order_lines where order_id = o.id and shipped_quantity > 0);
+end $$;
+
 -- What a delivery note's goods are billed at: the order's prices, else the items' own.
 create or replace function app.delivered_lines(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_agg(jsonb_build_object('item_id', l.item_id, 'description', coalesce(nullif(trim(l.description), ''), o.description, i.name, 'Item'),

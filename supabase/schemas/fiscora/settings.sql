@@ -5,7 +5,9 @@ begin
   if p_company_id is not null and not p_company_id = any (app.my_finance_companies()) then
     raise exception 'You can''t see this company.' using errcode = '42501';
   end if;
-  insert into public.ledgra_module_prefs (user_id, company_id) values (auth.uid(), p_company_id)
+  -- Everybody begins with what was said of the company when it was set up.
+  insert into public.ledgra_module_prefs (user_id, company_id, enabled)
+  values (auth.uid(), p_company_id, coalesce((select modules from public.ledgra_companies where id = p_company_id), '{}'))
   on conflict (user_id, company_id) do update set updated_at = now() returning id into v_id;
   return v_id;
 end $$;

@@ -1,4 +1,4 @@
--- What the books held of these lines when each was counted, and how far that is from it; of the others, what they hold now.
+-- What the books held of these lines when each was counted, and how far that is from it; of the others, on the day of the count.
 create or replace function app.freeze_count(p_count_id uuid, p_line_ids uuid[]) returns integer language plpgsql security definer set search_path = '' as $$
 declare v_lines integer;
 begin
@@ -7,7 +7,7 @@ begin
   from (
     select c.id, coalesce(s.avg_cost, 0) as cost, coalesce(s.quantity_on_hand, 0) - (
       select coalesce(sum(m.quantity_delta), 0) from public.ledgra_stock_movements m
-      where m.item_id = c.item_id and m.warehouse_id = h.warehouse_id and m.movement_date > c.counted_at) as quantity
+      where m.item_id = c.item_id and m.warehouse_id = h.warehouse_id and m.movement_date > coalesce(c.counted_at, (h.count_date + 1)::timestamp at time zone 'utc')) as quantity
     from public.ledgra_stock_count_lines c join public.ledgra_stock_counts h on h.id = c.count_id
     left join public.ledgra_stock_locations s on s.item_id = c.item_id and s.warehouse_id = h.warehouse_id
     where c.count_id = p_count_id and c.id = any (p_line_ids)

@@ -1,11 +1,12 @@
 -- Writes down what happened in an organisation. Of one that is being deleted there is no story left to keep, nor of
 -- an account that is.
-create or replace function app.log_organization(p_organization_id uuid, p_type text, p_target_id uuid default null, p_metadata jsonb default '{}')
-returns void language plpgsql security definer set search_path = '' as $$
+create or replace function app.log_organization(
+  p_organization_id uuid, p_type text, p_target_id uuid default null, p_metadata jsonb default '{}', p_actor_id uuid default auth.uid()
+) returns void language plpgsql security definer set search_path = '' as $$
 declare v_id uuid;
 begin
   insert into public.organization_activity (organization_id, activity_type, actor_id, target_id, metadata)
-  select id, p_type, auth.uid(), p_target_id, p_metadata from public.organizations
+  select id, p_type, p_actor_id, p_target_id, p_metadata from public.organizations
   where id = p_organization_id and (p_target_id is null or exists (select from auth.users where id = p_target_id))
   returning id into v_id;
   -- People hear by mail what others have done with their place.
@@ -30,7 +31,12 @@ begin
     perform app.log_organization(old.organization_id, 'member_removed', old.user_id);
   -- The first admin came with the organisation.
   elsif exists (select from public.organization_roles where organization_id = new.organization_id and id <> new.id) then
-    perform app.log_organization(new.organization_id, 'member_added', new.user_id, jsonb_build_object('role', new.role));
+    -- Whoever accepts an invitation was added by who had sent it.
+    perform app.log_organization(new.organization_id, 'member_added', new.user_id, jsonb_build_object('role', new.role),
+      case when new.user_id = auth.uid() then (
+        select i.invited_by from public.organization_invitations i join auth.users u on lower(u.email) = i.email
+        where i.organization_id = new.organization_id and u.id = new.user_id and i.status = 'accepted' order by i.created_at desc limit 1)
+      else auth.uid() end);
   end if;
   return null;
 end $$;

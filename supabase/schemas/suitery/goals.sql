@@ -7,6 +7,14 @@ language sql stable security definer set search_path = '' as $$
     or team_id = any ((select app.my_led_teams())::uuid[]) or owner_id = (select auth.uid()))
 $$;
 
+-- How far a figure is from where it started to where it should be, up or down, in percent. What isn't reached is no 100.
+create or replace function app.measured_progress(p_start numeric, p_now numeric, p_target numeric) returns int
+language sql immutable set search_path = '' as $$
+  select case when p_start = p_target then 100 * (p_now >= p_target)::int
+    when (p_now - p_start) / (p_target - p_start) >= 1 then 100
+    else least(99, greatest(0, floor((p_now - p_start) / (p_target - p_start) * 100 + 0.5))) end::int
+$$;
+
 create or replace function app.complete_goal() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_parent public.organization_goals;
@@ -23,6 +31,10 @@ begin
     new.goal_type := 'key_result';
     -- Deeper down, the objective or the end of its cycle says so, and isn't written yet.
     if pg_trigger_depth() = 1 then new.cycle_id := v_parent.cycle_id; end if;
+    if new.target_value is not null and new.current_value is not null then
+      new.start_value := coalesce(new.start_value, 0);
+      new.progress := app.measured_progress(new.start_value, new.current_value, new.target_value);
+    end if;
   else
     new.goal_type := 'objective';
     -- How far an objective is, its key results say.
@@ -103,6 +115,7 @@ end $$;
 create or replace function app.follow_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   update public.organization_goals g set last_checkin_at = new.created_at, confidence = new.confidence,
+    current_value = coalesce(new.current_value, g.current_value),
     progress = case when exists (select from public.organization_goals k where k.parent_goal_id = g.id) then g.progress else new.progress_snapshot end
   where g.id = new.goal_id;
   return null;
@@ -117,21 +130,28 @@ begin
     -- What was entered by hand since then stays, and so does the average of key results.
     progress = case when g.progress = old.progress_snapshot
       and not exists (select from public.organization_goals k where k.parent_goal_id = g.id)
-      then coalesce(v_last.progress_snapshot, g.progress) else g.progress end
+      then coalesce(v_last.progress_snapshot, g.progress) else g.progress end,
+    current_value = case when g.current_value = old.current_value
+      then coalesce(v_last.current_value, old.former_value) else g.current_value end
   where g.id = old.goal_id and g.last_checkin_at = old.created_at;
   return null;
 end $$;
 
 create or replace function app.complete_checkin() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v public.organization_goals;
 begin
-  new.organization_id := (select organization_id from public.organization_goals where id = new.goal_id);
+  select * into v from public.organization_goals where id = new.goal_id;
+  new.organization_id := v.organization_id;
   new.user_id := coalesce(auth.uid(), new.user_id);
   new.created_at := now();
-  -- The progress of an objective with key results is theirs.
-  new.progress_snapshot := coalesce(
-    (select progress from public.organization_goals g where g.id = new.goal_id
-      and exists (select from public.organization_goals k where k.parent_goal_id = g.id)),
-    new.progress_snapshot);
+  new.former_value := v.current_value;
+  if v.parent_goal_id is null or v.target_value is null then new.current_value := null; end if;
+  new.progress_snapshot := case
+    when new.current_value is not null then app.measured_progress(coalesce(v.start_value, 0), new.current_value, v.target_value)
+    -- The progress of an objective with key results is theirs, and that of a measured one its figure's.
+    when v.start_value is not null and v.current_value is not null and v.target_value is not null
+      or exists (select from public.organization_goals where parent_goal_id = v.id) then v.progress
+    else new.progress_snapshot end;
   return new;
 end $$;
 

@@ -33,6 +33,16 @@ begin
   end if;
 end $$;
 
+-- The organisations of a workspace, also for those who are in none of them yet, and who can invite them.
+create or replace function public.organizations_here(p_workspace_id uuid) returns table (name text, inviters text[])
+language sql stable security definer set search_path = '' as $$
+  select o.name, array(
+    select app.person_label(user_id) from public.organization_roles
+    where organization_id = o.id and role = 'org_admin' order by created_at, id limit 3)
+  from public.organizations o where o.workspace_id = p_workspace_id and p_workspace_id = any (app.my_workspaces()) order by o.created_at, o.id limit 10
+$$;
+select app.offer('public.organizations_here(uuid)', 'authenticated');
+
 -- Sets up an organisation with its first admin and the templates for its goals.
 create or replace function public.create_organization(
   p_workspace_id uuid, p_name text, p_description text default null, p_icon text default null
@@ -67,6 +77,18 @@ begin
   return v_count;
 end $$;
 select app.offer('public.set_organization_roles(uuid,uuid[],text)', 'authenticated');
+
+-- Takes a change of roles back: each gets the role they had, unless somebody has given them another one meanwhile.
+create or replace function public.return_organization_roles(p_organization_id uuid, p_given text, p_former jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.require_org_admin(p_organization_id);
+  perform set_config('app.is_quiet', 'on', true);
+  update public.organization_roles r set role = former.value from jsonb_each_text(p_former) former
+  where r.organization_id = p_organization_id and r.user_id = app.as_id(former.key) and r.role = p_given;
+  perform set_config('app.is_quiet', '', true);
+end $$;
+select app.offer('public.return_organization_roles(uuid,text,jsonb)', 'authenticated');
 
 -- Admins remove members, and everyone may leave.
 create or replace function public.remove_organization_members(p_organization_id uuid, p_user_ids uuid[]) returns void

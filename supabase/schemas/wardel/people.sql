@@ -27,14 +27,14 @@ end $$;
 create or replace function public.wardel_people(
   p_search text default '', p_role text default null, p_from int default 0, p_size int default 100
 ) returns jsonb language plpgsql stable security definer set search_path = '' as $$
-declare v_pattern constant text := '%' || replace(replace(replace(trim(p_search), '\', '\\'), '%', '\%'), '_', '\_') || '%';
+declare v_sought constant text := app.search_form(trim(p_search));
 begin
   perform app.require_super_admin();
   return (
     with found as (
       select p.user_id, p.display_name, p.username, p.email, p.avatar_url, p.created_at, r.role
       from public.profiles p left join public.user_roles r on r.user_id = p.user_id and r.role = 'super_admin'
-      where (trim(p_search) = '' or p.display_name ilike v_pattern or p.username ilike v_pattern or p.email ilike v_pattern)
+      where position(v_sought in app.search_form(concat_ws(E'\n', p.display_name, p.username, p.email))) > 0
         and (p_role is null or coalesce(r.role, 'user') = p_role)
     )
     select jsonb_build_object('total', (select count(*) from found), 'people', coalesce(jsonb_agg(to_jsonb(f)), '[]'))

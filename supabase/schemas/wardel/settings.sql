@@ -30,16 +30,25 @@ begin
   return null;
 end $$;
 
--- Saves part of a setting: what another administrator changed in it meanwhile stays. The first to save it also puts
--- the proposal in force that it began with. Row rules say who may.
-create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb) returns void
-language sql set search_path = '' as $$
+-- Saves part of a setting: what another administrator changed in it meanwhile stays, and what both changed is asked about,
+-- if it is known what stood there (p_opened). The first to save it also puts the proposal in force that it began with. Row
+-- rules say who may.
+create or replace function public.save_app_setting(p_key text, p_proposal jsonb, p_change jsonb, p_opened jsonb default null) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_stored constant jsonb := (select value from public.app_settings where key = p_key for update);
+  v_theirs text;
+begin
+  select string_agg(format('%s: %s', name, left(v_stored ->> name, 200)), E'\n') into v_theirs from jsonb_object_keys(p_change) name
+  where jsonb_typeof(v_stored) = 'object' and v_stored ? name and p_opened ? name
+    and v_stored -> name not in (p_opened -> name, p_change -> name);
+  if v_theirs is not null then raise exception '%', v_theirs using errcode = 'PT409'; end if;
   insert into public.app_settings as s (key, value) values (p_key, p_proposal || p_change)
   on conflict (key) do update set updated_at = now(), updated_by = auth.uid(),
     -- A file that was restored may hold anything; what can't take the change makes room for the proposal.
-    value = case when jsonb_typeof(s.value) = 'object' then s.value else p_proposal end || p_change
-$$;
-select app.offer('public.save_app_setting(text,jsonb,jsonb)', 'authenticated');
+    value = case when jsonb_typeof(s.value) = 'object' then s.value else p_proposal end || p_change;
+end $$;
+select app.offer('public.save_app_setting(text,jsonb,jsonb,jsonb)', 'authenticated');
 
 -- Takes one item out of the marketplace, or brings it back: what another administrator switched meanwhile stays. Row
 -- rules say who may.

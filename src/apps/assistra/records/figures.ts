@@ -3,13 +3,18 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import { useHelpdesk } from './desk.ts'
 
 /** Days begin and end by the reader's own clock. */
 const zone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
+const startOf = (day: Day) => new Date(`${day}T00:00:00`).toISOString()
+
 export interface AgentLine {
   assignee_id: string
+  /** Also of who has left since. */
+  name: string | null
   ticketCount: number
   resolvedCount: number
   avgResolutionHours: number | null
@@ -31,19 +36,27 @@ export interface HelpdeskReport {
   channels: Record<string, number>
 }
 
-/** The tickets of the last days, counted by the database. */
-export const reportOf = (workspaceId: string | undefined, days: number) =>
+export type ReportPeriod = '7' | '30' | '90' | 'month'
+
+/** The first day of a period, and the first one after it. */
+export function daysOf(period: ReportPeriod): [from: Day, to: Day] {
+  const today = localToday()
+  if (period !== 'month') return [addDays(today, 1 - Number(period)), addDays(today, 1)]
+  const month = `${today.slice(0, 7)}-01`
+  return [addMonths(month, -1), month]
+}
+
+/** The tickets of a time, counted by the database. */
+export const reportOf = (workspaceId: string | undefined, [from, to]: [Day, Day]) =>
   tableQuery<HelpdeskReport>({
-    key: ['assistra-report', workspaceId ?? null, days],
+    key: ['assistra-report', workspaceId ?? null, from, to],
     tables: ['assistra_tickets'],
     enabled: Boolean(workspaceId),
     read: async () => {
-      const today = new Date()
-      const from = new Date(today.getFullYear(), today.getMonth(), today.getDate() - days + 1)
       const report = await callDatabase('assistra_report', {
         p_workspace_id: workspaceId ?? '',
-        p_from: from.toISOString(),
-        p_to: new Date(today.getTime() + 60_000).toISOString(),
+        p_from: startOf(from),
+        p_to: startOf(to),
         p_zone: zone(),
       })
       return report as unknown as HelpdeskReport

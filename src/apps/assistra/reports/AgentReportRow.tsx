@@ -1,7 +1,11 @@
 import { Star } from 'lucide-react'
 import { Bar } from '#core/ui/Bar.tsx'
-import { useHelpdeskAgents } from '../records/agents.ts'
 import type { AgentLine } from '../records/figures.ts'
+
+export const agentName = ({ name }: AgentLine): string => name ?? 'Unassigned'
+
+export const resolvedRate = ({ ticketCount, resolvedCount }: AgentLine): number =>
+  ticketCount > 0 ? Math.round((resolvedCount / ticketCount) * 100) : 0
 
 export const rateColor = (rate: number): string =>
   rate >= 80 ? 'hsl(150 60% 45%)' : rate >= 50 ? 'hsl(35 90% 55%)' : 'hsl(0 70% 55%)'
@@ -13,19 +17,14 @@ interface AgentReportRowProps {
 
 /** What one person did with the tickets of a time; those that are nobody's have a line, too. */
 export function AgentReportRow({ line, place }: AgentReportRowProps) {
-  const { agentOf } = useHelpdeskAgents()
-  const { assignee_id, ticketCount, resolvedCount, avgResolutionHours, avgSatisfaction } = line
-  const rate = ticketCount > 0 ? Math.round((resolvedCount / ticketCount) * 100) : 0
+  const { ticketCount, resolvedCount, avgResolutionHours, avgSatisfaction } = line
+  const rate = resolvedRate(line)
   return (
     <tr
       style={{ animationDelay: `${place * 50}ms` }}
       className="h-9 animate-appear border-b tabular-nums last:border-b-0 [&>td]:px-4 [&>td]:text-right"
     >
-      <td className="!text-left">
-        {assignee_id === 'unassigned'
-          ? 'Unassigned'
-          : (agentOf(assignee_id)?.display_name ?? 'Someone who left')}
-      </td>
+      <td className="!text-left">{agentName(line)}</td>
       <td>{ticketCount}</td>
       <td className="text-success">{resolvedCount}</td>
       <td>{avgResolutionHours === null ? '—' : `${avgResolutionHours}h`}</td>

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { AlarmClock, ChartColumn, CheckCheck, Clock, Hourglass, Inbox } from 'lucide-react'
+import { AlarmClock, ChartColumn, CheckCheck, Clock, Hourglass, Inbox, Printer } from 'lucide-react'
 import { useState } from 'react'
+import { printPaper } from '#core/papers/printPaper.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { writeAxisDay } from '#core/ui/dayText.ts'
@@ -10,23 +12,27 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
-import { addDays, localToday } from '#lib/day.ts'
+import { addDays, type Day, daysBetween, localToday } from '#lib/day.ts'
 import { statusWords, ticketPriorities } from '#lib/support/ticket.ts'
 import { HelpdeskStatCard } from '../parts/HelpdeskStatCard.tsx'
 import { priorityColors } from '../parts/looks.ts'
 import { useHelpdesk } from '../records/desk.ts'
-import { type HelpdeskReport, reportOf } from '../records/figures.ts'
+import { daysOf, type HelpdeskReport, type ReportPeriod, reportOf } from '../records/figures.ts'
 import { AgentReportRow } from './AgentReportRow.tsx'
+import { reportPaper, writeHours } from './reportPaper.ts'
 
-const hours = (value: number | null) =>
-  value === null ? '—' : value === 0 ? '< 0.1h' : `${value}h`
+const reportPeriods: { value: ReportPeriod; label: string }[] = [
+  { value: '7', label: '7 days' },
+  { value: '30', label: '30 days' },
+  { value: '90', label: '90 days' },
+  { value: 'month', label: 'Last month' },
+]
 
 /** Every day of the period, also those on which nobody wrote. */
-function everyDay({ days }: HelpdeskReport, length: number) {
+function everyDay({ days }: HelpdeskReport, [from, to]: [Day, Day]) {
   const counts = new Map(days.map(({ day, created }) => [day, created]))
-  const today = localToday()
-  return Array.from({ length }, (_, i) => {
-    const day = addDays(today, i - length + 1)
+  return Array.from({ length: daysBetween(from, to) }, (_, i) => {
+    const day = addDays(from, i)
     return {
       day: writeAxisDay(day),
       Tickets: counts.get(day) ?? 0,
@@ -37,9 +43,11 @@ function everyDay({ days }: HelpdeskReport, length: number) {
 /** Who waits too long, and who answers how much. */
 export default function ReportsPage() {
   const { workspaceId } = useHelpdesk()
-  const [period, setPeriod] = useState('30')
+  const [period, setPeriod] = useState<ReportPeriod>('30')
+  const days = daysOf(period)
+  const isOver = days[1] <= localToday()
   const query = useQuery({
-    ...reportOf(workspaceId, Number(period)),
+    ...reportOf(workspaceId, days),
     placeholderData: (before) => before,
   })
   return (
@@ -49,18 +57,22 @@ export default function ReportsPage() {
           label="Period"
           value={period}
           onValueChange={setPeriod}
-          options={[
-            { value: '7', label: '7 days' },
-            { value: '30', label: '30 days' },
-            { value: '90', label: '90 days' },
-          ]}
+          options={reportPeriods}
         />
         <p className="text-muted-foreground">Tickets that came in within this time</p>
+        <Button
+          variant="outline"
+          className="ml-auto"
+          disabled={!query.data?.total || query.isPlaceholderData}
+          onClick={() => query.data && printPaper(reportPaper(query.data, days))}
+        >
+          <Printer aria-hidden /> Print
+        </Button>
       </Toolbar>
       <QueryView
         query={query}
         failure="The report could not be loaded."
-        isEmpty={({ total, waiting }) => total === 0 && waiting === 0}
+        isEmpty={({ total, waiting }) => total === 0 && (isOver || waiting === 0)}
         empty={
           <EmptyState
             icon={ChartColumn}
@@ -88,18 +100,20 @@ export default function ReportsPage() {
                 }
                 color={shadeOf('green')}
               />
-              <HelpdeskStatCard
-                icon={Hourglass}
-                label="Waiting now"
-                value={writeFigure(report.waiting)}
-                sub="Customers without an answer"
-                color={shadeOf('orange')}
-              />
+              {!isOver && (
+                <HelpdeskStatCard
+                  icon={Hourglass}
+                  label="Waiting now"
+                  value={writeFigure(report.waiting)}
+                  sub="Customers without an answer"
+                  color={shadeOf('orange')}
+                />
+              )}
               <HelpdeskStatCard
                 icon={Clock}
                 label="First answer"
-                value={hours(report.avgFirstResponseHours)}
-                sub={`Solved after ${hours(report.avgResolutionHours)}`}
+                value={writeHours(report.avgFirstResponseHours)}
+                sub={`Solved after ${writeHours(report.avgResolutionHours)}`}
                 color={shadeOf('purple')}
               />
               <HelpdeskStatCard
@@ -113,7 +127,7 @@ export default function ReportsPage() {
               <ChartCard
                 title="Tickets by day"
                 kind="bar"
-                data={everyDay(report, Number(period))}
+                data={everyDay(report, days)}
                 xKey="day"
                 series={[{ key: 'Tickets' }]}
                 hideLegend

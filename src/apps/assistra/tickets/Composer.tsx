@@ -23,7 +23,8 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { readActions, textsIn } from '#lib/support/actions.ts'
 import { fillTemplate } from '#lib/support/fillTemplate.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
-import { useTicketMessages } from '../records/messages.ts'
+import { useHelpdesk } from '../records/desk.ts'
+import { type Message, useTicketMessages } from '../records/messages.ts'
 import {
   runMacro,
   useCannedResponses,
@@ -57,8 +58,9 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   const { macros } = useHelpdeskMacros()
   const { scheduleMessage } = useScheduledMessages(ticket.id)
   const { profile } = useAuth()
+  const { userId } = useHelpdesk()
   const { currentWorkspace } = useWorkspace()
-  const { id, text, isInternal, write, setInternal, clear } = draft
+  const { id, text, isInternal, since, write, setInternal, clear } = draft
   const [failure, setFailure] = useState<string>()
   const [isSending, run] = useBusy()
   const field = useRef<HTMLDivElement>(null)
@@ -113,8 +115,31 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
       }
     })
 
+  /** Asks once for each answer that a colleague gave while this one was written. */
+  const [seen, setSeen] = useState<string>()
+  const mayAnswer = async () => {
+    const other = messages.findLast(
+      (message) =>
+        message.sender_type === 'agent' &&
+        !message.is_internal &&
+        !message.is_automatic &&
+        message.sender_id !== userId &&
+        message.created_at > since,
+    )
+    if (isInternal || !other || other.id === seen) return true
+    const agreed = await confirm({
+      title: `${other.sender_name ?? 'A colleague'} has answered meanwhile`,
+      description: <span className="line-clamp-6 whitespace-pre-line">{other.body}</span>,
+      confirmLabel: 'Send mine, too',
+      cancelLabel: 'Look at it again',
+    })
+    setSeen(other.id)
+    return agreed
+  }
+
   const send = async (status?: string) => {
     if (isEmpty || !(isInternal || (await askForName(currentWorkspace)))) return
+    if (!(await mayAnswer())) return
     attempt(async () => {
       await sendMessage({ id, ticket_id: ticket.id, body: text.trim(), is_internal: isInternal })
       if (status && status !== ticket.status) await update({ status })
@@ -172,23 +197,25 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
           }}
         />
       )}
-      <SegmentedControl
-        label="What this is"
-        value={isInternal ? 'note' : 'reply'}
-        onValueChange={(kind) => setInternal(kind === 'note')}
-        options={[
-          { value: 'reply', label: 'Reply' },
-          {
-            value: 'note',
-            label: (
-              <>
-                <Lock aria-hidden /> Internal note
-              </>
-            ),
-          },
-        ]}
-        className="mb-2"
-      />
+      <div className="mb-2 flex min-w-0 items-center gap-3">
+        <SegmentedControl
+          label="What this is"
+          value={isInternal ? 'note' : 'reply'}
+          onValueChange={(kind) => setInternal(kind === 'note')}
+          options={[
+            { value: 'reply', label: 'Reply' },
+            {
+              value: 'note',
+              label: (
+                <>
+                  <Lock aria-hidden /> Internal note
+                </>
+              ),
+            },
+          ]}
+        />
+        {!isInternal && <Recipient ticket={ticket} messages={messages} />}
+      </div>
       {isInternal ? (
         <MentionArea
           label="Internal note"
@@ -289,6 +316,25 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
         </span>
       </div>
     </div>
+  )
+}
+
+interface RecipientProps {
+  ticket: Ticket
+  messages: readonly Message[]
+}
+
+/** Where an answer goes: to the contact, also where somebody wrote from another address or in copy. */
+function Recipient({ ticket, messages }: RecipientProps) {
+  const email = ticket.contact?.email
+  if (!email) return null
+  const from = messages.findLast(({ sender_type }) => sender_type === 'customer')?.sender_email
+  const isOther = from && from.toLowerCase() !== email.toLowerCase()
+  return (
+    <p className="min-w-0 truncate text-muted-foreground text-xs">
+      To {email}
+      {isOther && <span className="text-warning"> · the last mail came from {from}</span>}
+    </p>
   )
 }
 

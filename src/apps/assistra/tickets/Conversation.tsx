@@ -231,6 +231,11 @@ function MessageItem({ message, now, picture }: MessageItemProps) {
             {timeAgo(created_at, now)}
           </time>
         </p>
+        {message.copied.length > 0 && (
+          <p className="wrap-anywhere text-muted-foreground text-xs">
+            Also sent to {message.copied.join(', ')}
+          </p>
+        )}
         <div
           className={cn(
             'mt-1 rounded-lg px-3 py-2',

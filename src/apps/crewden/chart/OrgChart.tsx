@@ -5,6 +5,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { card, placePeople } from '#lib/people/orgChart.ts'
@@ -77,7 +78,7 @@ export default function OrgChart() {
           <Toolbar className="border-b px-6 py-3">
             <div className="mr-auto">
               <h2 className="font-semibold text-base">Organization Chart</h2>
-              <p className="text-muted-foreground">{`${working.length.toLocaleString()} team members`}</p>
+              <p className="text-muted-foreground">{`${writeFigure(working.length)} team members`}</p>
             </div>
             <Combobox
               aria-label="Find somebody"

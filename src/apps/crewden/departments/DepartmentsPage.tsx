@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { departments, hasLeft } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 
@@ -28,7 +29,7 @@ export default function DepartmentsPage() {
           label: 'People',
           kind: 'number',
           form: false,
-          cell: ({ id }) => (counts.get(id) ?? 0).toLocaleString(),
+          cell: ({ id }) => writeFigure(counts.get(id) ?? 0),
         },
       ],
     })

@@ -10,8 +10,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { useNotation } from '#core/ui/notation.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
+import { useNotation, writeMoney } from '#core/ui/notation.ts'
 import { NoFinance } from '../payroll/PayrollPage.tsx'
 import { statusTone, wordsOf } from '../records/module.ts'
 import { nameOf } from '../records/people.ts'
@@ -82,7 +81,7 @@ export default function ExpenseClaims() {
       width: 130,
       align: 'right',
       sort: ({ amount }) => Number(amount),
-      cell: ({ amount, currency }) => formatCurrencyValue(Number(amount), currency ?? 'USD'),
+      cell: ({ amount, currency }) => writeMoney(Number(amount), currency ?? 'USD'),
     },
     {
       id: 'status',

@@ -1,4 +1,5 @@
 import { CarFront } from 'lucide-react'
+import { writeFigure } from '#core/ui/notation.ts'
 import {
   choice,
   day,
@@ -55,7 +56,7 @@ export default defineModule({
     badges: ['vehicle_type'],
     facts: (row, { money, short, day, today }) => [
       wordsOf(row.fuel_type),
-      row.odometer_reading > 0 && `📏 ${row.odometer_reading.toLocaleString()} km`,
+      row.odometer_reading > 0 && `📏 ${writeFigure(row.odometer_reading)} km`,
       row.purchase_cost > 0 && `💰 ${money(row.purchase_cost)}`,
       row.monthly_allowance > 0 && `📆 ${money(row.monthly_allowance)}/mo`,
       row.parking_spot && `🅿️ ${row.parking_spot}`,

@@ -5,10 +5,9 @@ import type { Command } from '#core/ui/commands.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { useNotation, writeMoney } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { localToday, readDay } from '#lib/day.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
 import { decides, type ModuleEntry, mayAdd, moduleRecords } from '../records/asRegister.ts'
 import type { CardLook, Told } from '../records/cardLook.ts'
 import type { Module } from '../records/module.ts'
@@ -43,9 +42,7 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
         return person ? nameOf(person) : gone
       },
       money: (amount) =>
-        amount === null
-          ? ''
-          : formatCurrencyValue(Number(amount), String(row.currency ?? me.currency)),
+        amount === null ? '' : writeMoney(Number(amount), String(row.currency ?? me.currency)),
       day: (day) => (readDay(day) ? writeDay(readDay(day)!) : ''),
       short: (day) => (readDay(day) ? writeDay(readDay(day)!).replace(/,? \d{4}$/, '') : ''),
     })

@@ -16,10 +16,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { useNotation, writeMoney } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { formatCurrencyValue } from '#lib/money.ts'
 import { typedNumber } from '#lib/number.ts'
 import { statusTone, wordsOf } from '../records/module.ts'
 import { useCrew } from '../records/useCrew.ts'
@@ -48,7 +47,7 @@ export default function PayrollPage() {
           Everyone is paid in finance, with taxes and days without pay worked out there.
         </p>
         {me.runs_payroll && (
-          <Button onClick={() => navigate('/fiscora/pay-runs/runs')}>New pay run</Button>
+          <Button onClick={() => navigate('/fiscora/pay-runs/new')}>New pay run</Button>
         )}
       </div>
       <QueryView
@@ -61,7 +60,7 @@ export default function PayrollPage() {
               description="Each one has a payslip for everyone it pays."
               {...(me.runs_payroll && {
                 actionLabel: 'New pay run',
-                onAction: () => navigate('/fiscora/pay-runs/runs'),
+                onAction: () => navigate('/fiscora/pay-runs/new'),
               })}
             />
           ) : (
@@ -114,8 +113,7 @@ interface RunCardProps {
 
 function RunCard({ run, mayPay, isOpen, onToggle, onPay }: RunCardProps) {
   const { day: writeDay } = useNotation()
-  const money = (amount: number | null) =>
-    formatCurrencyValue(Number(amount), run.currency ?? 'USD')
+  const money = (amount: number | null) => writeMoney(Number(amount), run.currency ?? 'USD')
   const untaxed = Number(run.total_net) + Number(run.total_deductions) - Number(run.total_gross)
   const Chevron = isOpen ? ChevronDown : ChevronRight
   const pay: Command = {
@@ -192,7 +190,7 @@ function Payslips({ run }: { run: PayrollRun }) {
     align: 'right',
     sort: (slip) => Number(slip[key]),
     cell: (slip) =>
-      Number(slip[key]) === 0 ? '—' : formatCurrencyValue(Number(slip[key]), run.currency ?? 'USD'),
+      Number(slip[key]) === 0 ? '—' : writeMoney(Number(slip[key]), run.currency ?? 'USD'),
   })
   const columns: Column<Payslip>[] = [
     {
@@ -253,7 +251,7 @@ function PayDialog({ run, onClose }: { run: PayrollRun; onClose: () => void }) {
   if (isPending || draft.isLoading) return null
   return (
     <FormDialog
-      title={`Pay ${formatCurrencyValue(Number(run.total_net), run.currency ?? 'USD')}`}
+      title={`Pay ${writeMoney(Number(run.total_net), run.currency ?? 'USD')}`}
       description={`${run.run_name} is approved, paid and posted in one step.`}
       submitLabel="Process & Pay"
       size="sm"

@@ -8,11 +8,10 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { useNotation, writeMoney } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Day } from '#lib/day.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
 import grievances from '../modules/grievances.ts'
 import maintenanceRequests from '../modules/maintenanceRequests.ts'
 import travelRequests from '../modules/travelRequests.ts'
@@ -143,10 +142,10 @@ function Payslips({ person }: { person?: WholePerson }) {
                   {`${writeDay(payslip.period_start)} – ${writeDay(payslip.period_end)}`}
                 </span>
                 <span className="text-muted-foreground tabular-nums">
-                  {formatCurrencyValue(payslip.gross_pay, payslip.currency)}
+                  {writeMoney(payslip.gross_pay, payslip.currency)}
                 </span>
                 <span className="w-28 text-right font-medium tabular-nums">
-                  {formatCurrencyValue(payslip.net_pay, payslip.currency)}
+                  {writeMoney(payslip.net_pay, payslip.currency)}
                 </span>
                 {payslip.payslip_id && (
                   <IconButton

@@ -1,7 +1,7 @@
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { formatCurrencyValue } from '#lib/money.ts'
+import { writeMoney } from '#core/ui/notation.ts'
 import { estimatePay } from '#lib/people/payEstimate.ts'
 import type { Person } from '../records/people.ts'
 import { usePayrollGap } from './payrollGap.ts'
@@ -22,7 +22,7 @@ export function SalaryField(field: SalaryFieldProps) {
   const gap = usePayrollGap(person)
   const estimate =
     Number(amount) > 0 &&
-    `Roughly ${formatCurrencyValue(estimatePay(Number(amount)).net, currency)} after 15 % of tax.`
+    `Roughly ${writeMoney(estimatePay(Number(amount)).net, currency)} after 15 % of tax.`
   return (
     <Field
       label={label}

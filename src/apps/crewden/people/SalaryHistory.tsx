@@ -2,10 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { Undo2 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { useNotation, writeMoney } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { localToday } from '#lib/day.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
 import { dropSalary, salariesOf, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 
@@ -24,7 +23,7 @@ export function SalaryHistory({ person }: { person: WholePerson }) {
           <li key={salary.id} className="flex min-h-9 items-center gap-3 px-3">
             <span className="w-28 text-muted-foreground">{writeDay(salary.from_day)}</span>
             <span className="w-32 text-right tabular-nums">
-              {formatCurrencyValue(Number(salary.salary), salary.currency)}
+              {writeMoney(Number(salary.salary), salary.currency)}
             </span>
             <span className="min-w-0 flex-1 truncate text-muted-foreground">{salary.reason}</span>
             {salary === current && <Badge tone="success">Now</Badge>}

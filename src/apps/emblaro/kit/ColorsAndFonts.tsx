@@ -3,6 +3,7 @@ import { motion } from 'motion/react'
 import { useMemo, useState } from 'react'
 import { useAppIconOverrides } from '#core/apps/AppIconOverridesProvider.tsx'
 import { suiteApps } from '#core/apps/suiteApps.ts'
+import { fontFamily, useFonts } from '#core/fonts/fonts.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -58,6 +59,7 @@ export default function ColorsAndFonts() {
       ),
     [getBrandColor],
   )
+  useFonts(fontPairings.flatMap(({ display, body }) => [display, body]))
   const copyFontPairingCss = async (pairing: FontPairing) => {
     await copyFont(fontPairingCss(pairing), pairing.mood)
     toast.success('CSS copied to clipboard')
@@ -80,10 +82,13 @@ export default function ColorsAndFonts() {
           {fontPairings.map((pairing) => (
             <Card key={pairing.mood} className="flex flex-col gap-2">
               <span className="text-muted-foreground text-xs">{pairing.mood}</span>
-              <span style={{ fontFamily: pairing.cssDisplay }} className="font-semibold text-xl">
+              <span
+                style={{ fontFamily: fontFamily(pairing.display) }}
+                className="font-semibold text-xl"
+              >
                 {pairing.display}
               </span>
-              <span style={{ fontFamily: pairing.cssBody }}>
+              <span style={{ fontFamily: fontFamily(pairing.body) }}>
                 {pairing.body} for the text below it
               </span>
               <Button variant="outline" size="sm" onClick={() => copyFontPairingCss(pairing)}>

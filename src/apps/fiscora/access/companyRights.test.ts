@@ -213,6 +213,14 @@ it("shows a company's files to those who see the company, and lets those who cho
   expect(await Promise.all([may(people.viewer), may(people.employee)])).toEqual([true, false])
   const changes = [may(people.owner, true), may(people.editor, true)]
   expect(await Promise.all(changes)).toEqual([true, false])
+  // An outside bookkeeper is a guest of the workspace, and writes invoices with the logo.
+  const outside = await backend.user('outside')
+  const { data } = await people.owner.client.rpc('ledgra_invite_member', {
+    ...{ p_company_id: companyId, p_email: outside.email, p_role: 'ledgra_bookkeeper' },
+  })
+  const { token } = data as { token: string }
+  await outside.client.rpc('accept_workspace_invitation', { p_token: token }).throwOnError()
+  expect([await may(outside), await may(outside, true)]).toEqual([true, false])
 })
 
 it('ends a company only for an admin who types its name', async () => {

@@ -61,8 +61,8 @@ export default function DataPanel() {
         </TabPanel>
         <TabPanel value="backup">
           <Notice className="mb-3">
-            Noted here; no backup is made by these. The workspace’s own backups hold these books
-            too.
+            Noted here; no backup is made by these. These books are in the copies of the whole
+            system, which whoever runs it makes.
           </Notice>
           <SettingList>
             <SwitchRow

@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
@@ -18,6 +20,7 @@ import { type MigrationProgress, resultLabels } from '#lib/ledger/migration/writ
 import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../frame/formats.ts'
 import { BalanceChecks } from './BalanceChecks.tsx'
 import { OpeningBalances } from './OpeningBalances.tsx'
 import { PlanRows } from './PlanRows.tsx'
@@ -54,6 +57,15 @@ export function ReviewStep(props: ReviewStepProps) {
   )
 }
 
+/** What bank accounts and stock began with, where that was posted by itself. */
+const postedOpenings = (companyId: string | null) =>
+  tableQuery({
+    key: ['fiscora-posted-openings', companyId],
+    tables: ['ledgra_journal_entries'],
+    enabled: companyId !== null,
+    read: () => callDatabase('ledgra_posted_openings', { p_company_id: companyId! }),
+  })
+
 /** Old books mostly end with the last document that they hold. */
 function lastDayOf({ invoices, bills }: MigrationBundle): Day {
   const days = [...invoices, ...bills].map(({ issue_date }) => issue_date)
@@ -81,6 +93,9 @@ function Review({
     }
     return { ...built, openingEntry: opening }
   }, [bundle, lookups, day, chosen])
+  const { companyId } = useCompanyContext()
+  const { money } = useFinanceFormats()
+  const standing = useQuery(postedOpenings(companyId)).data ?? []
   const { accounts, contacts, items, invoices, bills, journals } = plan
   const count =
     sum(
@@ -111,6 +126,12 @@ function Review({
               <DatePicker className="w-44" value={day} onValueChange={setDay} />
             </Field>
           </Card>
+          {standing.length > 0 && (
+            <Notice title="In the books already">
+              {standing.map(({ name, amount }) => `${name} ${money(amount)}`).join(', ')}. The
+              opening balances leave these accounts out.
+            </Notice>
+          )}
           <OpeningBalances
             entry={plan.openingEntry}
             lookups={lookups}

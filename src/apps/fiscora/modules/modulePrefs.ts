@@ -9,6 +9,7 @@ import { useAuth } from '#core/session/AuthProvider.tsx'
 import { readObject } from '#lib/read.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { financeModules } from '../frame/sections.ts'
+import { useActiveCompany } from '../frame/useCompanies.ts'
 import { isModuleVisible, type ModuleSwitches, noSwitches, switchesFor } from './modules.ts'
 
 type ModulePrefs = Row<'ledgra_module_prefs'>
@@ -45,9 +46,17 @@ export function useModulePrefs() {
   const { companyId } = useCompanyContext()
   const userId = user?.id
   const { data, isLoading } = useQuery(modulePrefsOf(userId, companyId))
+  const company = useActiveCompany()
 
   return useMemo(() => {
-    const switches = readSwitches(data)
+    // Whoever has chosen nothing yet begins with what was said of the company when it was set up.
+    const switches =
+      data === null && company
+        ? {
+            enabled: readObject(company.modules) as ModuleSwitches['enabled'],
+            developerMode: false,
+          }
+        : readSwitches(data)
 
     const change = (
       action: string,
@@ -110,5 +119,5 @@ export function useModulePrefs() {
       /** The switches as they can be handed to someone else. */
       preset: switches.enabled,
     }
-  }, [data, isLoading, userId, companyId])
+  }, [data, isLoading, userId, companyId, company])
 }

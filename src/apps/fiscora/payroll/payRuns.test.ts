@@ -637,3 +637,38 @@ it('lets nobody approve the pay that they wrote, while somebody else may', async
   const { data } = await chief.client.from('ledgra_pay_runs').select().eq('id', abroad.id)
   expect(data).toMatchObject([{ exchange_rate: 4, written_by: [c.owner.id] }])
 })
+
+it('gives each day to one leave, and takes sick days off a holiday', async () => {
+  const employee_id = await c.add('ledgra_employees', { name: 'Mia' })
+  const holiday = { start_date: '2026-08-03', end_date: '2026-08-14', days: 10, unpaid: false }
+  const save = (...p_leave: object[]) =>
+    c.call('ledgra_save_leave', { p_company_id: c.companyId, p_leave })
+  const recorded = () =>
+    c.sql<{ id: string; days: number }>(
+      `select id, start_date::text, end_date::text, days::float from ledgra_leave_records
+       where employee_id = $1 order by start_date`,
+      [employee_id],
+    )
+  await save({ employee_id, ...holiday })
+  await expect(save({ employee_id, ...holiday })).rejects.toThrow('is recorded already')
+  const [first] = await recorded()
+  const ill = { start_date: '2026-08-05', end_date: '2026-08-07', days: 3, unpaid: false }
+  await save(
+    { id: first!.id, end_date: '2026-08-04', days: 2 },
+    { employee_id, ...holiday, start_date: '2026-08-08', days: 5 },
+    { employee_id, ...ill },
+  )
+  expect((await recorded()).map(({ days }) => days)).toEqual([2, 3, 5])
+  // Whoever sees no pay writes none of it.
+  const colleague = await c.backend.user('colleague')
+  await c.sql(
+    `insert into workspace_members (workspace_id, user_id, role)
+     select workspace_id, $2, 'editor' from ledgra_companies where id = $1`,
+    [c.companyId, colleague.id],
+  )
+  const { error } = await colleague.client.rpc('ledgra_save_leave', {
+    p_company_id: c.companyId,
+    p_leave: [{ id: first!.id, days: 0 }],
+  })
+  expect(error?.code).toBe('42501')
+})

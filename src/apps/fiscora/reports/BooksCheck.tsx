@@ -17,12 +17,16 @@ export function BooksCheck() {
   const { data } = useBooksCheck()
   if (!data) return null
   const isBalanced = data.every(({ key, difference }) => key !== 'balance' || difference === 0)
-  const isWhole = data.every(({ difference }) => difference === 0)
+  const off = data.find(({ key, difference }) => key !== 'balance' && difference !== 0)
   const [Icon, ink, text] = !isBalanced
     ? [TriangleAlert, 'text-destructive', 'Books don’t balance']
-    : isWhole
-      ? [CircleCheck, 'text-success', 'Books reconcile']
-      : [CircleCheck, '', 'Books balance']
+    : off
+      ? [
+          TriangleAlert,
+          'text-warning',
+          `${names[off.key][1]} off by ${money(Math.abs(off.difference))}`,
+        ]
+      : [CircleCheck, 'text-success', 'Books reconcile']
   return (
     <Popover
       keepsFocus

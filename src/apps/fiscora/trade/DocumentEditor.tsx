@@ -361,6 +361,7 @@ export function DocumentEditor<K extends DocumentKind>({
         currency={head.currency}
         rate={rate}
         side={side}
+        contactId={head.contact_id}
         showAccounts={showAccounts}
       />
 

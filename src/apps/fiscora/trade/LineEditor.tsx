@@ -12,7 +12,11 @@ import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { AccountPicker } from '../ledger/accounts/AccountPicker.tsx'
 import { accounts as accountRecords } from '../ledger/accounts/accounts.ts'
-import { items as itemRecords, taxRates as taxRateRecords } from './choices.ts'
+import {
+  contacts as contactRecords,
+  items as itemRecords,
+  taxRates as taxRateRecords,
+} from './choices.ts'
 import { DocumentTotals } from './DocumentTotals.tsx'
 import {
   type EditorLine,
@@ -41,6 +45,8 @@ interface LineEditorProps {
   rate: number | null | undefined
   /** Decides over prices, taxes and accounts: what is sold earns, what is bought costs. */
   side: 'sales' | 'purchases'
+  /** Whose document it is: what is bought or sold abroad, under reverse charge or exempt begins without tax. */
+  contactId: string | null
   /** Lets each line choose its account; otherwise the item's or the company's is used. */
   showAccounts?: boolean
 }
@@ -55,6 +61,7 @@ export function LineEditor({
   currency,
   rate,
   side,
+  contactId,
   showAccounts = false,
 }: LineEditorProps) {
   const { companyId } = useCompanyContext()
@@ -68,11 +75,16 @@ export function LineEditor({
     ({ is_active, direction }) => is_active && (direction === 'both' || direction === side),
   )
   const percent = readFinanceSettings(useActiveCompany()?.settings, 'invoicing').default_tax_rate
-  const usual =
-    (
-      (side === 'sales' && percent > 0 && ownRates.find(({ rate }) => rate === percent)) ||
-      ownRates.find(({ is_default }) => is_default)
-    )?.id ?? null
+  const treatment = contactRecords
+    .useList(companyId)
+    .rows.find(({ id }) => id === contactId)?.tax_treatment
+  const isUntaxed = ['overseas', 'reverse_charge', 'exempt'].includes(treatment ?? '')
+  const usual = isUntaxed
+    ? null
+    : ((
+        (side === 'sales' && percent > 0 && ownRates.find(({ rate }) => rate === percent)) ||
+        ownRates.find(({ is_default }) => is_default)
+      )?.id ?? null)
 
   const suggestions = useMemo(
     () =>
@@ -106,7 +118,9 @@ export function LineEditor({
       description: item.name,
       listed: price,
       unit_price: priceAt(price, rate, digits),
-      tax_rate_id: (isSale ? item.tax_rate_id : item.purchase_tax_rate_id) ?? usual,
+      tax_rate_id: isUntaxed
+        ? null
+        : ((isSale ? item.tax_rate_id : item.purchase_tax_rate_id) ?? usual),
       account_id: isSale ? item.income_account_id : item.expense_account_id,
     })
   }

@@ -1,12 +1,13 @@
 import { useState } from 'react'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { bookedDigits } from '#lib/currency.ts'
+import { bookedDigits, smallestAmount } from '#lib/currency.ts'
 import { localToday } from '#lib/day.ts'
-import { toNumber } from '#lib/number.ts'
+import { exactSum, toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import type { PaymentEntry } from './documents.ts'
@@ -42,11 +43,16 @@ export function RecordPaymentDialog({
   const [rate, setRate] = useState(exchangeRate?.toString() ?? '')
   const place = useMoneyPlace(companyId, currency)
 
+  const rest = exactSum([toNumber(amount), -amountDue])
+  const isTooMuch = rest > smallestAmount(currency)
+  const [keepsRest, setKeepsRest] = useState(false)
+
   const submit = async () => {
     await onSubmit({
       id,
       amount: toNumber(amount),
       payment_date: day ?? localToday(),
+      ...(isTooMuch && { keeps_rest: true }),
       ...(method.trim() && { payment_method: method.trim() }),
       ...(reference.trim() && { reference: reference.trim() }),
       ...(place.bankAccountId && { bank_account_id: place.bankAccountId }),
@@ -54,10 +60,24 @@ export function RecordPaymentDialog({
     })
   }
   return (
-    <FormDialog title={title} canSubmit={amount !== ''} onSubmit={submit} onClose={onClose}>
+    <FormDialog
+      title={title}
+      canSubmit={amount !== '' && (!isTooMuch || keepsRest)}
+      onSubmit={submit}
+      onClose={onClose}
+    >
       <Field label="Amount *">
         <NumericInput value={amount} currency={currency} prefix={currency} onChange={setAmount} />
       </Field>
+      {isTooMuch && (
+        <Checkbox
+          className="col-span-full"
+          label={`Keep the rest as credit: ${formats.money(rest, currency)}`}
+          description={`${formats.money(amountDue, currency)} is owed.`}
+          checked={keepsRest}
+          onCheckedChange={setKeepsRest}
+        />
+      )}
       <Field label="Payment Date">
         <DatePicker value={day} onValueChange={setDay} />
       </Field>

@@ -244,6 +244,8 @@ export interface PaymentEntry {
   reference?: string
   bank_account_id?: string
   exchange_rate?: number
+  /** What is more than is owed becomes the contact's credit. */
+  keeps_rest?: boolean
 }
 
 export const recordDocumentPayment = (

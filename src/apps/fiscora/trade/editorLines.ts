@@ -73,7 +73,9 @@ export function toEditorLine(line: DocumentLine<DocumentKind>): EditorLine {
  */
 export function priceAt(listed: number, rate: number | null | undefined, digits: number): string {
   const places = String(listed).split('.')[1]?.length ?? 0
-  return rate ? numberText(roundTo(listed * rate, Math.max(digits, places > 2 ? places : 0))) : ''
+  return rate
+    ? numberText(roundTo(listed * rate, Math.max(digits, places > 2 ? Math.min(places, 4) : 0)))
+    : ''
 }
 
 /** Nothing was entered but what an empty line begins with. */

@@ -213,6 +213,24 @@ it('gives whoever hands in expenses names to choose among, and no balances', asy
   expect(used.map(({ error }) => error?.code)).toEqual(['42501', '42501'])
 })
 
+it('numbers on behind thousands of imported documents at once, and fills what they left free', async () => {
+  const next = async () =>
+    (
+      await c.sql<{ number: string }>(`select app.next_number($1, 'journal') as number`, [
+        c.companyId,
+      ])
+    )[0]!.number
+  const last = Number((await next()).slice(3))
+  await c.sql(
+    `insert into ledgra_journal_entries (company_id, entry_number, date, description)
+     select $1, 'JE-' || $2::int + n, '2026-01-01', '' from generate_series(1, 20000) n where n <> 15000`,
+    [c.companyId, last],
+  )
+  const began = performance.now()
+  expect([await next(), await next()]).toEqual([`JE-${last + 15_000}`, `JE-${last + 20_001}`])
+  expect(performance.now() - began).toBeLessThan(1000)
+})
+
 it('changes what is owed by invoices, bills and their payments alone', async () => {
   const [accounts] = await c.sql<{ receivables: string; payables: string }>(
     `select app.posting_account($1, 'receivables') as receivables, app.posting_account($1, 'payables') as payables`,

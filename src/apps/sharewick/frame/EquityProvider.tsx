@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { useNotation } from '#core/ui/notation.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import type { EquityCompany } from '../records/companies.ts'
@@ -74,7 +75,20 @@ export function EquityProvider({
   const navigate = useOpenPlace()
   const { settings } = useEquitySettings(company.id)
   const { restriction } = useCompanyAccess(company.id)
-  const format = useRegionFormatters(settings)
+  const regional = useRegionFormatters(settings)
+  const { money } = useNotation()
+  // Whole amounts stand as in the other apps; the short ones follow the region, with its lakhs and crores.
+  const format = useMemo(
+    () =>
+      settings.display.compactNumbers
+        ? regional
+        : {
+            ...regional,
+            formatCurrency: (amount: number, own?: string | null) =>
+              money(amount, own ?? settings.currency),
+          },
+    [regional, money, settings],
+  )
   useLiveRows(liveTables, 'company_id', company.id)
   useLiveRows(liveStaff, 'workspace_id', company.workspace_id)
 

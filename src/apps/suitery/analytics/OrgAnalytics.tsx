@@ -75,26 +75,28 @@ export default function OrgAnalytics() {
     <Page className="px-0 py-0">
       <Section title="Organization Analytics">
         <Card className="flex flex-wrap items-center gap-8">
-          <div className="flex flex-col items-center gap-2">
-            <Ring
-              label={`Health: ${health.overall} of 100`}
-              fraction={health.overall / 100}
-              size={144}
-              strokeWidth={10}
-            >
-              <span className="flex flex-col items-center">
-                <span className="text-3xl" style={{ color: colorOf(health.overall) }}>
-                  {health.grade}
+          {goals.length > 0 && (
+            <div className="flex flex-col items-center gap-2">
+              <Ring
+                label={`Health: ${health.overall} of 100`}
+                fraction={health.overall / 100}
+                size={144}
+                strokeWidth={10}
+              >
+                <span className="flex flex-col items-center">
+                  <span className="text-3xl" style={{ color: colorOf(health.overall) }}>
+                    {health.grade}
+                  </span>
+                  <span className="font-normal text-muted-foreground text-xs">
+                    {health.overall}/100
+                  </span>
                 </span>
-                <span className="font-normal text-muted-foreground text-xs">
-                  {health.overall}/100
-                </span>
+              </Ring>
+              <span className={`flex items-center gap-1 text-xs ${ink}`}>
+                <Trend aria-hidden className="size-3.5" /> {label}
               </span>
-            </Ring>
-            <span className={`flex items-center gap-1 text-xs ${ink}`}>
-              <Trend aria-hidden className="size-3.5" /> {label}
-            </span>
-          </div>
+            </div>
+          )}
           <div className="flex min-w-64 flex-1 flex-col gap-3">
             {health.dimensions.map(({ label: name, score, detail }) => {
               const Icon = icons[name as keyof typeof icons]
@@ -112,6 +114,7 @@ export default function OrgAnalytics() {
             })}
           </div>
         </Card>
+        {goals.length === 0 && <Notice>The organization gets its grade once it has goals.</Notice>}
         {health.risks.map((risk) => (
           <Notice key={risk} tone="warning">
             {risk}

@@ -6,6 +6,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { checkinsOf, deleteCheckin, type Goal } from '../records/goals.ts'
@@ -86,6 +87,11 @@ export function CheckinHistory({ goal, state, onClose }: CheckinHistoryProps) {
                       </p>
                       <p className="tabular-nums">
                         <strong>{checkin.progress_snapshot}%</strong>{' '}
+                        {checkin.current_value !== null && (
+                          <span className="text-muted-foreground">
+                            {writeFigure(checkin.current_value)} {goal.unit}{' '}
+                          </span>
+                        )}
                         {change !== 0 && (
                           <span className={change > 0 ? 'text-success' : 'text-destructive'}>
                             {change > 0 ? '+' : ''}

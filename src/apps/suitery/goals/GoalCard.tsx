@@ -23,6 +23,7 @@ type Opened = 'edit' | 'result' | 'checkin' | 'history' | 'analysis'
 /** An objective with its key results, and everything that can be done with them. */
 export const GoalCard = memo(function GoalCard({ goal, place }: { goal: Goal; place: GoalPlace }) {
   const { label, tone } = lookOfStatus(goal.status)
+  const [isAdding, setAdding] = useState(false)
   return (
     <Card className="@container flex flex-col gap-3 [contain-intrinsic-size:auto_160px] [content-visibility:auto]">
       <div className="flex items-start gap-3">
@@ -42,6 +43,17 @@ export const GoalCard = memo(function GoalCard({ goal, place }: { goal: Goal; pl
         </div>
         <GoalActions goal={goal} place={place} />
       </div>
+      {goal.key_results.length === 0 && place.canManage(goal) && (
+        <Button
+          variant="ghost"
+          size="sm"
+          className="self-start text-muted-foreground"
+          onClick={() => setAdding(true)}
+        >
+          <Plus aria-hidden /> Add a key result
+        </Button>
+      )}
+      {isAdding && <GoalDialog place={place} parent={goal} onClose={() => setAdding(false)} />}
       {goal.key_results.length > 0 && (
         <ul className="flex flex-col divide-y border-t">
           {goal.key_results.map((result) => (

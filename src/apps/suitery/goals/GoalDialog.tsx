@@ -7,6 +7,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, typedNumber } from '#lib/number.ts'
+import { measuredProgress } from '#lib/organizations/goals.ts'
 import { type Goal, saveGoal } from '../records/goals.ts'
 import { goalStatuses } from './goalLooks.ts'
 import { KeyResultSuggestions } from './KeyResultSuggestions.tsx'
@@ -39,6 +40,7 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
   const [cycle, setCycle] = useState(opened ? (opened.cycle_id ?? '') : (selectedCycle?.id ?? ''))
   const [due, setDue] = useState(opened?.due_date ?? selectedCycle?.end_date ?? null)
   const [target, setTarget] = useState(numberText(opened?.target_value))
+  const [start, setStart] = useState(numberText(opened?.start_value ?? 0))
   const [current, setCurrent] = useState(numberText(opened?.current_value))
   const [unit, setUnit] = useState(opened?.unit ?? '')
   if (!organization) return null
@@ -46,6 +48,11 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
   // Its owner keeps a goal up to date; whose it is, is for others to say.
   const mayPlace = !opened || canManage(opened)
   const followsResults = (opened?.key_results.length ?? 0) > 0
+  const [now, aim] = [typedNumber(current), typedNumber(target)]
+  const measured =
+    isResult && now !== null && aim !== null
+      ? measuredProgress(typedNumber(start) ?? 0, now, aim)
+      : undefined
 
   const save = async () => {
     if (!(Number(progress) >= 0 && Number(progress) <= 100)) return { progress: 'From 0 to 100.' }
@@ -56,8 +63,9 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
       due_date: due,
       ...(!followsResults && { progress: Math.round(Number(progress)) }),
       ...(isResult && {
-        target_value: typedNumber(target),
-        current_value: typedNumber(current),
+        start_value: typedNumber(start),
+        target_value: aim,
+        current_value: now,
         unit: unit.trim() || null,
       }),
       ...(mayPlace && {
@@ -128,13 +136,19 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
       <Field
         label="Progress"
         name="progress"
-        help={followsResults ? 'The average of its key results.' : undefined}
+        help={
+          followsResults
+            ? 'The average of its key results.'
+            : measured !== undefined
+              ? 'Worked out from its figures.'
+              : undefined
+        }
       >
         <NumericInput
           name="progress"
           suffix="%"
-          disabled={followsResults}
-          value={progress}
+          disabled={followsResults || measured !== undefined}
+          value={measured === undefined ? progress : String(measured)}
           onChange={setProgress}
         />
       </Field>
@@ -146,11 +160,14 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
           <Field label="Unit" optional>
             <Input value={unit} placeholder="customers, $, %" onValueChange={setUnit} />
           </Field>
-          <Field label="Target" optional>
-            <NumericInput step="0.01" value={target} onChange={setTarget} />
+          <Field label="Started from">
+            <NumericInput step="0.01" value={start} onChange={setStart} />
           </Field>
           <Field label="Now" optional>
             <NumericInput step="0.01" value={current} onChange={setCurrent} />
+          </Field>
+          <Field label="Target" optional>
+            <NumericInput step="0.01" value={target} onChange={setTarget} />
           </Field>
         </>
       ) : (

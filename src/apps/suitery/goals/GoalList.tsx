@@ -9,6 +9,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
 import { computeGoalHealth, isStale, withKeyResults } from '#lib/organizations/goals.ts'
+import { plural } from '#lib/text.ts'
 import { CycleSelector } from './CycleSelector.tsx'
 import { GoalCard } from './GoalCard.tsx'
 import { GoalDialog } from './GoalDialog.tsx'
@@ -17,7 +18,7 @@ import { type GoalPlace, useGoalPlace } from './useGoalPlace.ts'
 /** The objectives of a cycle, each with its key results. */
 export default function GoalList() {
   const place = useGoalPlace()
-  const { goals, query, canCreate } = place
+  const { goals, allGoals, query, canCreate, selectedCycle, selectCycle } = place
   const [isAdding, setAdding] = useState(false)
   const [isDismissed, setDismissed] = useState(false)
   const [shown, setShown] = useState(50)
@@ -47,7 +48,18 @@ export default function GoalList() {
       )}
       <QueryView query={query} isEmpty={() => false} failure="The goals could not be loaded.">
         {() =>
-          goals.length === 0 ? (
+          goals.length === 0 && allGoals.length > 0 ? (
+            <EmptyState
+              icon={Target}
+              title={`No goals in ${selectedCycle?.name}`}
+              description={`${plural(allGoals.length, 'objective')} ${allGoals.length === 1 ? 'stands' : 'stand'} outside this cycle.`}
+              actionLabel="Show all cycles"
+              onAction={() => selectCycle('')}
+              secondaryAction={
+                canCreate ? { label: 'New objective', onClick: () => setAdding(true) } : undefined
+              }
+            />
+          ) : goals.length === 0 ? (
             <EmptyState
               icon={Target}
               title="No Goals Yet"

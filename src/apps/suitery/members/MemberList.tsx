@@ -64,23 +64,31 @@ export default function MemberList() {
     if (agreed)
       await removeMembers(organization.id, ids, isLeaving ? 'You left the organization' : undefined)
   }
+  const giveRole = async (people: OrgMember[], next: OrgRole) => {
+    const agreed =
+      people.length === 1 ||
+      (await confirm({
+        title: `Set ${people.length} members as ${roleLabels[next]}?`,
+        description:
+          next === 'org_admin'
+            ? 'Each of them can then invite and remove people, and change everything here.'
+            : 'Each of them then has this role, whatever they have now.',
+        confirmLabel: `Set as ${roleLabels[next]}`,
+      }))
+    if (agreed) await changeRoles(organization.id, people, next)
+  }
   const roleCommands = (people: OrgMember[], id: string): Command[] =>
     orgRoles.map((next) => ({
       id: `member.role.${next}.${id}`,
       label: `Set as ${roleLabels[next]}`,
       icon: Shield,
-      run: () =>
-        changeRoles(
-          organization.id,
-          people.map(({ user_id }) => user_id),
-          next,
-        ),
+      run: () => giveRole(people, next),
     }))
 
   const rolePicker = (member: OrgMember) => (
     <MemberRolePicker
       currentRole={member.role}
-      onRoleChange={(next) => changeRoles(organization.id, [member.user_id], next)}
+      onRoleChange={(next) => giveRole([member], next)}
       disabled={!isOrgAdmin}
     />
   )
@@ -175,7 +183,7 @@ export default function MemberList() {
             <SwipeableMemberRow
               currentRole={member.role}
               canModify={isOrgAdmin && member.user_id !== userId}
-              onRoleChange={(next) => changeRoles(organization.id, [member.user_id], next)}
+              onRoleChange={(next) => giveRole([member], next)}
               onRemove={() => remove([member])}
             >
               <Card className="flex min-h-14 items-center gap-3 py-2">

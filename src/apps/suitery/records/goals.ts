@@ -122,7 +122,7 @@ export const createCheckin = (
   goal: Pick<Goal, 'id' | 'organization_id'>,
   values: Pick<
     GoalCheckin,
-    'progress_snapshot' | 'confidence' | 'note' | 'blockers' | 'next_steps'
+    'progress_snapshot' | 'current_value' | 'confidence' | 'note' | 'blockers' | 'next_steps'
   >,
 ) =>
   write({

@@ -8,6 +8,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { defineRecords, removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { offerUndo } from '#core/live/offerUndo.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { colleaguesOf } from '#core/talk/useColleagues.ts'
 import type { Person } from '#core/talk/usePeople.ts'
@@ -15,6 +16,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { type OrgRole, roleLabels } from '#lib/organizations/roles.ts'
 import { readObject } from '#lib/read.ts'
+import { plural } from '#lib/text.ts'
 
 export type Organization = Row<'organizations'>
 export type OrgTeam = Row<'organization_teams'>
@@ -88,6 +90,15 @@ export const myInvitations = (workspaceId: string | undefined) =>
     read: () => callDatabase('my_organization_invitations', { p_workspace_id: workspaceId ?? '' }),
   })
 
+/** Those that there are, for somebody who is in none of them yet. */
+export const organizationsHere = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['organizations-here', workspaceId ?? null],
+    tables: ['organizations', 'organization_roles'],
+    enabled: Boolean(workspaceId),
+    read: () => callDatabase('organizations_here', { p_workspace_id: workspaceId ?? '' }),
+  })
+
 /** The organisation that was open last, by workspace. */
 const chosen = deviceRecord({ key: 'suitery-organization', read: readObject })
 export const openOrganization = ({ id, workspace_id }: Pick<Organization, 'id' | 'workspace_id'>) =>
@@ -115,9 +126,11 @@ export function useOrganization() {
     const people = new Map(colleagues.data?.map((person) => [person.userId, person]))
     const personOf = (userId: string): Person =>
       people.get(userId) ?? { name: 'Someone who has left', avatarUrl: null }
-    const members = (roles.data ?? []).map(
-      (row): OrgMember => ({ ...row, role: row.role as OrgRole, profile: personOf(row.user_id) }),
-    )
+    const members = (roles.data ?? [])
+      .map(
+        (row): OrgMember => ({ ...row, role: row.role as OrgRole, profile: personOf(row.user_id) }),
+      )
+      .sort((a, b) => a.profile.name.localeCompare(b.profile.name))
     const teams = teamRows.data ?? none
     const teamMembers = places.data ?? none
     const ownRole = members.find(({ user_id }) => user_id === user?.id)?.role
@@ -229,9 +242,16 @@ export const deleteOrganization = (id: string) =>
     success: 'Organization deleted',
   })
 
-/** One role for all of them, or none is changed. The new ones show at once. */
-export const changeRoles = (organizationId: string, userIds: string[], role: OrgRole) =>
-  write({
+/** One role for all of them, or none is changed. The new ones show at once, and can go back to what each had. */
+export async function changeRoles(
+  organizationId: string,
+  people: readonly Pick<OrgMember, 'user_id' | 'role'>[],
+  role: OrgRole,
+): Promise<void> {
+  const changed = people.filter((person) => person.role !== role)
+  if (changed.length === 0) return
+  const userIds = changed.map(({ user_id }) => user_id)
+  await write({
     run: () =>
       callDatabase('set_organization_roles', {
         p_organization_id: organizationId,
@@ -240,10 +260,6 @@ export const changeRoles = (organizationId: string, userIds: string[], role: Org
       }),
     changes: around,
     failure: userIds.length > 1 ? 'Failed to update roles' : undefined,
-    success:
-      userIds.length > 1
-        ? `Updated ${userIds.length} members to ${roleLabels[role]}`
-        : `Updated 1 member to ${roleLabels[role]}`,
     expect: {
       key: ['organization_roles', organizationId],
       update: (rows) =>
@@ -252,6 +268,18 @@ export const changeRoles = (organizationId: string, userIds: string[], role: Org
         ),
     },
   })
+  offerUndo(`Updated ${plural(changed.length, 'member')} to ${roleLabels[role]}`, () =>
+    write({
+      run: () =>
+        callDatabase('return_organization_roles', {
+          p_organization_id: organizationId,
+          p_given: role,
+          p_former: Object.fromEntries(changed.map((person) => [person.user_id, person.role])),
+        }),
+      changes: around,
+    }),
+  )
+}
 
 export const removeMembers = (organizationId: string, userIds: string[], success?: string) =>
   write({

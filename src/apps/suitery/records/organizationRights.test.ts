@@ -93,6 +93,31 @@ it('keeps an admin, whoever removes whom', async () => {
   expect(data).toHaveLength(3)
 })
 
+it('says who invited somebody, and gives each the role back that one press took from them', async () => {
+  const { data: told } = await ann.client
+    .from('organization_activity')
+    .select('actor_id')
+    .match({ activity_type: 'member_added', target_id: member.id })
+  expect(told).toEqual([{ actor_id: ann.id }])
+
+  const roles = async () => {
+    const { data } = await ann.client.from('organization_roles').select('user_id, role')
+    return Object.fromEntries(data!.map(({ user_id, role }) => [user_id, role]))
+  }
+  const former = await roles()
+  const p_user_ids = [lead.id, member.id]
+  const all = { p_organization_id: organizationId, p_user_ids, p_role: 'org_admin' }
+  await ann.client.rpc('set_organization_roles', all).throwOnError()
+  const back = {
+    p_organization_id: organizationId,
+    p_given: 'org_admin',
+    p_former: { [lead.id]: former[lead.id]!, [member.id]: former[member.id]! },
+  }
+  await ann.client.rpc('return_organization_roles', back).throwOnError()
+  expect(await roles()).toEqual(former)
+  expect((await member.client.rpc('return_organization_roles', back)).error?.code).toBe('42501')
+})
+
 it('holds leads to their own teams', async () => {
   const theirs = await addGoal(ann, { team_id: teams.other, progress: 10 })
   const id = theirs.data!.id
@@ -167,6 +192,35 @@ it('tells one progress everywhere', async () => {
   expect(await progress()).toMatchObject({ progress: 73 })
   const { data } = await ann.client.from('organization_goal_checkins').select('user_id')
   expect(data).toEqual([{ user_id: ann.id }])
+})
+
+it('works out how far a measured key result is, and takes a mistyped figure back', async () => {
+  const objective = (await addGoal(ann, {})).data!
+  const result = { parent_goal_id: objective.id, target_value: 100 }
+  const parcels = (await addGoal(ann, { ...result, current_value: 250 })).data!
+  const faults = (await addGoal(ann, { ...result, start_value: 200, current_value: 150 })).data!
+  const tell = async (goal_id: string, current_value: number) => {
+    const row = { goal_id, organization_id: organizationId, progress_snapshot: 0, current_value }
+    const checkins = ann.client.from('organization_goal_checkins')
+    return (await checkins.insert(row).select('id, progress_snapshot').single()).data!
+  }
+  const figures = async () => {
+    const goals = ann.client.from('organization_goals').select('progress, current_value')
+    const { data } = await goals.in('id', [parcels.id, faults.id]).order('created_at')
+    return data!.map(({ progress, current_value }) => [progress, current_value])
+  }
+  expect(await figures()).toEqual([
+    [100, 250],
+    [50, 150],
+  ])
+  const typo = await tell(faults.id, 1999)
+  expect(typo.progress_snapshot).toBe(0)
+  await ann.client.from('organization_goal_checkins').delete().eq('id', typo.id)
+  await tell(parcels.id, 40)
+  expect(await figures()).toEqual([
+    [40, 40],
+    [50, 150],
+  ])
 })
 
 it('takes a deleted check-in back', async () => {

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Activity, Bot, History, Megaphone, Settings2, Users } from 'lucide-react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase, callFunction } from '#core/data/functions.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -20,6 +20,7 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { lookOf } from '../audit/events.ts'
+import { integrations } from '../parts/integrations.ts'
 import { useNames } from '../parts/useNames.ts'
 
 interface Figures {
@@ -58,13 +59,6 @@ const recentActivity = tableQuery({
         .order('created_at', { ascending: false })
         .limit(8),
     ) ?? [],
-})
-
-const integrations = tableQuery({
-  key: ['wardel-integrations'],
-  tables: [],
-  staleTime: 5 * 60_000,
-  read: (signal) => callFunction('check-integrations', {}, signal),
 })
 
 const counts = [

@@ -14,15 +14,17 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { isEmail } from '#lib/email.ts'
 import { sum } from '#lib/number.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { integrations } from '../parts/integrations.ts'
 import { ListField } from '../parts/ListField.tsx'
-import { SettingForm, wholeNumber } from '../parts/SettingForm.tsx'
+import { SettingForm } from '../parts/SettingForm.tsx'
+import { settingRules } from '../parts/settingRules.ts'
 import { useSetting } from '../parts/useSetting.ts'
 import {
   type MailStatus,
@@ -34,29 +36,14 @@ import {
   templates,
 } from './mailKinds.ts'
 
-const proposal = {
-  senderName: 'Orvane',
-  replyTo: 'no-reply@orvane.example',
-  rateLimitPerHour: '100',
-  blocklist: [] as string[],
-  notifEvents: mailEvents.map(({ id, isOn }) => ({ id, enabled: isOn })),
-}
-
 /** How the system writes to people, and what became of it. */
 export default function MailPanel() {
-  const setting = useSetting('mail_settings', proposal)
+  const setting = useSetting('mail_settings', settingRules.mail_settings)
   return (
     <div className="flex flex-col gap-8">
       <Delivery />
       <Section title="Sender and events">
-        <SettingForm
-          label="Mail"
-          setting={setting}
-          check={({ replyTo, rateLimitPerHour }) => ({
-            replyTo: !replyTo || isEmail(replyTo) ? undefined : 'This is no e-mail address.',
-            rateLimitPerHour: wholeNumber(rateLimitPerHour),
-          })}
-        >
+        <SettingForm label="Mail" setting={setting}>
           {(values, edit) => (
             <>
               <SettingList>
@@ -135,11 +122,24 @@ function Delivery() {
   const counts = useQuery(mailCounts)
   const log = useQuery(mailLog)
   const now = new Date()
+  const { data: services } = useQuery(integrations)
+  const server = services?.integrations.find(({ name }) => name === 'Mail')
   return (
     <Section
       title="Delivery"
       description="All mail of the last 30 days by number, and the system’s own letters by name."
     >
+      {server?.status === 'missing' && (
+        <Notice tone="warning" title="No mail server is set up">
+          Nothing leaves until whoever runs this server names one in its settings. What apps send
+          waits until then.
+        </Notice>
+      )}
+      {server?.status === 'failing' && (
+        <Notice tone="warning" title="The mail server doesn’t answer">
+          {server.detail}
+        </Notice>
+      )}
       <QueryView query={counts} isEmpty={() => false} failure="The mail could not be counted.">
         {(rows) => (
           <FigureRow>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { Form, type FormErrors } from '#core/ui/Form.tsx'
+import { Form, hasErrors } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { Setting } from './useSetting.ts'
@@ -9,27 +9,20 @@ import type { Setting } from './useSetting.ts'
 interface SettingFormProps<T extends object> {
   label: string
   setting: Setting<T>
-  /** What is wrong with the values, by field. */
-  check?: (values: T) => FormErrors
   children: (values: T, edit: (change: Partial<T>) => void) => ReactNode
 }
 
 /** A group of settings that is saved as one. What nobody has saved yet is a proposal, and says so. */
-export function SettingForm<T extends object>({
-  label,
-  setting,
-  check,
-  children,
-}: SettingFormProps<T>) {
-  const { query, values, changed, isSaved, edit, discard, save } = setting
+export function SettingForm<T extends object>({ label, setting, children }: SettingFormProps<T>) {
+  const { query, values, changed, isSaved, check, edit, discard, save } = setting
   return (
     <QueryView query={query} isEmpty={() => false} failure="The settings could not be loaded.">
       {() => (
         <Form
           aria-label={label}
           onSubmit={async () => {
-            const mistakes = check?.(values) ?? {}
-            if (Object.values(mistakes).some(Boolean)) return mistakes
+            const mistakes = check(values)
+            if (hasErrors(mistakes)) return mistakes
             await save(withoutBlanks(values))
           }}
           className="max-w-3xl gap-0"
@@ -70,8 +63,3 @@ const withoutBlanks = <T extends object>(values: T): T =>
 
 /** Beside a setting that is kept and that nothing obeys yet. */
 export const NotInForce = () => <Badge tone="outline">Not in force</Badge>
-
-export const wholeNumber = (text: string, least = 1) =>
-  /^\d{1,9}$/.test(text) && Number(text) >= least
-    ? undefined
-    : `Enter a whole number from ${least} up.`

@@ -1,14 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { type Json, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { readObject } from '#lib/read.ts'
+import type { SettingRule } from './settingRules.ts'
 
 /** One row of the suite's settings, laid over what is proposed while nobody has saved it. */
-export function useSetting<T extends object>(key: string, proposal: T) {
+export function useSetting<T extends object>(key: string, { proposal, check }: SettingRule<T>) {
   const query = useQuery(
     tableQuery({
       key: ['app-setting', key],
@@ -22,22 +24,41 @@ export function useSetting<T extends object>(key: string, proposal: T) {
     }),
   )
   const edits = useEdits(key, { ...proposal, ...query.data?.value })
-  const save = (values: T, success = 'Settings saved') =>
-    write<void>({
+  /** Without what stood there when somebody began to write, it takes the place of whatever stands there now. */
+  const store = (values: T, opened?: T) =>
+    callDatabase('save_app_setting', {
+      p_key: key,
+      p_proposal: values as unknown as Json,
+      // What another administrator changed meanwhile stays.
+      p_change: Object.fromEntries(edits.changed.map((name) => [name, values[name]])) as Json,
+      ...(opened && { p_opened: opened as unknown as Json }),
+    })
+  const save = (values: T) =>
+    write({
       run: async () => {
-        // What another administrator changed meanwhile stays.
-        const change = Object.fromEntries(edits.changed.map((name) => [name, values[name]]))
-        await callDatabase('save_app_setting', {
-          p_key: key,
-          p_proposal: values as unknown as Json,
-          p_change: change as Json,
-        })
+        try {
+          await store(values, edits.opened)
+        } catch (error) {
+          if (!(error instanceof BackendError) || error.code !== 'PT409') throw error
+          const agreed = await confirm({
+            title: 'Another administrator has changed this meanwhile',
+            description: error.message,
+            confirmLabel: 'Save mine',
+            cancelLabel: 'Keep theirs',
+          })
+          if (!agreed) {
+            edits.discard()
+            return 'Kept what stands there'
+          }
+          await store(values)
+        }
         await edits.settle('app_settings')
+        return 'Settings saved'
       },
       changes: ['app_settings'],
-      success,
+      success: (told) => told,
     })
-  return { query, isSaved: query.data?.isSaved ?? true, ...edits, save }
+  return { query, isSaved: query.data?.isSaved ?? true, ...edits, check, save }
 }
 
 export type Setting<T extends object> = ReturnType<typeof useSetting<T>>

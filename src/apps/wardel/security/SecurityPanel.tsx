@@ -7,45 +7,18 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { ListField } from '../parts/ListField.tsx'
-import { NotInForce, SettingForm, wholeNumber } from '../parts/SettingForm.tsx'
+import { NotInForce, SettingForm } from '../parts/SettingForm.tsx'
+import { settingRules } from '../parts/settingRules.ts'
 import { useSetting } from '../parts/useSetting.ts'
 
-export const securityProposal = {
-  minPasswordLength: '8',
-  requireUppercase: true,
-  requireNumbers: true,
-  requireSpecialChars: false,
-  maxSessionHours: '72',
-  maxConcurrentSessions: '5',
-  require2FA: false,
-  exportAdminOnly: false,
-  ipAllowlist: [] as string[],
-  ipBlocklist: ['192.0.2.1'],
-}
-type Security = typeof securityProposal
+const rule = settingRules.security_settings
+type Security = typeof rule.proposal
 
 export const hostKind = tableQuery({
   key: ['is-hosted'],
   tables: [],
   staleTime: Number.POSITIVE_INFINITY,
   read: () => callDatabase('is_hosted', {}),
-})
-
-const address = /^(\d{1,3}(\.\d{1,3}){3}|[\da-f:]+:[\da-f:.]*)(\/\d{1,3})?$/i
-const cleaned = (list: readonly string[]) => list.map((line) => line.trim()).filter(Boolean)
-const wrongAddress = (list: readonly string[]) => {
-  const wrong = cleaned(list).find((line) => !address.test(line))
-  return wrong && `“${wrong}” is no IP address.`
-}
-
-const check = (values: Security) => ({
-  minPasswordLength:
-    wholeNumber(values.minPasswordLength, 6) ??
-    (Number(values.minPasswordLength) > 100 ? 'Enter 100 at most.' : undefined),
-  maxSessionHours: wholeNumber(values.maxSessionHours),
-  maxConcurrentSessions: wholeNumber(values.maxConcurrentSessions),
-  ipAllowlist: wrongAddress(values.ipAllowlist),
-  ipBlocklist: wrongAddress(values.ipBlocklist),
 })
 
 const switches: { key: keyof Security; label: string; isObeyed?: boolean }[] = [
@@ -58,7 +31,7 @@ const switches: { key: keyof Security; label: string; isObeyed?: boolean }[] = [
 
 /** Rules for passwords, sessions and addresses. */
 export default function SecurityPanel() {
-  const setting = useSetting('security_settings', securityProposal)
+  const setting = useSetting('security_settings', rule)
   const { data: isHosted } = useQuery(hostKind)
   return (
     <>
@@ -68,7 +41,7 @@ export default function SecurityPanel() {
           them there too: those here hold for no password that is chosen there.
         </Notice>
       )}
-      <SettingForm label="Security" setting={setting} check={check}>
+      <SettingForm label="Security" setting={setting}>
         {(values, edit) => {
           const row = ({ key, label, isObeyed }: (typeof switches)[number]) => (
             <Field

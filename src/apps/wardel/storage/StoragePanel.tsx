@@ -22,7 +22,8 @@ import { localToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { exportWhole } from '../parts/exportWhole.ts'
 import { Pager } from '../parts/Pager.tsx'
-import { SettingForm, wholeNumber } from '../parts/SettingForm.tsx'
+import { SettingForm } from '../parts/SettingForm.tsx'
+import { settingRules } from '../parts/settingRules.ts'
 import { useSetting } from '../parts/useSetting.ts'
 
 interface Area {
@@ -64,22 +65,19 @@ const storage = tableQuery<Area[]>({
   },
 })
 
-const proposal = {
-  maxUploadSizeMB: '10',
-  userQuotaMB: '500',
-  allowedTypes: 'image/*,application/pdf,.docx,.xlsx,.pptx',
-}
+const rule = settingRules.storage_settings
+type Rules = typeof rule.proposal
 
 /** What is stored and how much of it, and what may be. */
 export default function StoragePanel() {
   const query = useQuery(storage)
-  const setting = useSetting('storage_settings', proposal)
+  const setting = useSetting('storage_settings', rule)
   const [open, setOpen] = useState<string>()
   const number = (
     key: 'maxUploadSizeMB' | 'userQuotaMB',
     label: string,
-    values: typeof proposal,
-    edit: (change: Partial<typeof proposal>) => void,
+    values: Rules,
+    edit: (change: Partial<Rules>) => void,
   ) => (
     <Field layout="row" name={key} label={label}>
       <Input
@@ -116,14 +114,7 @@ export default function StoragePanel() {
         title="Upload rules"
         description="For all files but avatars, covers, logos, agreements and pictures of newsletters, which are stored apart."
       >
-        <SettingForm
-          label="Upload rules"
-          setting={setting}
-          check={({ maxUploadSizeMB, userQuotaMB }) => ({
-            maxUploadSizeMB: wholeNumber(maxUploadSizeMB),
-            userQuotaMB: wholeNumber(userQuotaMB),
-          })}
-        >
+        <SettingForm label="Upload rules" setting={setting}>
           {(values, edit) => (
             <SettingList>
               {number('maxUploadSizeMB', 'Largest file, in MB', values, edit)}

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download, Upload } from 'lucide-react'
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { type Json, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -20,14 +20,9 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { localToday } from '#lib/day.ts'
 import { ListField } from '../parts/ListField.tsx'
-import { NotInForce, SettingForm, wholeNumber } from '../parts/SettingForm.tsx'
+import { NotInForce, SettingForm } from '../parts/SettingForm.tsx'
+import { mistakeIn, settingRules } from '../parts/settingRules.ts'
 import { useSetting } from '../parts/useSetting.ts'
-
-const proposal = {
-  webhooks: [] as string[],
-  apiRateLimit: '1000',
-  maintenanceMessage: "We're performing scheduled maintenance. Please check back soon.",
-}
 
 const flags = tableQuery({
   key: ['admin-feature-flags'],
@@ -73,6 +68,8 @@ async function restoreSettings(file: File) {
     .then(JSON.parse)
     .catch(() => undefined)
   if (!Array.isArray(content)) return void toast.error('Invalid settings file')
+  const mistake = content.map(mistakeIn).find(Boolean)
+  if (mistake) return void toast.error('Invalid settings file', { description: mistake })
   const agreed = await confirm({
     title: 'Restore these settings?',
     description: `${content.length} settings of the file take the place of those that stand now. AI keys are not part of it.`,
@@ -80,20 +77,28 @@ async function restoreSettings(file: File) {
     destructive: true,
   })
   if (!agreed) return
-  await write({
+  const count = await write({
     run: () => callDatabase('restore_app_settings', { p_settings: content as Json }),
     changes: ['app_settings'],
-    success: (count) => `Restored ${count} settings`,
   })
-  // Much of the page was set up with the old ones.
+  // Much of the page was set up with the old ones. What is told now would be gone with it.
+  sessionStorage.setItem(restored, String(count))
   location.reload()
+}
+const restored = 'wardel-restored-settings'
+
+function tellOfRestoring() {
+  const count = sessionStorage.getItem(restored)
+  sessionStorage.removeItem(restored)
+  if (count !== null) toast.success(`Restored ${count} settings`)
 }
 
 /** Maintenance, what holds for the whole system, and a copy of all settings. */
 export default function SystemPanel() {
   const query = useQuery(flags)
-  const setting = useSetting('system_settings', proposal)
+  const setting = useSetting('system_settings', settingRules.system_settings)
   const input = useRef<HTMLInputElement>(null)
+  useEffect(tellOfRestoring, [])
   const isClosed = query.data?.some(({ key, enabled }) => key === 'maintenance_mode' && enabled)
   return (
     <div className="flex max-w-3xl flex-col gap-8">
@@ -124,11 +129,7 @@ export default function SystemPanel() {
         </QueryView>
       </Section>
       <Section title="System settings">
-        <SettingForm
-          label="System settings"
-          setting={setting}
-          check={({ apiRateLimit }) => ({ apiRateLimit: wholeNumber(apiRateLimit) })}
-        >
+        <SettingForm label="System settings" setting={setting}>
           {(values, edit) => (
             <SettingList>
               <Field label="Maintenance message" name="maintenanceMessage">

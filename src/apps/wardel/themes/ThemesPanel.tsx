@@ -1,40 +1,21 @@
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
-import {
-  defaultThemeId,
-  themeCategories,
-  themePresets,
-  usualBrandColors,
-} from '#core/theme/themePresets.ts'
+import { themeCategories, themePresets } from '#core/theme/themePresets.ts'
 import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { NotInForce, SettingForm } from '../parts/SettingForm.tsx'
+import { settingRules } from '../parts/settingRules.ts'
 import { useSetting } from '../parts/useSetting.ts'
 import { ThemeCard } from './ThemeCard.tsx'
 
-const proposal = {
-  defaultThemeId,
-  allowUserChoice: true,
-  enabledThemes: themePresets.map(({ id }) => id),
-  brandName: 'Orvane',
-  brandTagline: '',
-  customCss: '',
-  brandColors: usualBrandColors,
-}
-type ThemeSettings = typeof proposal
-
 const colors = ['primary', 'accent', 'background', 'foreground'] as const
-
-const check = ({ brandName }: ThemeSettings) => ({
-  brandName: brandName.trim() ? undefined : 'The suite needs a name.',
-})
 
 /** The look that everyone starts with, and what else people may choose. */
 export default function ThemesPanel() {
-  const setting = useSetting('theme_settings', proposal)
+  const setting = useSetting('theme_settings', settingRules.theme_settings)
   return (
-    <SettingForm label="Themes" setting={setting} check={check}>
+    <SettingForm label="Themes" setting={setting}>
       {(values, edit) => (
         <>
           {Object.entries(themeCategories).map(([category, label]) => (

@@ -14,6 +14,7 @@ import {
 import type { FunctionHost } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
+import { replyToOf } from '../mail/replyToOf.ts'
 import { letterTexts } from './letterTexts.ts'
 
 /** The look of a company's mail, after its papers. */
@@ -84,6 +85,7 @@ export async function mailInvoice(
       look,
       language,
     }),
+    ...(await replyToOf(host, senderId)),
     ...(file && {
       attachments: [{ ...file, contentType: 'application/pdf', encoding: 'base64' as const }],
     }),

@@ -57,6 +57,32 @@ it('reaches few people in its first days, and five hundred later', async () => {
   expect(await people('late')).toBe(500)
 })
 
+it('leaves room for others when many are written to who wrote first', async () => {
+  await backend.context.engine.asOwner((db) => db.query('truncate app.people_reached, app.letters'))
+  await age(0)
+  for (let i = 0; i < 60; i++)
+    await backend.service
+      .rpc('count_letter', {
+        p_to: `wrote${i}@x.example`,
+        p_sender: null as unknown as string,
+        p_workspace_id: workspaceId,
+        p_about: `ticket ${i}`,
+        p_per_day: 100_000,
+      })
+      .throwOnError()
+  expect(await send(1, () => ({ to: 'phoned@x.example', about: 'ticket' }))).toBe(1)
+})
+
+it('reaches as many people in a day as whoever runs the system says, whoever writes', async () => {
+  await age(100)
+  const people = () => send(9, (i) => ({ to: `said${i}@x.example`, about: `deal ${i}` }))
+  await backend.context.engine.asOwner((db) => db.query('delete from app.people_reached'))
+  await backend.service.rpc('set_people_per_day', { p_most: 4 })
+  expect(await people()).toBe(4)
+  await backend.service.rpc('set_people_per_day', {})
+  expect(await people()).toBe(9)
+})
+
 it('counts the new workspaces of one account together, also those that it deleted', async () => {
   const flooder = await backend.user('flooder')
   let sent = 0

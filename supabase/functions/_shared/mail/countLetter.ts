@@ -19,13 +19,11 @@ interface CountedLetter {
  */
 export async function countLetter(host: FunctionHost, letter: CountedLetter): Promise<void> {
   if (!mailServer(host.env)) return
-  const perDay = Number(host.env('MAIL_PEOPLE_PER_DAY'))
   const { error } = await asService(host).rpc('count_letter', {
     p_to: letter.to,
     p_sender: (letter.senderId ?? null) as string,
     ...(letter.workspaceId && { p_workspace_id: letter.workspaceId }),
     ...(letter.about && { p_about: letter.about }),
-    ...(perDay > 0 && { p_per_day: perDay }),
   })
   if (error) throw databaseRefusal(error)
 }

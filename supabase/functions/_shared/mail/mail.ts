@@ -14,8 +14,9 @@ export interface Mail {
   /** One address. */
   to: string
   event?: MailEvent
-  /** As the mail settings of the console have them. */
+  /** As the mail settings of the console have it. */
   fromName?: string
+  /** Whose letter it is; without one, as the mail settings of the console have it. */
   replyTo?: string
   subject: string
   html: string

@@ -1,4 +1,4 @@
-import { type FetchMessageObject, ImapFlow } from 'imapflow'
+import type { FetchMessageObject, ImapFlow } from 'imapflow'
 
 export interface Mailbox {
   host: string
@@ -48,6 +48,8 @@ async function inInbox<T>(
   { host, port, user, password, servername }: Mailbox,
   work: (client: ImapFlow, end: MailboxPlace) => Promise<T>,
 ): Promise<T> {
+  // Most who send mail read none, and this package takes a while to load.
+  const { ImapFlow } = await import('imapflow')
   const client = new ImapFlow({
     host,
     port,

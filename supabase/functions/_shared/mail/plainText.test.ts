@@ -7,9 +7,22 @@ it('reads a page as a plain letter', () => {
   expect(plainText(page)).toBe('Hi Ann (https://a.test/?a=1&b=2),\n1 < 2 € ’\nA map')
 })
 
-it.each(['<style ', '<a href="x">', '<a ', '<img alt="', ' href="x"', ' alt="', '&nbsp;', '<'])(
-  'comes to the end of a page that is full of “%s”',
-  (part) => {
-    expect(plainText(`Hi <a <img${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
-  },
-)
+it('keeps the signs and numbers of lists', () => {
+  const page =
+    '<p>Both:</p> <ul> <li>Lamp</li> <li><p>Bulbs</p><ol><li>warm</li><li>cold</li></ol></li></ul>Bye'
+  expect(plainText(page)).toBe('Both:\n\n• Lamp\n• Bulbs\n\n1. warm\n2. cold\nBye')
+})
+
+it.each([
+  '<ul><li>',
+  '<style ',
+  '<a href="x">',
+  '<a ',
+  '<img alt="',
+  ' href="x"',
+  ' alt="',
+  '&nbsp;',
+  '<',
+])('comes to the end of a page that is full of “%s”', (part) => {
+  expect(plainText(`Hi <a <img${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
+})

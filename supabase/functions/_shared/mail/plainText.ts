@@ -9,19 +9,35 @@ export const unescapeHtml = (text: string): string =>
 const attributeOf = (name: 'href' | 'alt', attributes: string) =>
   new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(attributes)?.[1]
 
+/** Each item of a list on its line, with the sign or number that the page shows before it. */
+function withBullets(html: string): string {
+  const numbers: (number | undefined)[] = []
+  return html.replace(/<(\/?)(ol|ul|li)\b[^<>]*>/gi, (_, end: string, name: string) => {
+    if (name.toLowerCase() !== 'li') {
+      if (end) numbers.pop()
+      else numbers.push(name.toLowerCase() === 'ol' ? 1 : undefined)
+      return end && numbers.length === 0 ? '\n' : ''
+    }
+    if (end) return ''
+    const number = numbers.at(-1)
+    if (number === undefined) return '\n• '
+    numbers[numbers.length - 1] = number + 1
+    return `\n${number}. `
+  })
+}
+
 /** A page as those read it whose mail program shows no pages: a line for each block, links in brackets. */
 export const plainText = (html: string): string =>
   unescapeHtml(
     // Whoever writes in may send anything, so no pattern looks further than to the next tag.
-    withoutElements(html, 'head', 'style', 'script')
-      .replace(/\s+/g, ' ')
+    withBullets(withoutElements(html, 'head', 'style', 'script').replace(/\s+/g, ' '))
       .replace(/<a\b([^<>]*)>((?:(?!<a\b).)*?)<\/a>/gi, (_, attributes: string, text: string) => {
         const address = attributeOf('href', attributes)
         const isShown = address?.replace(/^mailto:/i, '') === text.trim()
         return address === undefined || isShown ? text : `${text} (${address})`
       })
       .replace(/<img\b([^<>]*)>/gi, (_, attributes: string) => attributeOf('alt', attributes) ?? '')
-      .replace(/<(?:br|\/p|\/div|\/h[1-6]|\/li|\/tr|\/table|hr)\b[^<>]*>/gi, '\n')
+      .replace(/<(?:br|\/p|\/div|\/h[1-6]|\/tr|\/table|hr)\b[^<>]*>/gi, '\n')
       .replace(/<\/t[dh]>/gi, ' ')
       .replace(/<[^<>]*>/g, ''),
   )

@@ -33,7 +33,7 @@ it.each([
   [
     'with a file in its text and a picture in its signature',
     'From: z@x.example\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\nThe bill:\n--b\nContent-Type: application/pdf\nContent-Disposition: inline; filename=bill.pdf\n\nx\n--b\nContent-Type: image/png\nContent-Disposition: inline; filename=logo.png\n\nx\n--b--',
-    { text: 'The bill:', files: ['bill.pdf'] },
+    { text: 'The bill:', files: ['bill.pdf', 'logo.png'] },
   ],
   [
     'with a large picture in its page',

@@ -10,6 +10,8 @@ export interface MailedFile {
   content: Uint8Array
   /** Its end is missing. */
   isCut: boolean
+  /** A small picture among the words: a screenshot, or what stands in each signature. */
+  isWithinText: boolean
 }
 
 export type ReadMail = Awaited<ReturnType<typeof readMail>>
@@ -30,8 +32,8 @@ export async function readMail(
     ? { text: whole, earlier: '' }
     : splitMail(whole)
   const id = clean(mail.messageId)
+  const writer = writerOf(mail, own)
   const files = mail.attachments
-    .filter(isFile)
     .map((part) => fileOf(part, isCut && part === mail.attachments.at(-1)))
     .slice(0, 50)
   return {
@@ -46,7 +48,13 @@ export async function readMail(
         ...files.map(({ content }) => digestOf(content)),
       ]),
     ),
-    ...writerOf(mail, own),
+    ...writer,
+    /** Who got this, too. */
+    copied: copiedIn(mail, [own, writer.email ?? '']),
+    /** The ids of the mails that this one goes on from, the nearest ones. */
+    answered: [
+      ...new Set(`${mail.references ?? ''} ${mail.inReplyTo ?? ''}`.match(/<[^<>\s]{1,498}>/g)),
+    ].slice(-50),
     subject,
     text:
       isCut || text.length > longest
@@ -75,10 +83,20 @@ function writerOf({ from, replyTo = [], headers }: Email, own: string) {
     name: clean(each?.name),
     email: clean(each?.address),
   }))
-  const isSame = (email: string, other: string) => email.toLowerCase() === other.toLowerCase()
   const email = people.find((each) => isAddress(each.email) && !isSame(each.email, own))?.email
   const named = people.find(({ name, email: its }) => name && (!email || isSame(its, email)))
   return { email, name: named?.name || email || clean(from?.address) || 'Unknown sender' }
+}
+
+const isSame = (email: string, other: string) => email.toLowerCase() === other.toLowerCase()
+
+function copiedIn({ to = [], cc = [] }: Email, others: readonly string[]): string[] {
+  const addresses = [...to, ...cc]
+    .flatMap((each) => each.group ?? each)
+    .map(({ address }) => clean(address))
+    .filter((email) => isAddress(email) && email.length <= 320)
+    .filter((email) => !others.some((other) => isSame(email, other)))
+  return [...new Map(addresses.map((email) => [email.toLowerCase(), email])).values()].slice(0, 50)
 }
 
 const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text)
@@ -107,18 +125,23 @@ function isAutomatic({ headers }: Email): boolean {
 const sizeOf = ({ content }: Attachment) =>
   typeof content === 'string' ? content.length : content.byteLength
 
-/** Not the small pictures of a signature. Some programs show any file within the text. */
-const isFile = (part: Attachment) =>
-  part.disposition === 'attachment' || !/^image\//i.test(part.mimeType) || sizeOf(part) > 20_000
+/** Some programs show any file within the text. */
+const isWithinText = (part: Attachment) =>
+  part.disposition !== 'attachment' && /^image\//i.test(part.mimeType) && sizeOf(part) <= 20_000
 
 const unnamed: Partial<Record<string, string>> = {
   'message/rfc822': 'mail.eml',
   'text/calendar': 'invitation.ics',
 }
 
-const fileOf = ({ filename, content, mimeType }: Attachment, isCut: boolean): MailedFile => ({
-  isCut,
-  name: storable(filename) || (unnamed[mimeType] ?? 'file'),
-  content:
-    typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),
-})
+function fileOf(part: Attachment, isCut: boolean): MailedFile {
+  const { filename, content, mimeType } = part
+  const picture = /^image\/([a-z]+)/i.exec(mimeType)?.[1]
+  return {
+    isCut,
+    isWithinText: isWithinText(part),
+    name: storable(filename) || (unnamed[mimeType] ?? (picture ? `picture.${picture}` : 'file')),
+    content:
+      typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content),
+  }
+}

@@ -29,7 +29,7 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
     after: after ?? undefined,
     receive: async (mail) => {
       const { place } = mail
-      const event = await eventOf(host, db, mail)
+      const event = await eventOf(host, db, mail, mailbox.address)
       dataOf(
         await db.rpc('note_returned_mail', {
           p_mailbox: mailbox.address,
@@ -44,10 +44,10 @@ export async function readReturns(_: unknown, host: FunctionHost): Promise<void>
 }
 
 /** What a message says, for the app that wrote the letter: an answer with its words, and its files where they are kept. */
-async function eventOf(host: FunctionHost, db: Client, mail: ReceivedMail) {
+async function eventOf(host: FunctionHost, db: Client, mail: ReceivedMail, own: string) {
   const proven = await provenEvent(host, db, mail.source)
   if (proven?.event.event !== 'replied') return proven?.event
-  const { email, mail_id, files, ...answer } = await readMail(mail)
+  const { email, mail_id, files, ...answer } = await readMail(mail, own)
   const event = { ...proven.event, ...answer, from: email, message_id: mail_id }
   const { app, workspace_id } = proven.letter
   if (app !== 'assistra') return event

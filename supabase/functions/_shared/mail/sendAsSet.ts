@@ -35,8 +35,9 @@ export async function sendAsSet(
   try {
     const isSent = await send({
       ...mail,
-      fromName: readFilled(rules.fromName),
-      replyTo: readFilled(rules.replyTo),
+      fromName: readFilled(rules.fromName) ?? mail.fromName,
+      // Whoever had the letter sent reads the answer, before the house does.
+      replyTo: mail.replyTo ?? readFilled(rules.replyTo),
     })
     await note(isSent ? 'delivered' : 'pending', isSent ? undefined : 'No mail server is set up.')
     return isSent

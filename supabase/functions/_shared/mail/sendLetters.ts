@@ -10,6 +10,10 @@ import { type Letter, type Mailing, writeLetter } from './writeLetter.ts'
 
 /** After this long others have their turn, and the rest goes on right after them. */
 const slice = 10_000
+/** The same where calls are brief, in letters. */
+const briefly = 500
+/** The next brief call comes after this long. */
+const nextCall = 5000
 /** Handed out at once: as many may be uncertain when this ends in the middle. */
 const batch = 20
 /** After this long a mail server may have been set up. */
@@ -30,10 +34,10 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
   const underway = new Set<Promise<void>>()
   const news: Json[] = []
   const end = Date.now() + slice
+  let left = host.isBrief ? briefly : Number.POSITIVE_INFINITY
   let isHeld = false
   // More than an hour's worth is never claimed, whoever else sends.
   const perHour = Number(host.env('MAIL_PER_HOUR')) || undefined
-  const peoplePerDay = Number(host.env('MAIL_PEOPLE_PER_DAY')) || undefined
 
   async function claim(): Promise<Claimed> {
     const data = dataOf(
@@ -41,7 +45,6 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
         p_most: server ? batch : 0,
         p_per_hour: perHour,
         p_known: [...mailings.keys()],
-        p_people_per_day: peoplePerDay,
       }),
     )
     return data as unknown as Claimed
@@ -102,7 +105,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
   try {
     if (returns) await ask(db.rpc('wake_mailbox', { p_after: 60 }))
     let next: string | null | undefined = new Date().toISOString()
-    while (Date.now() < end && !isHeld) {
+    while (Date.now() < end && left > 0 && !isHeld) {
       if (underway.size >= batch) {
         await Promise.race(underway)
         continue
@@ -110,6 +113,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
       await tell()
       const claimed = await claim()
       for (const mailing of claimed.mailings) mailings.set(mailing.id, mailing)
+      left -= claimed.letters.length
       for (const letter of claimed.letters) {
         const sent = send(letter).finally(() => underway.delete(sent))
         underway.add(sent)
@@ -126,6 +130,7 @@ export async function sendLetters(_: unknown, host: FunctionHost): Promise<void>
         break
       }
     }
+    if (left <= 0) next = new Date(Date.now() + nextCall).toISOString()
     await Promise.all(underway)
     await tell()
     // Whoever claims letters has them looked after again in a minute, which is soon enough for a server that is away.

@@ -30,9 +30,12 @@ export function openToOutsiders<Handler extends FunctionHandler>(handler: Handle
         new Refusal(500, 'server_error', 'Something went wrong on our side. Please try again.')
       if (!known) console.error('A function for outsiders failed:', error)
       const more = refusal instanceof OutsideRefusal ? refusal.more : {}
+      const { status, code, message } = refusal
+      // Programs wait so many seconds by themselves.
+      const headers = status === 429 && { 'retry-after': code === 'locked' ? '900' : '60' }
       return Response.json(
-        { error: refusal.message, code: refusal.code, ...more },
-        { status: refusal.status },
+        { error: message, code, ...more },
+        { status, ...(headers && { headers }) },
       )
     }
   }

@@ -37,3 +37,13 @@ function publicAddress(host: FunctionHost, address: string | null): string | und
   const isHere = ['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)
   return isHere ? requiredEnv(host, 'PAGE_URL') + url.pathname : url.href
 }
+
+/** Who writes to signers: the company of the branding, else the workspace by its name. */
+export async function senderOf(host: FunctionHost, workspaceId: string): Promise<string> {
+  const branding = await readBranding(host, workspaceId)
+  if (branding) return branding.company
+  const { name } = dataOf(
+    await asService(host).from('workspaces').select('name').eq('id', workspaceId).single(),
+  )
+  return name
+}

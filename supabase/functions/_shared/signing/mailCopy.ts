@@ -5,9 +5,10 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
+import { replyToOf } from '../mail/replyToOf.ts'
 import { Refusal } from '../reply.ts'
 import { pathOfFile, readUnchanged } from './agreementFile.ts'
-import { readBranding } from './branding.ts'
+import { readBranding, senderOf } from './branding.ts'
 
 /** Many mail servers refuse larger messages; the link leads to the file all the same. */
 const mostBytes = 8_000_000
@@ -22,11 +23,11 @@ export async function mailCopy(
   const document = dataOf(
     await db
       .from('inkseal_documents')
-      .select('title, signed_file_url, workspace_id')
+      .select('title, signed_file_url, workspace_id, owner_id, created_by')
       .eq('id', documentId)
       .single(),
   )
-  const { title, signed_file_url, workspace_id } = document
+  const { title, signed_file_url, workspace_id, owner_id, created_by } = document
   const path = pathOfFile(signed_file_url)
   if (!path) throw new Refusal(409, 'not_ready', 'The signed file is still being made.')
   const [digest, link] = await Promise.all([
@@ -53,7 +54,7 @@ export async function mailCopy(
   const isAttached = bytes.length <= mostBytes
   return host.sendMail({
     ...letter({
-      from: 'Inkseal',
+      from: await senderOf(host, workspace_id),
       to: email,
       subject: `Signed: ${title}`,
       heading: 'Everyone has signed',
@@ -71,6 +72,7 @@ export async function mailCopy(
       note: 'Keep the file as it is: its certificate says how anyone can check that nothing was changed.',
       look: branding?.look,
     }),
+    ...(await replyToOf(host, owner_id ?? created_by)),
     ...(isAttached && {
       attachments: [
         {

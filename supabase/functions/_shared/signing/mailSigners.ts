@@ -6,6 +6,7 @@ import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { countLetter, isThrottled } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
+import { replyToOf } from '../mail/replyToOf.ts'
 import { readBranding } from './branding.ts'
 import { requireReachableLinks } from './requireReachableLinks.ts'
 
@@ -44,7 +45,11 @@ export async function mailSigners(
   // Whoever is away may have handed this over.
   dataOf(await db.rpc('inkseal_delegate_signers', { p_document_id: documentId }))
   const [document, signers, links] = await Promise.all([
-    db.from('inkseal_documents').select('*, workspaces (name)').eq('id', documentId).single(),
+    db
+      .from('inkseal_documents')
+      .select('*, workspaces (name, timezone)')
+      .eq('id', documentId)
+      .single(),
     db.rpc('inkseal_current_signers', { p_document_id: documentId }),
     db
       .from('inkseal_links')
@@ -65,7 +70,11 @@ export async function mailSigners(
   const sender = person && person !== company ? `${person} (${company})` : company
   const tokens = new Map(links.data?.map(({ signer_id, token }) => [signer_id, token]))
   const text = message?.trim() || document.data!.message?.trim()
-  const until = expires_at && `${new Date(expires_at).toUTCString().slice(5, 22)} UTC`
+  const zone = workspaces.timezone
+  const until =
+    expires_at &&
+    `${new Intl.DateTimeFormat('en-GB', { dateStyle: 'medium', timeStyle: 'short', timeZone: zone }).format(new Date(expires_at))} (${zone})`
+  const answers = await replyToOf(host, senderId)
 
   const mail = async ({ id, name, email, stands_in_for }: Signer) => {
     const absent = readFilled(readObject(stands_in_for).name)
@@ -85,7 +94,7 @@ export async function mailSigners(
     }
     const subject = fill(branding?.email_subject_template) ?? `Please sign “${title}”`
     const written = letter({
-      from: 'Inkseal',
+      from: company,
       to: email,
       // A subject is one line.
       subject: (isReminder ? `Reminder: ${subject}` : subject).replace(/\s+/g, ' '),
@@ -109,7 +118,7 @@ export async function mailSigners(
       ...{ to: email, senderId, workspaceId: workspace_id },
       about: `agreement ${documentId}`,
     })
-      .then(() => host.sendMail(written))
+      .then(() => host.sendMail({ ...written, ...answers }))
       .then(
         (isSent) => (isSent ? null : noMailServer),
         (reason: Error) => {

@@ -3,11 +3,9 @@ import { databaseRefusal } from '../databaseRefusal.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { Refusal } from '../reply.ts'
-import { addWatermarks } from './addWatermarks.ts'
 import { digestOf, pathOfFile, readUnchanged, storeAgreementFile } from './agreementFile.ts'
 import { paperFor, readCertificate, writeCertificate } from './certificate.ts'
 import { seenPage } from './pageGeometry.ts'
-import { openPdf, writeSignedPdf } from './signedPdf.ts'
 
 /**
  * Writes the signed file of a completed agreement and gives its address. Each one is a file of its own,
@@ -35,6 +33,11 @@ export async function sealAgreement(
       .match({ document_id: documentId, enabled: true, auto_remove_on_complete: false }),
   ])
   if (fields.error ?? watermarks.error) throw fields.error ?? watermarks.error
+  // What changes a PDF loads with the first agreement, not with every call that looks for work.
+  const [{ openPdf, writeSignedPdf }, { addWatermarks }] = await Promise.all([
+    import('./signedPdf.ts'),
+    import('./addWatermarks.ts'),
+  ])
   const { width } = seenPage((await openPdf(original)).getPage(0))
   const pages = await writeCertificate(certificate, paperFor(width))
   const names = certificate.signers.map(({ name }) => name).join(', ')

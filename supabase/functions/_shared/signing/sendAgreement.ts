@@ -8,7 +8,6 @@ import { Refusal } from '../reply.ts'
 import { digestOf, pathOfFile, readAgreementFile } from './agreementFile.ts'
 import { answerOf, mailSigners } from './mailSigners.ts'
 import { requireReachableLinks } from './requireReachableLinks.ts'
-import { openPdf, UnusablePdf } from './signedPdf.ts'
 
 /**
  * Opens an agreement for signing, once its file and its signers can carry that. From then on its file is
@@ -52,6 +51,7 @@ export async function openAgreement(
   const path = pathOfFile(document.data!.file_url)
   if (!path) throw refuse('no_file', 'Add the file to be signed first.')
   const bytes = await readAgreementFile(host, path)
+  const { openPdf, UnusablePdf } = await import('./signedPdf.ts')
   const pdf = await openPdf(bytes).catch((error) => {
     throw error instanceof UnusablePdf ? refuse('unusable_file', error.message) : error
   })

@@ -18,9 +18,10 @@ async function keep(
   host: FunctionHost,
   folder: string,
   mailId: string,
-  { name, content, isCut }: MailedFile,
+  { name, content, isCut, isWithinText }: MailedFile,
 ) {
-  if (isCut) return { name, size: content.length, key: null }
+  const file = { name, size: content.length, is_within_text: isWithinText }
+  if (isCut) return { ...file, key: null }
   const key = `mail/${digestOf(mailId).slice(0, 32)}/${digestOf(content).slice(0, 32)}`
   const contentType = 'application/octet-stream'
   const stored = await (async () => {
@@ -32,5 +33,5 @@ async function keep(
     console.error('A customer’s file could not be kept:', error)
     return undefined
   })
-  return { name, size: content.length, key: stored?.ok ? key : null }
+  return { ...file, key: stored?.ok ? key : null }
 }

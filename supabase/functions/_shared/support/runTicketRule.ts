@@ -8,8 +8,11 @@ import { runSteps } from '../steps/runSteps.ts'
 export async function runTicketRule(payload: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const id = readText(readObject(payload).run_id, '')
+  let isTried = false
   await runSteps({
     async take() {
+      // What has to wait comes back with its own due work.
+      if (isTried) return { steps: [], standing: [] }
       const run = await db
         .from('assistra_runs')
         .select('tries')
@@ -20,6 +23,7 @@ export async function runTicketRule(payload: unknown, host: FunctionHost): Promi
     },
     act: async () => [{}],
     async settle() {
+      isTried = true
       dataOf(await db.rpc('assistra_settle_run', { p_run_id: id }))
     },
   })

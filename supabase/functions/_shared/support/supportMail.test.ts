@@ -176,6 +176,45 @@ it('answers a customer by name, and finds the ticket again by the letter alone',
   expect(foreign).toMatchObject({ ticket_number: 2, subject: 'Re: Broken lamp [#1]' })
 })
 
+it('keeps in one ticket who goes on from a mail, with a small screenshot, and no word of a note', async () => {
+  const mail = (from: string, id: string, answered: string, text: string, picture = 'x') =>
+    mailbox.receive(
+      `From: ${from}\nTo: help@northwind.example\nCc: Bob <bob@x.example>\nMessage-ID: ${id}\nIn-Reply-To: ${answered}\nSubject: Screen\nContent-Type: multipart/related; boundary=b\n\n--b\n\n${text}\n--b\nContent-Type: image/png\nContent-Disposition: inline; filename=screen.png\n\n${picture}\n--b--\n`,
+    )
+  mail('zoe@x.example', '<s1@x.example>', '', 'It looks like this.', 'small')
+  await run()
+  const [ticket] = await tickets()
+  await write(ann, ticket!.id, 'Secretword', { is_internal: true })
+  mail(
+    'Zoe@x.example',
+    '<s2@x.example>',
+    '<s1@x.example>',
+    'I forgot to say: since Monday.',
+    'small',
+  )
+  mail('bob@x.example', '<s3@x.example>', '<s2@x.example>', 'Here, too.', 'other')
+  // Whoever was only told the id of a mail got none.
+  mail('eve@x.example', '<s4@x.example>', '<s1@x.example>', 'What did she write?')
+  await run()
+  await write(ann, ticket!.id, 'We look into it.')
+  await run()
+  expect((await tickets()).map(({ subject }) => subject)).toHaveLength(2)
+  const { data } = await ann.client
+    .from('assistra_messages')
+    .select('body, copied, files:assistra_attachments (file_name)')
+    .match({ ticket_id: ticket!.id, sender_type: 'customer' })
+    .order('created_at')
+  const files = [{ file_name: 'screen.png' }]
+  expect(data).toEqual([
+    { body: 'It looks like this.', copied: ['bob@x.example'], files },
+    // What comes again with each mail is a signature's.
+    { body: 'I forgot to say: since Monday.', copied: ['bob@x.example'], files: [] },
+    { body: 'Here, too.', copied: [], files },
+  ])
+  expect(server.lettersTo('zoe@x.example')).toHaveLength(1)
+  expect(JSON.stringify(server.letters)).not.toContain('Secretword')
+})
+
 it('takes each mail once and shares them out evenly, however often its reader is stopped', async () => {
   const place = await sql<{ id: string; uid: number }>(
     'select id, last_uid::int as uid from assistra_mailboxes',
@@ -398,6 +437,34 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   for (let i = 0; i < 5; i++) await call({ rating: { stars: 1, comment: '\0' } })
   expect((await call({ rating: { stars: 5, comment: '' } })).error).toBeTruthy()
   expect((await tickets())[0]!.satisfaction_rating).toBe(1)
+})
+
+it('sends tomorrow what a rule may not send today', async () => {
+  await ann.client
+    .from('assistra_automation_rules')
+    .insert({
+      workspace_id,
+      name: 'Thanks',
+      trigger_event: 'ticket_created',
+      actions: [{ type: 'reply', value: 'We have your question.' }],
+    })
+    .throwOnError()
+  await sql(
+    `insert into app.people_reached (writer, day, address)
+     select (app.reach_of($1)).writer, current_date, n || '@x.example' from generate_series(1, 50) n`,
+    [workspace_id],
+  )
+  await ann.client
+    .rpc('assistra_create_ticket', {
+      p_workspace_id: workspace_id,
+      p_ticket: { subject: 'Call', contact: { name: 'Pia', email: 'pia@x.example' } },
+    })
+    .throwOnError()
+  await run()
+  expect(server.lettersTo('pia@x.example')).toEqual([])
+  await sql('truncate app.people_reached')
+  await run()
+  expect(server.lettersTo('pia@x.example')).toHaveLength(1)
 })
 
 it('hears answers in the server’s own mailbox with their files, where none is named for customers', async () => {

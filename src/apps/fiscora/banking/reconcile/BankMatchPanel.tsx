@@ -3,6 +3,7 @@ import { useMemo, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { isOpenLine } from '#lib/banking/reconcile/deskSums.ts'
+import { namesSame } from '#lib/banking/reconcile/sameNumber.ts'
 import { scoreBankMatch } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import { suggestMatches } from '#lib/banking/reconcile/suggestMatches.ts'
 import { plural } from '#lib/text.ts'
@@ -77,6 +78,16 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
             Math.abs(b.posting.amount - selected.amount),
       )
   }, [view, selected, free, options])
+
+  const similar = useMemo(
+    () =>
+      view === 'open' && selected && candidates.length === 0
+        ? free.filter(
+            (posting) => posting.txn_type === selected.txn_type && namesSame(selected, posting),
+          )
+        : [],
+    [view, selected, free, candidates],
+  )
 
   const tick = (posting: Posting) => {
     if (canEdit) void reconcileTransactions([posting.id], !posting.is_reconciled)
@@ -208,6 +219,7 @@ export function BankMatchPanel({ desk, defaults, money }: BankMatchPanelProps) {
               key={selected.id}
               line={selected as StatementLine}
               candidates={candidates}
+              similar={similar}
               money={money}
               onSettled={() => setFocusCall((call) => call + 1)}
             />

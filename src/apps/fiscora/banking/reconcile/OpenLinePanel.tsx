@@ -24,13 +24,15 @@ interface OpenLinePanelProps {
   line: StatementLine
   /** The postings that it may be, the likeliest first. */
   candidates: readonly { posting: Posting; match: MatchSuggestion }[]
+  /** Postings for the same document that come to something else. */
+  similar: readonly Posting[]
   money: (amount: number) => string
   /** The line is settled: the next one takes its place. */
   onSettled: () => void
 }
 
 /** Everything that a line of the bank may turn out to be, each one press away. */
-export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePanelProps) {
+export function OpenLinePanel({ line, candidates, similar, money, onSettled }: OpenLinePanelProps) {
   const { companyId } = useCompanyContext()
   const formats = useFinanceFormats()
   const [canEdit, canPost] = [useMay('banking.edit'), useMay('banking.post')]
@@ -226,6 +228,23 @@ export function OpenLinePanel({ line, candidates, money, onSettled }: OpenLinePa
                 </li>
               ))}
             </ul>
+          </section>
+        )}
+        {similar.length > 0 && (
+          <section aria-label="With another amount" className="flex flex-col gap-1.5">
+            <h3 className="font-medium text-muted-foreground text-xs">
+              In the books for the same document, with another amount
+            </h3>
+            <ul className="divide-y rounded-md border">
+              {similar.slice(0, 5).map((posting) => (
+                <li key={posting.id} className="flex items-center gap-3 px-3 py-2">
+                  <LineFacts line={posting} money={money} />
+                </li>
+              ))}
+            </ul>
+            <p className="text-muted-foreground text-xs">
+              Take the payment back and record it anew with what the bank says, or it counts twice.
+            </p>
           </section>
         )}
         {isAlone && !showsForm && (

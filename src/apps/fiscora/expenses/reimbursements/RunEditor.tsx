@@ -71,6 +71,11 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
   const page = useRef<HTMLDivElement>(null)
   const save = async () => {
     if (goToUnreadField(page.current)) return
+    // Whoever approves it couldn't have it paid.
+    if (!terms.header.bank_account_id) {
+      setMistake('Add a bank or cash account under Banking first: the money comes from there.')
+      return
+    }
     try {
       const saved = await createRun({
         header: {

@@ -5,6 +5,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { localToday } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
@@ -50,7 +51,7 @@ const ratesOf = (table: ListedTable) =>
     ? `${roundTo(table.flat_rate * 100, 4)}%`
     : bracketsOf(table)
         .map(({ above, rate }) => {
-          const from = above > 0 ? ` above ${Math.round(above).toLocaleString('en')}` : ''
+          const from = above > 0 ? ` above ${writeFigure(Math.round(above))}` : ''
           return `${roundTo(rate * 100, 2)}%${from}`
         })
         .join(', ')

@@ -9,10 +9,12 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, toNumber } from '#lib/number.ts'
-import { daysIn, lastDayOf } from '#lib/payroll/leave.ts'
+import { daysIn, lastDayOf, leaveAround } from '#lib/payroll/leave.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
+import { useConfirm } from '../../kit/useConfirm.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
-import { leaveRecords, leaveTypes } from './leave.ts'
+import { leaveTypes, saveLeave, useLeave } from './leave.ts'
 
 interface LeaveDialogProps {
   leave?: Row<'ledgra_leave_records'>
@@ -23,6 +25,9 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
   const { companyId } = useCompanyContext()
   const { employees } = usePayrollEmployees()
   const types = leaveTypes.useList(companyId).rows
+  const { records } = useLeave()
+  const { day } = useFinanceFormats()
+  const confirm = useConfirm()
   const [who, setWho] = useState(leave?.employee_id ?? null)
   const [type, setType] = useState(leave?.leave_type_id ?? '')
   const [start, setStart] = useState(leave?.start_date ?? null)
@@ -52,8 +57,7 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
     }
     const days = typedDays ? toNumber(typedDays) : all
     if (days <= 0 || days > all) return { days: `From the first to the last day it is ${all}.` }
-    await leaveRecords.save(leave, {
-      company_id: companyId!,
+    const own = {
       employee_id: who,
       leave_type_id: type || null,
       start_date: start,
@@ -61,7 +65,45 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
       days,
       unpaid,
       notes: notes.trim() || null,
-    })
+    }
+    // Whoever falls ill on holiday takes those days another time.
+    const others = records.filter(
+      (other) =>
+        other.id !== leave?.id &&
+        other.employee_id === who &&
+        other.leave_type_id !== own.leave_type_id &&
+        other.start_date <= last &&
+        other.end_date >= start &&
+        // Two halves of one day may each be a leave.
+        !(other.start_date === other.end_date && start === last && other.days + days <= 1),
+    )
+    const [first] = others
+    if (first) {
+      const name = types.find(({ id }) => id === first.leave_type_id)?.name ?? 'Leave'
+      const agreed = await confirm({
+        title: `${name} from ${day(first.start_date)} to ${day(first.end_date)} has some of these days`,
+        description: 'A day belongs to one leave. These days are taken off the other.',
+        confirmLabel: 'Take them off',
+        destructive: false,
+      })
+      if (!agreed) return { start: 'These days are recorded already.' }
+    }
+    await saveLeave(companyId!, [
+      ...others.flatMap(({ id, ...other }) => {
+        const { leave_type_id, unpaid, notes } = other
+        const [kept, ...rest] = leaveAround(other, own)
+        const shorter = kept
+          ? { id, start_date: kept.start_date, end_date: kept.end_date, days: kept.days }
+          : { id, days: 0 }
+        return [
+          shorter,
+          ...rest.map(({ start_date, end_date, days }) => ({
+            ...{ employee_id: who, leave_type_id, unpaid, notes, start_date, end_date, days },
+          })),
+        ]
+      }),
+      { ...(leave && { id: leave.id }), ...own },
+    ])
   }
 
   return (

@@ -26,13 +26,6 @@ export function ChangedSince({ run, basis, canEdit }: ChangedSinceProps) {
   if (changes.length === 0) return null
   // Whom payroll knows by itself has nobody who holds it until then.
   const held = changes.filter(({ line }) => isOfHr({ id: line.employee_id }))
-  const shown = changes
-    .slice(0, 5)
-    .map(
-      ({ line, amount }) =>
-        `${line.employee_name} ${amount > 0 ? '+' : '−'}${money(Math.abs(amount), run.currency)}`,
-    )
-  if (changes.length > 5) shown.push(`${changes.length - 5} more`)
   return (
     <Notice
       tone="warning"
@@ -53,7 +46,18 @@ export function ChangedSince({ run, basis, canEdit }: ChangedSinceProps) {
         )
       }
     >
-      <p>{shown.join(', ')}.</p>
+      <ul className="flex flex-wrap gap-x-4">
+        {changes.slice(0, 5).map(({ line, amount }) => (
+          <li key={line.id}>
+            <bdi>{line.employee_name}</bdi>{' '}
+            <span className="tabular-nums">
+              {amount > 0 ? '+' : '−'}
+              {money(Math.abs(amount), run.currency)}
+            </span>
+          </li>
+        ))}
+        {changes.length > 5 && <li>and {changes.length - 5} more</li>}
+      </ul>
       {held.length < changes.length && (
         <p>Whom HR doesn’t know gets it by hand, on their next payslip.</p>
       )}

@@ -4,6 +4,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -78,7 +79,7 @@ export function PayRunList({ onOpen }: { onOpen: (id: string) => void }) {
         width: 90,
         align: 'right',
         sort: ({ employee_count }) => employee_count,
-        cell: ({ employee_count }) => employee_count.toLocaleString('en'),
+        cell: ({ employee_count }) => writeFigure(employee_count),
       },
       {
         id: 'date',

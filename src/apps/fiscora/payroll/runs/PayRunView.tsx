@@ -19,13 +19,14 @@ import type { Sort } from '#core/ui/DataHead.tsx'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { sortRows } from '#core/ui/sortRows.ts'
 import { exactSum } from '#lib/number.ts'
 import { findPayrollCountry, payrollCountries } from '#lib/payroll/countries.ts'
 import { isOutdated } from '#lib/payroll/draft.ts'
 import { peopleById } from '#lib/payroll/people.ts'
-import { counted, matchesSearch } from '#lib/text.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -290,7 +291,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
 
   const untaxed = exactSum([run.net_total, run.withheld_total, -run.gross_total])
   const figures: [label: string, value: string][] = [
-    ['People', run.employee_count.toLocaleString('en')],
+    ['People', writeFigure(run.employee_count)],
     ['Gross pay', money(run.gross_total)],
     ['Deductions', money(run.withheld_total)],
     ...(untaxed > 0 ? [['Not taxed', money(untaxed)] as [string, string]] : []),

@@ -1,3 +1,4 @@
+import { counted } from '#core/ui/notation.ts'
 import { addDays, addMonths, type Day } from '#lib/day.ts'
 import {
   type PayFrequency,
@@ -18,7 +19,6 @@ import {
   periodPay,
 } from '#lib/payroll/periodPay.ts'
 import type { PayrollTaxTable } from '#lib/payroll/taxTables.ts'
-import { counted } from '#lib/text.ts'
 import { countryOf } from '../people/payDetails.ts'
 import type { LineToSave } from './payRuns.ts'
 

@@ -42,21 +42,27 @@ export function VendorCreditDialog({ credit, canPost, onClose }: VendorCreditDia
         {credit.journal_entry_id && <PostedEntryLink id={credit.journal_entry_id} />}
         {uses.length > 0 && (
           <ul className="divide-y rounded-lg border">
-            {uses.map(({ id, date, amount, bill, journal_entry_id }) => (
+            {uses.map(({ id, date, amount, bill, bank, journal_entry_id }) => (
               <li key={id} className="flex h-10 items-center gap-4 px-3">
                 <span className="w-28">{formats.day(date)}</span>
-                <Link
-                  to={`/fiscora/bills/${bill?.id}`}
-                  className="min-w-0 flex-1 truncate text-primary hover:underline"
-                >
-                  {bill?.bill_number}
-                </Link>
+                {bill ? (
+                  <Link
+                    to={`/fiscora/bills/${bill.id}`}
+                    className="min-w-0 flex-1 truncate text-primary hover:underline"
+                  >
+                    {bill.bill_number}
+                  </Link>
+                ) : (
+                  <span className="min-w-0 flex-1 truncate">
+                    Paid back to {bank?.account_name ?? 'the bank'}
+                  </span>
+                )}
                 <span className="tabular-nums">{money(amount)}</span>
                 {canPost && (
                   <IconButton
                     icon={Undo2}
                     size="icon-sm"
-                    label={`Take ${money(amount)} back from ${bill?.bill_number}`}
+                    label={`Take ${money(amount)} back from ${bill?.bill_number ?? 'the bank'}`}
                     onClick={async () => {
                       const agreed = await askToTakeBack(
                         {

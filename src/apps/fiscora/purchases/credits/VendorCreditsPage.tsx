@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ban, FileInput, HandCoins, Plus } from 'lucide-react'
+import { Ban, FileInput, HandCoins, Plus, Undo2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -12,10 +12,11 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useActiveCompany } from '../../frame/useCompanies.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
-import { useConfirm } from '../../kit/useConfirm.ts'
+import { useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { usePhoneColumns } from '../../kit/usePhoneColumns.ts'
 import { ExcelExportButton } from '../../reports/kit/exportButtons.tsx'
 import { exportWorkbook } from '../../reports/kit/exportWorkbook.ts'
+import { RefundCreditDialog } from '../../sales/credits/RefundCreditDialog.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { ApplyVendorCreditDialog } from './ApplyVendorCreditDialog.tsx'
@@ -78,12 +79,13 @@ export default function VendorCreditsPage() {
   const { companyId } = useCompanyContext()
   const company = useActiveCompany()
   const formats = useFinanceFormats()
-  const confirm = useConfirm()
+  const askToTakeBack = useTakeBack()
   const canPost = useMay('purchases.post')
   const query = useQuery(vendorCredits(companyId))
   const [search, setSearch] = useState('')
   const [isAdding, setIsAdding] = useState(false)
   const [applied, setApplied] = useState<VendorCredit>()
+  const [refunded, setRefunded] = useState<VendorCredit>()
   const [shownId, setShownId] = useState<string>()
   const shown = query.data?.find(({ id }) => id === shownId)
   const rows = query.data?.filter((credit) =>
@@ -161,18 +163,28 @@ export default function VendorCreditsPage() {
       run: () => setApplied(credit),
     },
     {
+      id: `vendor-credit.refund.${credit.id}`,
+      label: 'Paid back in money',
+      icon: Undo2,
+      available: canPost && credit.status === 'open',
+      run: () => setRefunded(credit),
+    },
+    {
       id: `vendor-credit.void.${credit.id}`,
       label: 'Void',
       icon: Ban,
       destructive: true,
       available: canPost && credit.status === 'open' && credit.amount_applied === 0,
       run: async () => {
-        const agreed = await confirm({
-          title: `Void ${credit.credit_number}?`,
-          description: 'Its entry in the ledger is reversed.',
-          confirmLabel: 'Void credit',
-        })
-        if (agreed) await voidVendorCredit(credit.id)
+        const agreed = await askToTakeBack(
+          {
+            title: `Void ${credit.credit_number}?`,
+            description: 'Its entry in the ledger is reversed.',
+            confirmLabel: 'Void credit',
+          },
+          credit.journal_entry_id,
+        )
+        if (agreed) await voidVendorCredit(credit.id, agreed)
       },
     },
   ]
@@ -215,6 +227,17 @@ export default function VendorCreditsPage() {
         <NewVendorCreditDialog
           onCreate={(credit) => createVendorCredit(companyId, credit)}
           onClose={() => setIsAdding(false)}
+        />
+      )}
+      {refunded && (
+        <RefundCreditDialog
+          credit={{
+            ...refunded,
+            kind: 'vendor_credit',
+            number: refunded.credit_number,
+            amount_remaining: refunded.amount_remaining ?? 0,
+          }}
+          onClose={() => setRefunded(undefined)}
         />
       )}
       {applied && (

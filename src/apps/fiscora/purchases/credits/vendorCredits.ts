@@ -83,13 +83,14 @@ export const applyVendorCredit = (
     })
   }, 'Credit applied')
 
-export const voidVendorCredit = (id: string) =>
+export const voidVendorCredit = (id: string, details: { date?: Day } = {}) =>
   changeDocuments(
     () =>
       callDatabase('ledgra_move_document', {
         p_kind: 'vendor_credit',
         p_id: id,
         p_status: 'void',
+        p_details: details,
       }),
     'Vendor credit voided',
   )
@@ -125,7 +126,9 @@ export const usesOfVendorCredit = (creditId: string) =>
       dataOf(
         await supabase
           .from('ledgra_credit_uses')
-          .select('id, date, amount, journal_entry_id, bill:ledgra_bills (id, bill_number)')
+          .select(
+            'id, date, amount, journal_entry_id, bill:ledgra_bills (id, bill_number), bank:ledgra_bank_accounts (account_name)',
+          )
           .eq('vendor_credit_id', creditId)
           .order('created_at')
           .order('id')

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Ban, PackageCheck, ReceiptText } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { callDatabase } from '#core/data/functions.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { checkPoReceivable } from '#lib/trade/goodsReceipts.ts'
@@ -17,6 +18,7 @@ import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { ApprovalPanel } from '../approvals/ApprovalPanel.tsx'
 import { billOrder, unbilledLines } from '../bills/bills.ts'
 import { ReceiveGoodsDialog } from '../receipts/ReceiveGoodsDialog.tsx'
+import { type EarlierBill, EarlierBillDialog } from './EarlierBillDialog.tsx'
 import { OrderStatus } from './orderStatus.tsx'
 import { papersOfOrder } from './papersOfOrder.ts'
 
@@ -37,7 +39,9 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
   const unbilled = useQuery(unbilledLines(id)).data ?? []
   const { paperCommand, paperDialog } = usePaper('purchase_order')
   const [isReceiving, setIsReceiving] = useState(false)
+  const [offered, setOffered] = useState<EarlierBill[]>()
 
+  const createBill = async () => open(`bills/${(await billOrder(document)).id}`)
   const commands: Command[] = [
     {
       id: 'purchase-order.cancel',
@@ -62,7 +66,14 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
       label: 'Create bill',
       icon: ReceiptText,
       available: canEdit && unbilled.length > 0 && canConvertPoToBill({ status }, lines.length).ok,
-      run: async () => open(`bills/${(await billOrder(document)).id}`),
+      run: async () => {
+        // Whoever entered the bill first would pay a second one as well.
+        const earlier = canPost
+          ? await callDatabase('ledgra_bills_before_order', { p_po_id: id })
+          : []
+        if (earlier.length > 0) setOffered(earlier)
+        else await createBill()
+      },
     },
     {
       id: 'purchase-order.receive',
@@ -91,6 +102,14 @@ export function PurchaseOrderView({ order, onClose }: PurchaseOrderViewProps) {
       commands={commands}
       onClose={() => onClose()}
     >
+      {offered && (
+        <EarlierBillDialog
+          orderId={id}
+          bills={offered}
+          onCreate={createBill}
+          onClose={() => setOffered(undefined)}
+        />
+      )}
       {lines.some(({ quantity_received }) => quantity_received > 0) && (
         <section className="grid shrink-0 gap-2">
           <h3 className="font-semibold">Received</h3>

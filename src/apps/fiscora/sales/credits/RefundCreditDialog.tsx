@@ -10,17 +10,18 @@ import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { PayFromSelect, usePayingBanks, usualBank } from '../../trade/PayFromSelect.tsx'
-import { type Credit, refundCredit } from './credits.ts'
+import { type RefundedCredit, refundCredit } from './credits.ts'
 
 interface RefundCreditDialogProps {
-  credit: Credit
+  credit: RefundedCredit
   onClose: () => void
 }
 
-/** Pays a credit back from a bank account. */
+/** Pays a credit back from a bank account, or takes what a vendor pays back. */
 export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps) {
   const { companyId } = useCompanyContext()
   const { money } = useFinanceFormats()
+  const isVendor = credit.kind === 'vendor_credit'
   const digits = bookedDigits(credit.currency)
   const banks = usePayingBanks(companyId)
   const [chosen, setChosen] = useState<string>()
@@ -40,9 +41,9 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
   }
   return (
     <FormDialog
-      title="Refund credit to bank"
+      title={isVendor ? 'The vendor paid it back' : 'Refund credit to bank'}
       description={`Available: ${money(credit.amount_remaining, credit.currency)}`}
-      submitLabel="Refund"
+      submitLabel={isVendor ? 'Record' : 'Refund'}
       size="sm"
       canSubmit={Boolean(bank && date) && value > 0 && !isTooMuch}
       onSubmit={refund}
@@ -63,7 +64,7 @@ export function RefundCreditDialog({ credit, onClose }: RefundCreditDialogProps)
           onChange={setAmount}
         />
       </Field>
-      <Field label="Paid on">
+      <Field label={isVendor ? 'Received on' : 'Paid on'}>
         <DatePicker value={date} onValueChange={setDate} />
       </Field>
       <Field label="Reference" optional>

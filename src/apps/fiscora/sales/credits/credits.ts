@@ -30,7 +30,10 @@ export const isAvailable = ({ status, amount_remaining, currency }: Credit) =>
 export const dayOfUse = (credit: { issue_date: Day }, paper?: { issue_date: Day }): Day =>
   paper && paper.issue_date > credit.issue_date ? paper.issue_date : credit.issue_date
 
-const use = (credit: Credit, entry: object, success: string) =>
+/** What a vendor owes back is a credit as well. */
+export type RefundedCredit = Omit<Credit, 'kind'> & { kind: CreditKind | 'vendor_credit' }
+
+const use = (credit: RefundedCredit, entry: object, success: string) =>
   changeDocuments(
     () =>
       callDatabase('ledgra_use_credit', {
@@ -47,7 +50,7 @@ export const applyCredit = (
 ) => use(credit, entry, 'Credit applied to invoice')
 
 export const refundCredit = (
-  credit: Credit,
+  credit: RefundedCredit,
   entry: { bank_account_id: string; amount: number; date?: Day; reference?: string },
 ) => use(credit, entry, 'Refund recorded')
 

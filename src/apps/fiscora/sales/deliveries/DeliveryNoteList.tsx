@@ -12,7 +12,7 @@ import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { useConfirmOn } from '../../kit/useConfirmOn.tsx'
+import { useConfirmOn, useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
 import { deliveryNoteCommands } from './deliveryNoteCommands.ts'
@@ -32,6 +32,7 @@ export function DeliveryNoteList() {
   const { open } = useFrame()
   const confirm = useConfirm()
   const confirmOn = useConfirmOn()
+  const askToTakeBack = useTakeBack()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const { paperCommand, paperDialog } = usePaper('delivery_note')
@@ -120,6 +121,7 @@ export function DeliveryNoteList() {
             day,
             confirm,
             confirmOn,
+            askToTakeBack,
             open,
           }).toReversed(),
         ]}

@@ -15,7 +15,7 @@ import { Facts } from '../../kit/Facts.tsx'
 import { useLeaveGuard } from '../../kit/leaving.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
 import { useConfirm } from '../../kit/useConfirm.ts'
-import { useConfirmOn } from '../../kit/useConfirmOn.tsx'
+import { useConfirmOn, useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { warehouses } from '../../trade/choices.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
@@ -37,6 +37,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
   const { open } = useFrame()
   const confirm = useConfirm()
   const confirmOn = useConfirmOn()
+  const askToTakeBack = useTakeBack()
   const canEdit = useMay('sales.edit')
   const canPost = useMay('sales.post')
   const { rows: stores } = warehouses.useList(companyId)
@@ -78,6 +79,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
     day,
     confirm,
     confirmOn,
+    askToTakeBack,
     open,
     before: save,
   })

@@ -1,10 +1,10 @@
-import { Ban, CheckCheck, FileText, PackageCheck, PackageOpen, Truck } from 'lucide-react'
+import { Ban, CheckCheck, FileText, PackageCheck, PackageOpen, Truck, Undo2 } from 'lucide-react'
 import type { Command } from '#core/ui/commands.ts'
 import type { Icon } from '#core/ui/icon.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { financeToast } from '../../kit/financeToast.ts'
 import type { useConfirm } from '../../kit/useConfirm.ts'
-import type { useConfirmOn } from '../../kit/useConfirmOn.tsx'
+import type { useConfirmOn, useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { makeNextDocument } from '../../trade/documents.ts'
 import {
   countedSince,
@@ -63,6 +63,7 @@ interface Options {
   day: (day: Day) => string
   confirm: ReturnType<typeof useConfirm>
   confirmOn: ReturnType<typeof useConfirmOn>
+  askToTakeBack: ReturnType<typeof useTakeBack>
   /** Opens any place of the app. */
   open: (place: string) => void
   /** Keeps what was typed, before the note goes on. */
@@ -72,7 +73,17 @@ interface Options {
 /** The steps that a note can take where it stands, the likeliest last. */
 export function deliveryNoteCommands(
   note: DeliveryNote,
-  { canEdit, canPost, money, day: writeDay, confirm, confirmOn, open, before }: Options,
+  {
+    canEdit,
+    canPost,
+    money,
+    day: writeDay,
+    confirm,
+    confirmOn,
+    askToTakeBack,
+    open,
+    before,
+  }: Options,
 ): Command[] {
   const { id, note_number: number, status, invoice_id } = note
   const step = (kind: string, label: string, icon: Icon, run: () => unknown): Command => ({
@@ -117,6 +128,23 @@ export function deliveryNoteCommands(
           if (!day) return
           await before?.()
           await shipDeliveryNote(note, day, money)
+        },
+      },
+    canPost &&
+      ['shipped', 'delivered'].includes(status) && {
+        id: `delivery.take-back.${id}`,
+        label: 'Take back',
+        icon: Undo2,
+        run: async () => {
+          const agreed = await askToTakeBack(
+            {
+              title: `Take back ${number}?`,
+              description: 'The goods are in stock again at what they left for.',
+              confirmLabel: 'Take back',
+            },
+            note.journal_entry_id,
+          )
+          if (agreed) await moveDeliveryNote(id, 'cancelled', `${number} taken back`, agreed)
         },
       },
     canEdit &&

@@ -158,6 +158,7 @@ export function RecurringInvoiceDialog({ schedule, onClose }: RecurringInvoiceDi
           currency={currency}
           rate={rate}
           side="sales"
+          contactId={values.contact_id}
         />
       </div>
       <div className="col-span-2">

@@ -11,6 +11,7 @@ import { RefundReturnDialog } from './RefundReturnDialog.tsx'
 import { refundMethods, SalesReturnForm } from './SalesReturnForm.tsx'
 import {
   advanceSalesReturn,
+  refundEntryOf,
   type SalesReturn,
   takeBackRefund,
   useSalesReturns,
@@ -84,7 +85,7 @@ export default function SalesReturnsPage() {
             description: 'What it booked is reversed, and the return waits for its refund again.',
             confirmLabel: 'Take refund back',
           },
-          null,
+          await refundEntryOf(row),
         )
         if (agreed) await takeBackRefund(row, agreed)
       },

@@ -148,6 +148,17 @@ export const advanceSalesReturn = (
       : `Status → ${status}`,
   )
 
+/** The entry by which the money went back; none where a credit note was written. */
+export const refundEntryOf = async ({ id }: SalesReturn): Promise<string | undefined> =>
+  dataOf(
+    await supabase
+      .from('ledgra_journal_entries')
+      .select('id')
+      .match({ source_type: 'sales_return', source_id: id, source_step: 'refunded' })
+      .is('reversal_id', null)
+      .maybeSingle(),
+  )?.id
+
 /** The refund's entry is reversed, or the credit note that it drafted is thrown away. */
 export const takeBackRefund = ({ id }: SalesReturn, { date }: { date?: Day }) =>
   changeFulfilment(

@@ -2,6 +2,7 @@ import { PartyPopper } from 'lucide-react'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { writeDay } from '#core/ui/dayText.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { daysUntilText } from '#lib/grants/journey.ts'
 import type { NextVest } from '#lib/grants/vesting.ts'
@@ -15,7 +16,7 @@ interface NextVestCardProps {
 
 export function NextVestCard({
   next,
-  formatNumber = (value) => value.toLocaleString(),
+  formatNumber = (value) => writeFigure(value),
   formatDate = writeDay,
 }: NextVestCardProps) {
   const when = next && daysUntilText(localToday(), next.date)

@@ -7,6 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { holderTypeOptions } from '../../stakeholders/holderOptions.ts'
@@ -32,8 +33,8 @@ export function FoundersStep({ founders, onChange, authorizedShares }: FoundersS
     >
       {exceedsAuthorized(founders, authorizedShares) && (
         <Notice tone="destructive">
-          Total founder shares ({founderTotal(founders).toLocaleString()}) exceed the company's
-          authorized shares ({authorizedShares.toLocaleString()}). Reduce founder allocations or
+          Total founder shares ({writeFigure(founderTotal(founders))}) exceed the company's
+          authorized shares ({writeFigure(authorizedShares)}). Reduce founder allocations or
           increase authorized shares in the previous step.
         </Notice>
       )}

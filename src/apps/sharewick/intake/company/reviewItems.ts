@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import type { Confidence, FieldSource } from '#lib/notes/extractionBlocks.ts'
 import type { CompanyExtraction } from './companyExtraction.ts'
 import type { SetupCompany, SetupFounder, SetupShareClass } from './companySetup.ts'
@@ -27,7 +28,7 @@ const companyFields = [
 
 const grouped = (count: string | number) => {
   const number = Number(count)
-  return number ? number.toLocaleString() : ''
+  return number ? writeFigure(number) : ''
 }
 
 const sourceOf = (entry?: { source_snippet?: string | null; source_page?: number | null }) =>

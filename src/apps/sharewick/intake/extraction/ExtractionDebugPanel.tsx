@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { plural } from '#lib/text.ts'
 import type { ExtractionDebugInfo } from './debugInfo.ts'
 
@@ -45,7 +46,7 @@ function InstrumentSources({ instrument }: { instrument: ExtractionDebugInfo['in
 
 function FileInternals({ info }: { info: ExtractionDebugInfo }) {
   const [showsText, setShowsText] = useState(false)
-  const length = info.cleanedTextLength.toLocaleString()
+  const length = writeFigure(info.cleanedTextLength)
   return (
     <Collapsible
       defaultOpen

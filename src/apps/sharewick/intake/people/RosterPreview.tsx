@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { RowSelection } from '#core/ui/useRowSelection.ts'
@@ -219,7 +220,7 @@ export function RosterPreview({
     rows.filter((row) => filters[name](row, checks.get(row.id))).length
   const option = (value: Filter, label: string) => ({
     value,
-    label: `${label} ${count(value).toLocaleString('en')}`,
+    label: `${label} ${writeFigure(count(value))}`,
   })
 
   return (

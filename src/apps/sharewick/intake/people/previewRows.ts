@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
 import { readFilled, readList, readObject } from '#lib/read.ts'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
@@ -257,7 +258,7 @@ export function diffRowWithShareholder(
 ): FieldChange[] {
   if (!holder) return []
   const className = (id: string | null) => shareClasses.find((each) => each.id === id)?.name ?? '—'
-  const written = (value: number) => value.toLocaleString()
+  const written = (value: number) => writeFigure(value)
   const changes: FieldChange[] = []
   const compare = <Value>(
     field: FieldChange['field'],

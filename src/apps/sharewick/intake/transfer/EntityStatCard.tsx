@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Switch } from '#core/ui/Switch.tsx'
 
 interface EntityStatCardProps {
@@ -35,7 +36,7 @@ export function EntityStatCard({
       </div>
       <div className="flex items-center gap-2">
         <span className="mr-auto font-semibold text-xl tabular-nums">
-          {counts.total.toLocaleString('en')}
+          {writeFigure(counts.total)}
         </span>
         <Badge tone={counts.new > 0 ? 'primary' : 'neutral'}>{counts.new} new</Badge>
         {counts.dup > 0 && <Badge tone="outline">{counts.dup} dup</Badge>}

@@ -3,6 +3,7 @@ import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import type { Column } from '#core/ui/DataTable.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
@@ -94,7 +95,7 @@ export function ShareholderImportDialog({ shareholders, onClose }: ShareholderIm
     const nameless = records.filter(({ values }) => !values.name).length
     return (
       <Notice tone={open > 0 ? 'warning' : 'info'}>
-        {`${count('new').toLocaleString('en')} will be added, ${count('same').toLocaleString('en')} skipped.`}
+        {`${writeFigure(count('new'))} will be added, ${writeFigure(count('same'))} skipped.`}
         {open > 0 &&
           ` ${plural(open, 'row')} may be people whom the company has: decide in the column “Import”.`}
         {nameless > 0 && ` ${plural(nameless, 'row')} without a name will be called “Unknown”.`}

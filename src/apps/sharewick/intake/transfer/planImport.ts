@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import { MATCH_CONFIDENCE, stakeholderMatcher } from '#lib/compare/matchStakeholder.ts'
 import { sum } from '#lib/number.ts'
 import { nameKey } from '#lib/text.ts'
@@ -79,7 +80,7 @@ export function planImport(
       const base = { record, ...(classId && { classId }) }
       if (isRepeated && decided !== 'new') return { ...base, is: 'dup', note: 'Twice in the file' }
       if (!likely) return { ...base, is: 'new' }
-      const held = `${likely.name}, ${likely.shares.toLocaleString('en')} shares`
+      const held = `${likely.name}, ${writeFigure(likely.shares)} shares`
       if (decided) return { ...base, is: decided === 'same' ? 'dup' : 'new', note: held }
       return found.is === 'same'
         ? { ...base, is: 'dup', note: held }
@@ -118,7 +119,7 @@ export function classesThatDisagree({ shareClasses, shareholders }: ProviderPayl
         .map(({ shares }) => shares),
     )
     if (type === 'option_pool' || issued === 0 || held === 0 || issued === held) return []
-    const [says, adds] = [issued, held].map((shares) => shares.toLocaleString('en'))
+    const [says, adds] = [issued, held].map((shares) => writeFigure(shares))
     return [`${name}: the file says ${says} shares are issued, and its holders have ${adds}.`]
   })
 }

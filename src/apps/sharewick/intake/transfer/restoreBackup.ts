@@ -1,6 +1,7 @@
 import type { Json } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { isObject, type JsonObject, readList, readObject } from '#lib/read.ts'
 import type { FullExport } from './fullExport.ts'
 
@@ -227,5 +228,5 @@ export const restoreBackup = (
       'sharewick_studio_drafts',
       'sharewick_audit_log',
     ],
-    success: `Restored ${count.toLocaleString('en')} records`,
+    success: `Restored ${writeFigure(count)} records`,
   })

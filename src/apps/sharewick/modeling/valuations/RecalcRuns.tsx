@@ -3,7 +3,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { useNotation, writeShortMoment } from '#core/ui/notation.ts'
 import { useFixed } from '#core/ui/numberLocale.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
@@ -49,13 +49,6 @@ export function RecalcRuns() {
   )
 }
 
-const shortTime = new Intl.DateTimeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
-
 /** "Rolled back 3 Apr 2027, 10:12 AM by Maya Chen — 12 restored". */
 const rollbackWords = (run: FmvRecalcRun, writeMoment: (moment: string) => string) =>
   [
@@ -84,7 +77,7 @@ function RecalcRunRow({ run }: { run: FmvRecalcRun }) {
 
   return (
     <tr className={cn(run.rolled_back_at && 'opacity-60')}>
-      <td title={new Date(ranAt).toISOString()}>{shortTime.format(new Date(ranAt))}</td>
+      <td title={new Date(ranAt).toISOString()}>{writeShortMoment(ranAt)}</td>
       <td title={run.ran_by_email ?? undefined}>
         {run.ran_by_name || run.ran_by_email || (run.ran_by ? 'Unknown user' : 'System')}
       </td>

@@ -2,6 +2,7 @@ import { captureElementToPng } from '#core/files/elementImage.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { savePdf } from '#core/papers/savePaper.ts'
+import { writeFigure, writeMoment } from '#core/ui/notation.ts'
 import { writeCsv } from '#lib/csv.ts'
 import { drawPdf, type Sheets } from '#lib/papers/drawPdf.ts'
 import { fileNamePart } from '#lib/text.ts'
@@ -58,7 +59,7 @@ export const fmvDiffCsv = (
   )
 
 export function downloadFmvDiffCsv(report: FmvDiffReport, now = new Date()): void {
-  const csv = fmvDiffCsv(report, now.toLocaleString())
+  const csv = fmvDiffCsv(report, writeMoment(now))
   saveTextFile(`${diffFileName(report.companyName, now)}.csv`, csv, 'text/csv;charset=utf-8')
 }
 
@@ -139,7 +140,7 @@ function drawDiff(
     const texts = [
       row.recipient_name,
       row.status.replaceAll('_', ' '),
-      row.shares_granted.toLocaleString(),
+      writeFigure(row.shares_granted),
       currencySymbol + price(row.old_fmv),
       currencySymbol + price(row.new_fmv),
       (delta >= 0 ? '+' : '') + price(delta),
@@ -167,7 +168,7 @@ export async function downloadFmvDiffPdf(
 ): Promise<void> {
   const pdf = await drawPdf(
     { title: 'FMV Recalculation Diff Report', size: 'letter', face: 'sans' },
-    (sheets) => drawDiff(sheets, report, now.toLocaleString()),
+    (sheets) => drawDiff(sheets, report, writeMoment(now)),
   )
   savePdf(`${diffFileName(report.companyName, now)}.pdf`, pdf)
 }

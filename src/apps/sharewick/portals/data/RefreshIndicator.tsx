@@ -1,10 +1,10 @@
 import { RefreshCw } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
+import { writeTime } from '#core/ui/notation.ts'
 import type { PortalData } from './usePortalData.ts'
 import { type Cadence, cadences, useRefreshCadence } from './useRefreshCadence.ts'
 
-const timeText = (moment: string) =>
-  new Date(moment).toLocaleTimeString(undefined, { timeStyle: 'short' })
+const timeText = (moment: string) => writeTime(moment)
 
 function stateText(state: PortalData<unknown>): string {
   const shownSince = state.lastUpdated ?? state.cacheStoredAt

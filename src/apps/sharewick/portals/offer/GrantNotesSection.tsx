@@ -1,3 +1,4 @@
+import { writeFigure } from '#core/ui/notation.ts'
 import type { GrantOffer } from '#lib/grants/offer.ts'
 import { plural } from '#lib/text.ts'
 
@@ -60,7 +61,7 @@ type Condition = NonNullable<NonNullable<GrantOffer['notes']['terms']>['conditio
 function conditionText({ label, target, unit, sharesPct, due }: Condition): string {
   return [
     label,
-    target !== undefined && ` — target ${target.toLocaleString()}${unit ? ` ${unit}` : ''}`,
+    target !== undefined && ` — target ${writeFigure(target)}${unit ? ` ${unit}` : ''}`,
     sharesPct !== undefined && ` (${sharesPct}% of grant)`,
     due && ` · due ${due}`,
   ]

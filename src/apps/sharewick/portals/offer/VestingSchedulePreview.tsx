@@ -1,4 +1,5 @@
 import { Badge } from '#core/ui/Badge.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { OfferedGrant } from '#lib/grants/offer.ts'
 import { capitalize } from '#lib/text.ts'
 import { addMonths } from './addMonths.ts'
@@ -52,8 +53,8 @@ export function VestingSchedulePreview({ grant, formatDate }: VestingSchedulePre
         />
       </dl>
       <p className="text-base text-muted-foreground">
-        After the cliff, the remaining {(shares - atCliff).toLocaleString()} shares vest {schedule}{' '}
-        over the next {Math.max(period - cliff, 0)} months.
+        After the cliff, the remaining {writeFigure(shares - atCliff)} shares vest {schedule} over
+        the next {Math.max(period - cliff, 0)} months.
       </p>
     </section>
   )
@@ -71,9 +72,7 @@ function Milestone({ label, date, shares, className }: MilestoneProps) {
     <div className={className}>
       <dt className="text-muted-foreground text-sm">{label}</dt>
       <dd className="font-medium text-base">{date}</dd>
-      <dd className="text-muted-foreground text-sm tabular-nums">
-        {shares.toLocaleString()} shares
-      </dd>
+      <dd className="text-muted-foreground text-sm tabular-nums">{writeFigure(shares)} shares</dd>
     </div>
   )
 }

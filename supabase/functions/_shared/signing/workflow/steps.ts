@@ -12,9 +12,10 @@ import { dataOf } from '../../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../../host.ts'
 import { countLetter } from '../../mail/countLetter.ts'
 import { letter } from '../../mail/letter.ts'
+import { replyToOf } from '../../mail/replyToOf.ts'
 import { outgoingFetch } from '../../outgoing/outgoingFetch.ts'
 import type { Outcome } from '../../steps/runSteps.ts'
-import { readBranding } from '../branding.ts'
+import { readBranding, senderOf } from '../branding.ts'
 import { sendAgreement } from '../sendAgreement.ts'
 import type { Run } from './readRun.ts'
 
@@ -221,9 +222,9 @@ export const steps: Record<
           about: `agreement ${run.document.id}`,
         })
       }
-      const isSent = await host.sendMail(
-        letter({
-          from: 'Inkseal',
+      const isSent = await host.sendMail({
+        ...letter({
+          from: await senderOf(host, run.workspace_id),
           to: address,
           subject: (filled(forThem, 'subject') || run.document.title).replace(/\s+/g, ' '),
           heading: filled(forThem, 'subject') || run.document.title,
@@ -236,7 +237,8 @@ export const steps: Record<
           }),
           look: branding?.look,
         }),
-      )
+        ...(await replyToOf(host, run.owner?.id)),
+      })
       if (!isSent) throw new Error('No mail server is set up.')
     }
     return { output: `Mailed to ${[...new Set(to)].join(', ')}` }

@@ -1,4 +1,5 @@
 import { cn } from '#core/ui/cn.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 
 const tones = {
   default: 'text-foreground',
@@ -17,9 +18,7 @@ interface NumberTileProps {
 
 export const NumberTile = ({ label, value, tone = 'default' }: NumberTileProps) => (
   <div className="rounded-md border px-3 py-2">
-    <p className={cn('font-semibold text-lg tabular-nums', tones[tone])}>
-      {value.toLocaleString()}
-    </p>
+    <p className={cn('font-semibold text-lg tabular-nums', tones[tone])}>{writeFigure(value)}</p>
     <p className="text-muted-foreground text-xs">{label}</p>
   </div>
 )

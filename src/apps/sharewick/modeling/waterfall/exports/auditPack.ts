@@ -1,4 +1,5 @@
 import { savePaper } from '#core/papers/savePaper.ts'
+import { writeMoment } from '#core/ui/notation.ts'
 import { antiDilutionLabels, antiDilutionType } from '#lib/equity/antiDilution.ts'
 import type { WaterfallResult } from '#lib/equity/waterfall/waterfall.ts'
 import type { Block, Column, Paper, Words } from '#lib/papers/paper.ts'
@@ -74,7 +75,7 @@ function auditPackPaper(pack: AuditPack, now = new Date()): Paper {
       { kind: 'heading', level: 1, text: 'Waterfall audit pack' },
       {
         kind: 'paragraph',
-        text: `${companyName} · workspace ${pack.workspaceName} · prepared by ${pack.userLabel} on ${now.toLocaleString()}`,
+        text: `${companyName} · workspace ${pack.workspaceName} · prepared by ${pack.userLabel} on ${writeMoment(now)}`,
       },
       heading('From the sale price to the holders'),
       table(
@@ -166,7 +167,7 @@ function auditPackPaper(pack: AuditPack, now = new Date()): Paper {
         ? table(
             [{ title: 'When' }, { title: 'Input' }, figures('Before'), figures('After')],
             history.map((entry) => [
-              new Date(entry.changed_at).toLocaleString(),
+              writeMoment(entry.changed_at),
               prefLabel(entry.field_key),
               prefText(entry.field_key, entry.old_value, currencySymbol, locale),
               prefText(entry.field_key, entry.new_value, currencySymbol, locale),

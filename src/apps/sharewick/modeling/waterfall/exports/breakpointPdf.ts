@@ -1,4 +1,5 @@
 import { savePdf } from '#core/papers/savePaper.ts'
+import { writeMoment } from '#core/ui/notation.ts'
 import { drawPdf, type Sheets } from '#lib/papers/drawPdf.ts'
 import {
   type BreakpointExport,
@@ -72,7 +73,7 @@ export async function exportBreakpointsByShareholderPdf(input: BreakpointPdf): P
   const { companyName, breakpoints, holders, currencySymbol = '$', locale } = input
   const stem = `${fileStem(companyName)}_Breakpoints_by-shareholder`
   const title = `${companyName} — Breakpoints by Shareholder`
-  const made = `Generated ${new Date().toLocaleString()} · ${breakpoints.length} breakpoints · ${holders.length} shareholders`
+  const made = `Generated ${writeMoment(new Date())} · ${breakpoints.length} breakpoints · ${holders.length} shareholders`
   const groups = groupByHolder(input)
   const money = (amount: number) => wholeMoney(amount, currencySymbol, locale)
 
