@@ -12,6 +12,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeDay } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { localToday } from '#lib/day.ts'
@@ -82,7 +83,7 @@ function Composer({ deal, stages, followed }: ComposerProps) {
   const [templateId, setTemplateId] = useState<string | null>(null)
   const suppression = useQuery(suppressionOf(workspaceId, to.trim()))
   const fill = (written: string) =>
-    fillMergeFields(written, { deal, stages, sender, today: localToday(), money })
+    fillMergeFields(written, { deal, stages, sender, today: localToday(), money, writeDay })
 
   const take = (template: EmailTemplate) => {
     setTemplateId(template.id)

@@ -17,11 +17,10 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { counted } from '#core/ui/notation.ts'
+import { counted, writeDay } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { addDays, type Day, dayOf, localToday } from '#lib/day.ts'
 import type { Deal } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { ProposalView } from '../proposal/ProposalView.tsx'
 import { useCrm } from '../records/crm.ts'
@@ -203,8 +202,7 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
                     >
                       {counted(share.view_count, 'view')}
                     </button>
-                    {share.expires_at &&
-                      ` · until ${writtenDay(dayOf(new Date(share.expires_at)))}`}
+                    {share.expires_at && ` · until ${writeDay(dayOf(new Date(share.expires_at)))}`}
                     {share.rejected_reason && ` · “${share.rejected_reason}”`}
                   </p>
                   {viewed === share.id && <ShareViews shareId={share.id} />}

@@ -18,7 +18,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable, type RowGroups } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { counted } from '#core/ui/notation.ts'
+import { counted, writeDay } from '#core/ui/notation.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -26,7 +26,6 @@ import { useSettled } from '#core/ui/useSettled.ts'
 import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, type Outcome, sumOf } from '#lib/deals/deal.ts'
 import { countDuplicateDealGroups } from '#lib/deals/duplicates.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { capitalize, matchesSearch } from '#lib/text.ts'
 import { dayIn } from '#lib/zone.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
@@ -185,7 +184,7 @@ export default function DealTable() {
         id: 'closes',
         header: 'Close Date',
         width: 110,
-        cell: (d) => writtenDay(d.expectedCloseDate),
+        cell: (d) => d.expectedCloseDate && writeDay(d.expectedCloseDate),
         sort: (d) => d.expectedCloseDate || null,
       },
       {
@@ -209,7 +208,7 @@ export default function DealTable() {
         header: 'Created',
         width: 112,
         hidden: true,
-        cell: (d) => writtenDay(dayIn(zone, d.createdAt)),
+        cell: (d) => writeDay(dayIn(zone, d.createdAt)),
         sort: (d) => d.createdAt,
       },
     ]
