@@ -20,11 +20,7 @@ afterAll(() => backend.close())
 
 const home = () => ({ p_workspace_id: workspaceId })
 const bringIn = async (...rows: object[]) =>
-  (
-    await ann.client
-      .rpc('pactora_import', { ...home(), p_rows: rows as never })
-      .throwOnError()
-  ).data
+  (await ann.client.rpc('pactora_import', { ...home(), p_rows: rows as never }).throwOnError()).data
 
 it('names everybody once, and finds contracts, parties and log by the very signs that were typed', async () => {
   await bringIn(
