@@ -25,7 +25,7 @@ const places: readonly PlannedGroup[] = [
   {
     views: [
       { key: 'dashboard', label: 'Overview', icon: LayoutDashboard },
-      { key: 'contracts', label: 'Contracts', icon: FileText },
+      { key: 'contracts', label: 'Contracts', icon: FileText, isFull: true },
       { key: 'approvals', label: 'Approvals', icon: Stamp },
       { key: 'obligations', label: 'Obligations', icon: ListTodo, role: 'editor' },
       { key: 'renewals', label: 'Renewals', icon: RefreshCcw, role: 'editor' },

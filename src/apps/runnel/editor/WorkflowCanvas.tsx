@@ -149,8 +149,9 @@ export function WorkflowCanvas({
     element.addEventListener('wheel', turn, { passive: false })
     return () => element.removeEventListener('wheel', turn)
   }, [zoomBy])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another drawing is shown as a whole.
-  useEffect(fit, [workflow.id, fit])
+  const hasLog = simulation.execLog.length > 0
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another drawing is shown as a whole, also in what a test run leaves.
+  useEffect(fit, [workflow.id, hasLog, simulation.showDataPreview, fit])
 
   // Whoever adds a node, or opens its settings over it, still sees it. While it is held, it stays under the pointer.
   const chosen = selected.size === 1 && !drag ? [...selected][0] : undefined

@@ -8,6 +8,7 @@ import {
 import type { FunctionHost } from '../host.ts'
 import { askModel } from './askModel.ts'
 import { usageOf } from './service.ts'
+import type { Payer } from './spend.ts'
 import { type AnswerPart, streamModel } from './streamModel.ts'
 
 let backend: TestBackend
@@ -43,7 +44,7 @@ function hostWith(answer: (signal: AbortSignal) => Promise<Response>): FunctionH
     finishLater: () => {},
   }
 }
-const payer = () => ({ userId: ann.id, app: 'inkseal', workspaceId })
+const payer = (): Payer => ({ userId: ann.id, app: 'inkseal', workspaceId })
 const ask = (answer: () => Promise<Response>, to = payer()) =>
   askModel(hostWith(answer), {
     payer: to,
