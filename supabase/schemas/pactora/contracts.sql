@@ -116,8 +116,9 @@ begin
     loop
       -- Without changes to list, app.happened takes nothing to have happened.
       perform app.happened(v.told, v.event,
-        -- Signing is told by the server, and whoever sent it knows.
-        case when v.event = 'sent' then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
+        -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
+        case when v.event = 'sent' or v.event = 'status_changed' and array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
+          then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
     end loop;
   end if;
   return null;
