@@ -592,6 +592,13 @@ $$;
 
 select app.offer('public.inquira_days(uuid)', 'authenticated');
 
+create or replace function public.inquira_trashed(p_workspace_id uuid) returns uuid[] language sql stable set search_path = '' as $$
+  select coalesce(array_agg(t.form_id), '{}') from public.inquira_trash t join public.inquira_forms f on f.id = t.form_id
+  where f.workspace_id = p_workspace_id
+$$;
+
+select app.offer('public.inquira_trashed(uuid)', 'authenticated');
+
 create or replace function public.inquira_count_answers(p_form_id uuid, p_question_id text)
 returns table (version_id uuid, part text, value text, count bigint) language sql stable set search_path = '' as $$
   with given as materialized (
