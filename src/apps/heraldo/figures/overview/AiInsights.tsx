@@ -8,12 +8,12 @@ import { Spinner } from '#core/ui/Spinner.tsx'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
+import { useSettledResults } from '../parts/figureQueries.ts'
 
 /** What an AI makes of the campaigns' figures, when somebody asks it. */
 export default function AiInsights() {
   const { workspaceId, canEdit } = useMarketing()
-  const { data: results } = useCampaignResults()
+  const { data: results } = useSettledResults()
   const asked = useMutation({
     mutationFn: async () => {
       const lines = (results ?? [])
