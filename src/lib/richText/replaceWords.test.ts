@@ -14,7 +14,10 @@ const contract: RichNode = {
   type: 'doc',
   content: [
     p(text('Notice is given '), text('thirty', 'bold'), text(' days before. It is free.')),
-    { type: 'blockquote', content: [p(text('The price is '), value, text(' a month. It is fixed.'))] },
+    {
+      type: 'blockquote',
+      content: [p(text('The price is '), value, text(' a month. It is fixed.'))],
+    },
     p(text('Late payment costs (five) per cent.')),
     p(text('Courts in Berlin decide.')),
   ],

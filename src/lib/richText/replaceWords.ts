@@ -31,16 +31,17 @@ export function replaceWords(
   const lines: Line[] = []
   let length = 0
   const visit = (parent: RichNode) => {
-    parent.content?.forEach((node, index) => {
-      if (!isLine(node)) return visit(node)
-      const text = (node.content ?? []).map(shown).join('')
-      lines.push({ node, parent, index, start: length, text })
-      length += text.length + 1
-    })
+    for (const [index, node] of (parent.content ?? []).entries()) {
+      if (isLine(node)) {
+        const text = (node.content ?? []).map(shown).join('')
+        lines.push({ node, parent, index, start: length, text })
+        length += text.length + 1
+      } else visit(node)
+    }
   }
   visit(document)
 
-  const words = before.trim().split(/\s+/).map(RegExp.escape ?? escape)
+  const words = before.trim().split(/\s+/).map(escaped)
   const all = lines.map(({ text }) => text).join('\n')
   const found = before.trim() ? [...all.matchAll(new RegExp(words.join('\\s+'), 'g'))] : []
   if (found.length !== 1) return { problem: found.length === 0 ? 'gone' : 'several' }
@@ -96,9 +97,9 @@ export function replaceWords(
 
   // In the look of what stood there, else of what stands before.
   const marks = (cut(first, from, 'after')?.[0] ?? head.at(-1))?.marks
-  const parts = fresh.split('\n').map((text): RichNode[] =>
-    text ? [{ type: 'text', text, ...(marks && { marks }) }] : [],
-  )
+  const parts = fresh
+    .split('\n')
+    .map((text): RichNode[] => (text ? [{ type: 'text', text, ...(marks && { marks }) }] : []))
   parts[0] = [...head, ...parts[0]!]
   parts[parts.length - 1] = [...parts.at(-1)!, ...rest]
   const blocks = parts.map((content): RichNode => {
@@ -117,15 +118,18 @@ export function replaceWords(
 }
 
 /** Pieces of the same look are one piece. */
-const joined = (pieces: readonly RichNode[]) =>
-  pieces.reduce<RichNode[]>((all, piece) => {
+function joined(pieces: readonly RichNode[]): RichNode[] {
+  const all: RichNode[] = []
+  for (const piece of pieces) {
     const last = all.at(-1)
     const isSame =
       last?.type === 'text' &&
       piece.type === 'text' &&
       JSON.stringify(last.marks) === JSON.stringify(piece.marks)
-    if (!isSame) return [...all, piece]
-    return [...all.slice(0, -1), { ...last, text: `${last.text}${piece.text}` }]
-  }, [])
+    if (isSame) all[all.length - 1] = { ...last, text: `${last.text}${piece.text}` }
+    else all.push(piece)
+  }
+  return all
+}
 
-const escape = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')

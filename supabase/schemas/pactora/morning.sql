@@ -35,6 +35,7 @@ begin
   perform app.start_day_rules('pactora', p_workspace_id, 'renewal_deadline_approaching', 'renewal_notice_date', v_since, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'contract_expired', 'expiration_date', v_since, v_today);
   perform app.pactora_start_waiting_rules(p_workspace_id, v_since, v_today);
+  perform app.pactora_shorten_log(p_workspace_id);
 end $$;
 select app.offer('public.pactora_morning(uuid,date)', 'service_role');
 
@@ -87,10 +88,8 @@ create or replace function app.pactora_remind_of_dates(p_workspace_id uuid, p_si
 language plpgsql security definer set search_path = '' as $$
 declare
   v record;
-  v_expiry constant int := case app.pactora_setting(p_workspace_id, 'notif.contractExpiring') when 'true'
-    then coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.expirationWarningDays')), 0) end;
-  v_renewal constant int := case app.pactora_setting(p_workspace_id, 'notif.contractExpiring') when 'true'
-    then coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.renewalReminderDays')), 0) end;
+  v_expiry constant int := coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.expirationWarningDays')), 0);
+  v_renewal constant int := coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.renewalReminderDays')), 0);
 begin
   for v in
     with due as materialized (
@@ -116,8 +115,7 @@ create or replace function app.pactora_remind_of_obligations(p_workspace_id uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v record;
-  v_days constant int := case app.pactora_setting(p_workspace_id, 'notif.obligationDue') when 'true'
-    then coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.obligationReminderDays')), 0) end;
+  v_days constant int := coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.obligationReminderDays')), 0);
 begin
   for v in
     with due as materialized (
