@@ -49,8 +49,8 @@ it('sums up how all contracts fare, and takes nobody’s last day away', () => {
   expect(all[2]?.factors[2]?.message).toBe('Notice deadline in 1d')
   expect(summarizeContractHealth(all)).toMatchObject({
     totalContracts: 3,
-    healthyCount: 2,
-    warningCount: 1,
+    healthyCount: 1,
+    warningCount: 2,
     topIssues: [{ count: 1 }, { count: 1 }, { count: 1 }],
   })
   expect(summarizeContractHealth([])).toMatchObject({ avgScore: 0, topIssues: [] })

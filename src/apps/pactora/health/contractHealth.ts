@@ -82,7 +82,7 @@ export function scoreAutoRenewRisk(
   return factorOf('auto_renew_risk', 'Auto-Renewal', judge())
 }
 
-/** What each factor counts in the whole. */
+/** What each factor counts in their average. */
 const weights = [0.45, 0.2, 0.35]
 
 const grades: readonly [least: number, grade: string][] = [
@@ -103,9 +103,10 @@ export function judgeContract(contract: DatedContract, now: number): ContractHea
     scoreKeyDates(contract),
     scoreAutoRenewRisk(contract, isLastDay ? now - 1 : now),
   ]
-  const overallScore = Math.round(
-    factors.reduce((sum, { score }, i) => sum + score * weights[i]!, 0),
-  )
+  const scores = factors.map(({ score }) => score)
+  const average = scores.reduce((sum, score, i) => sum + score * weights[i]!, 0)
+  // What is over or about to be isn't made up for by dates that are filled in.
+  const overallScore = Math.round((average + Math.min(...scores)) / 2)
   const grade = grades.find(([least]) => overallScore >= least)![1]
   return { contract, overallScore, grade, factors }
 }
