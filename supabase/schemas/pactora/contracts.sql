@@ -184,7 +184,7 @@ select app.offer('public.pactora_figures(uuid)', 'authenticated');
 -- What waits in the app's places.
 create or replace function public.pactora_counts(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object(
-    'pendingApprovals', count(*), 'mine', count(*) filter (where a.approver_id = auth.uid()),
+    'pendingApprovals', count(a.id), 'mine', count(*) filter (where a.approver_id = auth.uid()),
     'overdueObligations', (select count(*) from public.pactora_obligations
       where workspace_id = p_workspace_id and status not in ('completed', 'waived') and due_date < day),
     'expiringSoon', (select count(*) from public.pactora_contracts
