@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { Sparkles, Square } from 'lucide-react'
+import { Square } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
-import { useAiReady } from '#core/ai/useAiReady.ts'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
@@ -45,15 +45,16 @@ const runningSeries = (dealId: string) =>
 /** Mails that follow each other by themselves, until the customer answers or the deal closes. */
 export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectionProps) {
   const { settings, workspaceId = '' } = useCrm()
-  const isAiReady = useAiReady()
   const running = useQuery(runningSeries(deal.id)).data
   const [series, setSeries] = useState<MailSeries>()
-  const writing = useAiCall((_: undefined, signal) =>
-    callFunction(
-      'dealwright-email-sequence',
-      { workspaceId, deal: dealSummary(deal, stages, activities) },
-      signal,
-    ),
+  const writing = useAiCall(
+    (_: undefined, signal) =>
+      callFunction(
+        'dealwright-email-sequence',
+        { workspaceId, deal: dealSummary(deal, stages, activities) },
+        signal,
+      ),
+    ({ sequence: { steps } }) => setSeries({ id: crypto.randomUUID(), name: 'Follow-up', steps }),
   )
   if (deal.outcome !== 'open') return null
   const start = (chosen: MailSeries) =>
@@ -103,23 +104,11 @@ export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectio
             options={settings.followUpSequences.map(({ id, name }) => ({ value: id, label: name }))}
           />
         )}
-        {isAiReady && (
-          <Button
-            variant="outline"
-            size="sm"
-            busy={writing.isRunning}
-            onClick={async () => {
-              const answer = await writing.run(undefined)
-              if (!answer) return
-              const { steps } = answer.sequence
-              setSeries({ id: crypto.randomUUID(), name: 'Follow-up', steps })
-            }}
-          >
-            <Sparkles aria-hidden /> Draft follow-ups
-          </Button>
-        )}
+        <AiButton variant="outline" size="sm" call={writing} onClick={() => writing.run(undefined)}>
+          Draft follow-ups
+        </AiButton>
       </div>
-      {writing.error && <AiNotice error={writing.error} onRetry={() => writing.run(undefined)} />}
+      <AiNotice call={writing} />
       {series && (
         <SeriesDialog series={series} onStart={start} onClose={() => setSeries(undefined)} />
       )}

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { Handshake, Sparkles } from 'lucide-react'
+import { Handshake } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -115,8 +115,7 @@ function LoadedBoard() {
     })
   }
 
-  const isAiReady = useAiReady()
-  const { scores, isScoring, error, scoreDeals } = useDealScores()
+  const { scores, scoring, scoreDeals } = useDealScores()
   const renderCard = useCallback(
     (deal: Deal) => (
       <DealCard
@@ -199,16 +198,15 @@ function LoadedBoard() {
       <PipelineSummary />
       <div className="flex flex-wrap items-center gap-2">
         <BoardFilterBar filters={filters} onChange={setFilters} currency={settings.currency} />
-        {canEdit && !isSample && isAiReady && (
-          <Button
+        {canEdit && !isSample && (
+          <AiButton
             variant="outline"
             size="sm"
-            busy={isScoring}
-            onClick={() => void scoreDeals(columnsOf(shown, '').flatMap(({ cards }) => cards))}
+            call={scoring}
+            onClick={() => scoreDeals(columnsOf(shown, '').flatMap(({ cards }) => cards))}
           >
-            <Sparkles aria-hidden />
             Score
-          </Button>
+          </AiButton>
         )}
         <div className="ml-auto flex gap-2">
           <DropdownMenu
@@ -239,7 +237,7 @@ function LoadedBoard() {
           />
         </div>
       </div>
-      {error && <AiNotice error={error} />}
+      <AiNotice call={scoring} />
       {groups === undefined ? (
         board(shown, 'Pipeline', 'max-h-none min-h-0 flex-1')
       ) : groups.length === 0 ? (

@@ -1,8 +1,7 @@
-import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
-import { useAiReady } from '#core/ai/useAiReady.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
@@ -41,7 +40,6 @@ export function StudioDialog({
   onDraft,
   onClose,
 }: StudioDialogProps) {
-  const isReady = useAiReady()
   const [notes, setNotes] = useState('')
   const ask = (task: 'subjects' | 'draft') => async (text: string, signal: AbortSignal) =>
     (await callFunction('heraldo-ai', { workspace_id: workspaceId, task, text }, signal)).result
@@ -53,23 +51,23 @@ export function StudioDialog({
   return (
     <Sheet open onOpenChange={onClose} title="AI Studio">
       <DialogBody>
-        <AiNotice error={subjects.error ?? draft.error} />
+        <AiNotice error={draft.error} onRetry={draft.again} />
         <Field label="Notes" help="What it is about, for whom, and what they should do.">
           <Textarea rows={5} value={notes} onChange={({ target }) => setNotes(target.value)} />
         </Field>
-        <Button
-          disabled={!isReady || !notes.trim()}
-          busy={draft.isRunning}
-          onClick={() => void draft.run(notes)}
-        >
-          <Sparkles aria-hidden /> Write a draft
-        </Button>
+        <AiButton call={draft} disabled={!notes.trim()} onClick={() => draft.run(notes)}>
+          Write a draft
+        </AiButton>
         {found && (
           <div className="flex flex-col gap-2 rounded-lg border p-3">
+            <p className="text-muted-foreground text-xs">Subject: {found.subject}</p>
             <p className="font-medium">{found.heading}</p>
             {found.paragraphs.map((text) => (
               <p key={text}>{text}</p>
             ))}
+            {found.button && (
+              <p className="text-muted-foreground text-xs">Button: {found.button}</p>
+            )}
             <Button
               variant="outline"
               onClick={() => {
@@ -81,14 +79,15 @@ export function StudioDialog({
             </Button>
           </div>
         )}
-        <Button
+        <AiButton
           variant="outline"
-          disabled={!isReady || !written}
-          busy={subjects.isRunning}
-          onClick={() => void subjects.run(written)}
+          call={subjects}
+          disabled={!written}
+          onClick={() => subjects.run(written)}
         >
           Suggest subject lines
-        </Button>
+        </AiButton>
+        <AiNotice call={subjects} />
         {suggested.map((subject) => (
           <Button
             key={subject}

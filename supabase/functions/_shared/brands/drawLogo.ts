@@ -39,7 +39,7 @@ interface Order {
   /** What is drawn: a logo's mark, or the icon of an app. */
   subject: string
   metadata?: Json
-  signal?: AbortSignal
+  signal: AbortSignal
 }
 
 /** Has a mark drawn, and keeps it among those of the workspace. */
