@@ -32,12 +32,13 @@ export function useDealScores() {
           deals: deals.map((deal) => {
             const own = held.get(deal.id) ?? []
             const latest = latestOf(own)
-            const { id, title, value, probability, priority, outcome, labels, companyName } = deal
+            const { id, title, value, currency, probability, priority, outcome, labels } = deal
             return {
-              ...{ id, title, value, probability, priority, outcome, labels, companyName },
+              ...{ id, title, value, currency, probability, priority, outcome, labels },
+              companyName: deal.companyName,
               daysInPipeline: daysFrom(deal.createdAt, now),
               activityCount: own.length,
-              daysSinceLastActivity: latest ? daysFrom(latest, now) : 999,
+              ...(latest && { daysSinceLastActivity: daysFrom(latest, now) }),
               stagePosition: Math.max(
                 0,
                 stages.findIndex((stage) => stage.id === deal.stageId),

@@ -122,7 +122,12 @@ export async function askForText<T>(
   const { response, sent, settle } = await callService(host, asked)
   let usage = { input_tokens: sent, output_tokens: 0 }
   try {
-    const body = readObject(await response.json())
+    // One that broke off halfway is as good as none.
+    const body = readObject(
+      await response.json().catch((error) => {
+        if (!(error instanceof SyntaxError)) throw error
+      }),
+    )
     if (isObject(body.error)) throw failureOf(Number(body.error.code) || 502, body)
     const choice = readObject(readList(body.choices)[0])
     const message = readObject(choice.message)

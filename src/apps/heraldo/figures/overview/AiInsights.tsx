@@ -7,19 +7,22 @@ import { sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useCampaignResults } from '../parts/figureQueries.ts'
+import { useCountsOpens } from '../parts/pieces.tsx'
 
 /** What an AI makes of the campaigns' figures, when somebody asks it. */
 export default function AiInsights() {
   const { workspaceId, canEdit } = useMarketing()
   const { data: results } = useCampaignResults()
+  const countsOpens = useCountsOpens()
   const asked = useAiCall(async (_: undefined, signal) => {
-    const lines = (results ?? [])
-      .slice(0, 30)
-      .map(
-        ({ name, subject, sent_at, sent, openRate, clickRate, bounceRate, unsubscribeRate }) =>
-          `${sent_at?.slice(0, 16) ?? 'now'} | ${name} | "${subject ?? ''}" | sent ${sent}, opened ${openRate}%, clicked ${clickRate}%, bounced ${bounceRate}%, left ${unsubscribeRate}%`,
-      )
-    const all = sumCounts(results ?? [])
+    const lines = (results ?? []).slice(0, 30).map((each) => {
+      const { name, subject, sent_at, sent, bounceRate, unsubscribeRate } = each
+      // Where nobody counts them, 0% would be taken for a failure.
+      const read = countsOpens ? `opened ${each.openRate}%, clicked ${each.clickRate}%, ` : ''
+      return `${sent_at?.slice(0, 16) ?? 'now'} | ${name} | "${subject ?? ''}" | sent ${sent}, ${read}bounced ${bounceRate}%, left ${unsubscribeRate}%`
+    })
+    const { opened, clicked, ...sums } = sumCounts(results ?? [])
+    const all = countsOpens ? { ...sums, opened, clicked } : sums
     const text = [`All: ${JSON.stringify(all)}`, ...lines].join('\n')
     return callFunction(
       'heraldo-ai',
