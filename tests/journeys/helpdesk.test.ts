@@ -1,5 +1,7 @@
+import { createClient } from '@supabase/supabase-js'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
+import type { Database } from '../../src/lib/database.generated.ts'
 import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
@@ -17,6 +19,7 @@ afterAll(async () => {
   await server.close()
 })
 const { signUp, arrive } = openBrowser(backend)
+const service = createClient<Database>(backend.url, backend.serviceKey!)
 
 const answer = ({ page }: Pick<Traveller, 'page'>) => page.getByRole('textbox', { name: 'Reply' })
 
@@ -88,6 +91,27 @@ it('answers a question from the public desk, and hears the customer again by the
   await zoe.page.getByRole('button', { name: 'Send' }).click()
   await zoe.page.getByText('We have your answer').waitFor()
   await ann.page.getByText('Thank you, Ann!').waitFor()
+
+  // Two don't promise two things: whoever wrote meanwhile is heard of before sending.
+  await answer(ann).fill('You get 10 % off.')
+  const [ticket] = (await service.from('assistra_tickets').select().throwOnError()).data
+  const { id: ticket_id, workspace_id } = ticket!
+  const other = { ticket_id, workspace_id, sender_name: 'Ben', body: 'You get 20 % off.' }
+  await service.from('assistra_messages').insert(other).throwOnError()
+  await ann.page.getByText('You get 20 % off.').waitFor()
+  await answer(ann).press('Control+Enter')
+  await ann.page.getByText('Ben has answered meanwhile').waitFor()
+  await ann.page.getByRole('button', { name: 'Look at it again' }).click()
+  await answer(ann).fill('')
+
+  // One press is an answer to the survey.
+  const survey = { ticket_id, workspace_id, kind: 'survey' }
+  const link = await service.from('assistra_outside_links').insert(survey).select().single()
+  await zoe.page.goto(`${backend.url}/support/${link.data!.token}`)
+  await zoe.page.getByTitle('Good', { exact: true }).click()
+  await expect
+    .poll(async () => (await service.from('assistra_tickets').select().single()).data)
+    .toMatchObject({ satisfaction_rating: 4 })
 
   await ann.page.getByRole('combobox', { name: 'Status' }).last().click()
   await ann.page.getByRole('option', { name: 'Resolved' }).click()

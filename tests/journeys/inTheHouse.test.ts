@@ -32,6 +32,8 @@ it('leads somebody who is invited to the suite, at another computer, to the shar
   await form.getByLabel('Invite by e-mail').fill(email)
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await form.getByRole('button', { name: 'Invite', exact: true }).click()
+  await page.getByLabel('Name of your company').fill('Northwind')
+  await page.getByRole('button', { name: 'Save and go on' }).click()
   await page.getByRole('button', { name: 'Copy link' }).click()
   const link = new URL(await page.evaluate(() => navigator.clipboard.readText()))
   expect(link.origin).toBe(elsewhere.url)

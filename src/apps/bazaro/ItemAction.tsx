@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router'
 import { useMarketplaceState } from '#core/apps/addIns.ts'
 import { suiteApps } from '#core/apps/suiteApps.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { useSuperAdmin } from '#core/workspaces/suiteFlags.ts'
 import { itemKinds, type MarketplaceItem } from './marketplaceData.ts'
 
 /**
@@ -11,11 +12,15 @@ import { itemKinds, type MarketplaceItem } from './marketplaceData.ts'
  */
 export function ItemAction({ item }: { item: MarketplaceItem }) {
   const { installed, install } = useMarketplaceState()
+  const { isSuperAdmin } = useSuperAdmin()
   const navigate = useNavigate()
   const { actionLabel, installedLabel } = itemKinds[item.type]
   const isApp = suiteApps().some(({ id }) => id === item.id)
   const isInstalled = installed.includes(item.id)
   const open = () => item.appRoute && navigate(item.appRoute)
+  if (item.appRoute?.startsWith('/wardel') && !isSuperAdmin) {
+    return <span className="text-muted-foreground text-xs">An administrator sets this up</span>
+  }
   if (!isApp) {
     return (
       <Button variant="outline" size="sm" onClick={open}>

@@ -19,6 +19,7 @@ import {
   Settings,
   Share2,
   Siren,
+  UserRound,
   Users,
   Webhook,
   Workflow,
@@ -107,6 +108,7 @@ const places: readonly PlannedGroup[] = [
           { key: 'imports', label: 'Imports' },
         ],
       },
+      { key: 'reader', label: 'Reader', icon: UserRound, isUnlisted: true, ownsTitle: true },
       {
         key: 'list-health',
         label: 'List health',

@@ -25,8 +25,16 @@ const places: readonly PlannedGroup[] = [
   {
     views: [
       { key: 'dashboard', label: 'Overview', icon: LayoutDashboard },
-      { key: 'contracts', label: 'Contracts', icon: FileText },
-      { key: 'approvals', label: 'Approvals', icon: Stamp },
+      { key: 'contracts', label: 'Contracts', icon: FileText, isFull: true },
+      {
+        key: 'approvals',
+        label: 'Approvals',
+        icon: Stamp,
+        tabs: [
+          { key: 'requests', label: 'Requests' },
+          { key: 'chains', label: 'Chains' },
+        ],
+      },
       { key: 'obligations', label: 'Obligations', icon: ListTodo, role: 'editor' },
       { key: 'renewals', label: 'Renewals', icon: RefreshCcw, role: 'editor' },
       { key: 'calendar', label: 'Calendar', icon: CalendarDays, role: 'editor' },

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Plus, RefreshCw, UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
@@ -14,7 +15,7 @@ import { CreateOrganizationDialog } from './parts/CreateOrganizationDialog.tsx'
 import { InvitationNotices } from './parts/InvitationNotices.tsx'
 import { NoOrganization } from './parts/NoOrganization.tsx'
 import { PullToRefresh } from './parts/PullToRefresh.tsx'
-import { openOrganization, useOrganization } from './records/organization.ts'
+import { openOrganization, organizationsHere, useOrganization } from './records/organization.ts'
 import { TeamSwitcher } from './teams/TeamSwitcher.tsx'
 import { useOrgShortcuts } from './useOrgShortcuts.ts'
 import { views } from './views.ts'
@@ -53,6 +54,8 @@ export default function SuiteryApp() {
     await refreshTables(shown).finally(() => setRefreshing(false))
   }
   const isReady = organization !== undefined && query.data !== undefined
+  const isOutside = query.data !== undefined && !organization
+  const { data: others } = useQuery(organizationsHere(isOutside ? state.workspaceId : undefined))
   useOrgShortcuts({
     enabled: isReady && !dialog,
     onTabChange: (place) => navigate(`/suitery/${place}`),
@@ -109,7 +112,8 @@ export default function SuiteryApp() {
               )}
             </>
           ) : (
-            query.data &&
+            // Where there is one already, people join it rather than set up another.
+            others?.length === 0 &&
             canCreate && (
               <Button size="sm" onClick={() => setDialog('create')}>
                 <Plus aria-hidden /> Create Suitery

@@ -166,9 +166,36 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
       },
     })
 
-  const pages = (scopeId: string | null | undefined, { search, only = {}, sort }: ListWish) =>
+  /** A part of a long list. */
+  const wished =
+    (scopeId: string | null | undefined, { search, only = {}, sort }: ListWish) =>
+    (from: number, to: number) => {
+      let query = rows()
+        .select(read)
+        .match({ ...where, ...only, [scope]: scopeId })
+      if (search?.text.trim()) {
+        const text = containingInGroup(search.text.trim())
+        const values = Object.entries(search.values ?? {}).filter(([, ids]) => ids.length > 0)
+        const either = [
+          ...search.columns.map((column) => `${column}.ilike.${text}`),
+          ...values.map(([column, ids]) => `${column}.in.(${ids.join()})`),
+        ]
+        if (either.length > 0) query = query.or(either.join())
+      }
+      if (sort) {
+        query = query.order(sort.column, {
+          ascending: sort.direction === 'asc',
+          nullsFirst: false,
+        })
+      }
+      for (const [column, direction] of order)
+        query = query.order(column, { ascending: direction === 'asc' })
+      return query.order('id').range(from, to)
+    }
+
+  const pages = (scopeId: string | null | undefined, wish: ListWish) =>
     infiniteQueryOptions({
-      queryKey: [options.key, scopeId ?? null, 'pages', { search, only, sort }],
+      queryKey: [options.key, scopeId ?? null, 'pages', wish],
       meta: { tables: [table] },
       enabled: Boolean(scopeId),
       initialPageParam: 0,
@@ -177,27 +204,7 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
       // The list stays in view while a narrower one is read.
       placeholderData: (before) => before,
       queryFn: async ({ pageParam: from, signal }) => {
-        let query = rows()
-          .select(read)
-          .match({ ...where, ...only, [scope]: scopeId })
-        if (search?.text.trim()) {
-          const text = containingInGroup(search.text.trim())
-          const values = Object.entries(search.values ?? {}).filter(([, ids]) => ids.length > 0)
-          const either = [
-            ...search.columns.map((column) => `${column}.ilike.${text}`),
-            ...values.map(([column, ids]) => `${column}.in.(${ids.join()})`),
-          ]
-          if (either.length > 0) query = query.or(either.join())
-        }
-        if (sort) {
-          query = query.order(sort.column, {
-            ascending: sort.direction === 'asc',
-            nullsFirst: false,
-          })
-        }
-        for (const [column, direction] of order)
-          query = query.order(column, { ascending: direction === 'asc' })
-        const page = query.order('id').range(from, from + pageSize - 1)
+        const page = wished(scopeId, wish)(from, from + pageSize - 1)
         return (dataOf(await page.abortSignal(signal)) ?? []) as Row<T>[]
       },
     })
@@ -218,6 +225,10 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
         readOn: query.hasNextPage ? () => query.fetchNextPage() : undefined,
       }
     },
+
+    /** All that a long list would show in the end, for a file of it. */
+    readWished: (scopeId: string, wish: ListWish): Promise<Row<T>[]> =>
+      readAll(wished(scopeId, wish)),
 
     /** The records of one scope, such as a company's. Without a scope id nothing is asked for. */
     useList: (scopeId: string | null | undefined): RecordList<Row<T>> => {

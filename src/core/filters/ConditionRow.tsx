@@ -54,8 +54,8 @@ interface ConditionValueProps extends Pick<ConditionRowProps, 'condition' | 'onC
   field: ConditionField | undefined
 }
 
-/** With what the field is compared. */
-function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
+/** With what the field is compared. Numbers are read as in every other field. */
+export function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
   const { operator, value, value2, currency = '' } = condition
   const set = (next: string) => onChange({ ...condition, value: next })
   if (field?.options) {
@@ -70,12 +70,13 @@ function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
       />
     )
   }
-  if (field?.type !== 'number' && field?.type !== 'money') {
+  const countsDays = operator === 'in_last_days' || operator === 'not_in_last_days'
+  if (field?.type !== 'number' && field?.type !== 'money' && !countsDays) {
     return (
       <Input
         aria-label="Value"
         className="min-w-32 flex-1"
-        placeholder={field?.type === 'date' ? 'YYYY-MM-DD or days' : 'Value...'}
+        placeholder={field?.type === 'date' ? 'YYYY-MM-DD' : 'Value...'}
         value={String(value ?? '')}
         onValueChange={set}
       />
@@ -85,10 +86,12 @@ function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
     <NumericInput
       aria-label={label}
       className="min-w-32 flex-1"
-      step="0.01"
-      allowNegative
+      step={countsDays ? '1' : '0.01'}
+      allowNegative={!countsDays}
       suffix={
-        field.type === 'money' ? (
+        countsDays ? (
+          'days'
+        ) : field?.type === 'money' ? (
           <CurrencyPicker
             variant="adornment"
             aria-label="Currency"

@@ -58,6 +58,10 @@ const operatorsByType: Record<ConditionField['type'], string[]> = {
 export const operatorsOf = (field: ConditionField | undefined) =>
   operatorsByType[field?.type ?? 'text'].map((value) => ({ value, label: words[value] ?? value }))
 
+/** For a rule that keeps a single value: nothing lies between one. */
+export const singleOperatorsOf = (field: ConditionField | undefined) =>
+  operatorsOf(field).filter(({ value }) => value !== 'between')
+
 export const needsNoValue = (operator: string) => operator === 'is_set' || operator === 'is_not_set'
 
 /** What is stored of a builder's groups: conditions without a field say nothing. */

@@ -19,11 +19,8 @@ const font = (
   family = `${name} Variable`,
 ): Font => ({ name, kind, family, load })
 
-/** The interface is written in these, so they are there already. */
-const isHere = () => Promise.resolve()
-
 export const fonts: readonly Font[] = [
-  font('Inter', 'sans-serif', isHere),
+  font('Inter', 'sans-serif', () => import('@fontsource-variable/inter/wght.css')),
   font('Open Sans', 'sans-serif', () => import('@fontsource-variable/open-sans/wght.css')),
   font('Roboto', 'sans-serif', () => import('@fontsource-variable/roboto/wght.css')),
   font('Source Sans 3', 'sans-serif', () => import('@fontsource-variable/source-sans-3/wght.css')),
@@ -41,7 +38,7 @@ export const fonts: readonly Font[] = [
   font('Playfair Display', 'serif', () => import('@fontsource-variable/playfair-display/wght.css')),
   font('Fraunces', 'serif', () => import('@fontsource-variable/fraunces/wght.css')),
   font('Caveat', 'cursive', () => import('@fontsource-variable/caveat/wght.css')),
-  font('IBM Plex Mono', 'monospace', isHere, 'IBM Plex Mono'),
+  font('IBM Plex Mono', 'monospace', () => import('./ibm-plex-mono.css'), 'IBM Plex Mono'),
 ]
 const byName = new Map(fonts.map((each) => [each.name, each]))
 

@@ -4,6 +4,7 @@ import type { Column } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import type { ColumnKind } from '#lib/tables/columnKind.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { plural } from '#lib/text.ts'
@@ -17,7 +18,8 @@ import { useTableImport } from './useTableImport.ts'
 /** A column of the file that no field takes. */
 export interface SpareColumn {
   name: string
-  sample: string | undefined
+  /** What its cells hold. */
+  kindOf: () => ColumnKind
   /** Has a field take it after all, also one that was added just now. */
   take: (fieldKey: string) => void
 }
@@ -97,7 +99,7 @@ export function TableImportDialog<const Field extends TableField>({
                   name && !Object.values(table.match).includes(column)
                     ? {
                         name,
-                        sample: table.sampleOf(column),
+                        kindOf: () => table.kindOf(column),
                         take: (key: string) => table.setMatch(key, column),
                       }
                     : [],

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useNotation } from '#core/ui/notation.ts'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
+import { columnKind } from '#lib/tables/columnKind.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import {
   type ColumnMatch,
@@ -144,6 +145,8 @@ export function useTableImport<const Field extends TableField>(fields: readonly 
       const below = rows?.slice(headerRow + 1, headerRow + 200) ?? []
       return below.map((row) => textOf(row[column])).find(Boolean)
     },
+    kindOf: (column: number) =>
+      columnKind(rows?.slice(headerRow + 1).map((row) => row[column]) ?? [], conventions),
     match: choices.match,
     setMatch: (key: string, column: number | null) =>
       setChoices((now) => ({ ...now, match: { ...now.match, [key]: column } })),

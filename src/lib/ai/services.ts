@@ -1,5 +1,23 @@
 /** The AI services that an administrator can connect, and the models that they offer. */
 
+/** The apps that ask a model: each can have one of its own. */
+export const aiApps = [
+  'assistra',
+  'dealwright',
+  'emblaro',
+  'fiscora',
+  'gridmere',
+  'heraldo',
+  'inkseal',
+  'jotwell',
+  'proselo',
+  'scrivana',
+  'sharewick',
+  'suitery',
+  'workstep',
+] as const
+export type AiApp = (typeof aiApps)[number]
+
 export interface ListedModel {
   id: string
   label: string

@@ -24,29 +24,27 @@ export const contractStatuses = {
 export type ContractStatus = keyof typeof contractStatuses
 
 export interface ContractType extends Kind {
-  icon: string
   description: string
 }
 
 export const contractTypes = {
-  nda: { icon: '🤝', label: 'NDA', description: 'What is told stays between the two' },
-  msa: { icon: '📘', label: 'Master services', description: 'The frame for orders to come' },
+  nda: { label: 'NDA', description: 'What is told stays between the two' },
+  msa: { label: 'Master services', description: 'The frame for orders to come' },
   sow: {
-    icon: '📋',
     label: 'Statement of work',
     description: 'One piece of work, its price and dates',
   },
-  sla: { icon: '⏱️', label: 'Service level', description: 'How well and how fast a service runs' },
-  vendor: { icon: '📦', label: 'Vendor', description: 'What the company buys' },
-  sales: { icon: '💼', label: 'Sales', description: 'What the company sells' },
-  licensing: { icon: '🔑', label: 'Licence', description: 'The use of software, marks or content' },
-  consulting: { icon: '🧭', label: 'Consulting', description: 'Advice and work by the day' },
-  employment: { icon: '👤', label: 'Employment', description: 'Closed to all who don’t see pay' },
-  lease: { icon: '🏢', label: 'Lease', description: 'Rooms, vehicles or equipment' },
-  partnership: { icon: '🔗', label: 'Partnership', description: 'Two companies with one aim' },
-  procurement: { icon: '🛒', label: 'Procurement', description: 'Goods ordered again and again' },
-  loi: { icon: '✉️', label: 'Letter of intent', description: 'What two sides mean to agree on' },
-  custom: { icon: '📄', label: 'Other', description: 'Whatever fits none of the others' },
+  sla: { label: 'Service level', description: 'How well and how fast a service runs' },
+  vendor: { label: 'Vendor', description: 'What the company buys' },
+  sales: { label: 'Sales', description: 'What the company sells' },
+  licensing: { label: 'Licence', description: 'The use of software, marks or content' },
+  consulting: { label: 'Consulting', description: 'Advice and work by the day' },
+  employment: { label: 'Employment', description: 'Closed to all who don’t see pay' },
+  lease: { label: 'Lease', description: 'Rooms, vehicles or equipment' },
+  partnership: { label: 'Partnership', description: 'Two companies with one aim' },
+  procurement: { label: 'Procurement', description: 'Goods ordered again and again' },
+  loi: { label: 'Letter of intent', description: 'What two sides mean to agree on' },
+  custom: { label: 'Other', description: 'Whatever fits none of the others' },
 } satisfies Record<string, ContractType>
 
 export const contractPriorities = {

@@ -11,6 +11,7 @@ const reader = (values: Partial<SeenReader>): SeenReader => ({
   age: 60,
   tags: [],
   unsubscribed_at: null,
+  bounce_type: null,
   lifecycle_stage: 'active',
   sends: 4,
   opens: 0,

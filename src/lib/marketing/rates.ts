@@ -19,6 +19,10 @@ export const noSends: SendCounts = {
   complained: 0,
 }
 
+/** Until when mails were sent whose opens and clicks can be compared. Alerts wait as long. */
+export const settledUntil = (now = Date.now()): string =>
+  new Date(now - 6 * 3_600_000).toISOString()
+
 /** A share in percent with one decimal, halves up. */
 export const percent = (part: number, whole: number): number =>
   Math.round((part / Math.max(whole, 1)) * 1000) / 10

@@ -58,6 +58,7 @@ const ago = (days: number) => new Date(now - days * 86_400_000).toISOString()
 const history: FullHistory = {
   id: 'r',
   unsubscribed_at: null,
+  bounce_type: null,
   lifecycle_stage: 'new',
   sends: 0,
   opens: 0,
@@ -80,11 +81,16 @@ it('judges nobody by what they never got, or can’t have read yet', () => {
   expect(readerFigures(history, true, now)).toMatchObject({ score: 0, stage: null })
   expect(readerFigures(history, true, now)).not.toHaveProperty('segment')
   const written = { ...history, sends: 1, first_sent_at: ago(1), last_sent_at: ago(1) }
-  expect(readerFigures(written, true, now)).toMatchObject({
-    segment: 'new',
-    stage: 'new',
-    risk_level: 'low',
+  expect(readerFigures(written, true, now).stage).toBe('new')
+  expect(readerFigures(written, true, now)).not.toHaveProperty('grade')
+  // One of one mails read makes nobody the best reader.
+  const keen = { ...written, opens: 1, clicks: 1, last_engaged_at: ago(0), frequency: 1, recent: 1 }
+  expect(readerFigures(keen, true, now)).not.toHaveProperty('segment')
+  expect(readerFigures({ ...keen, first_sent_at: ago(30) }, true, now)).toMatchObject({
+    grade: 'A',
   })
+  const full = { ...keen, first_sent_at: ago(30), bounce_type: 'soft' }
+  expect(readerFigures(full, true, now)).not.toHaveProperty('grade')
   expect(readerFigures(written, false, now)).not.toHaveProperty('segment')
   const silent = { ...written, sends: 9, first_sent_at: ago(200) }
   expect(readerFigures(silent, true, now)).toMatchObject({ segment: 'lost', stage: 'at_risk' })

@@ -4,6 +4,8 @@ import { engagementScore, type ReaderHistory } from './engagementScore.ts'
 export interface FullHistory extends ReaderHistory {
   id: string
   unsubscribed_at: string | null
+  /** Why mail to them came back, until some arrives again. */
+  bounce_type: string | null
   lifecycle_stage: string
   bounces: number
   leaves: number
@@ -65,9 +67,20 @@ export function engagementTrendOf(recent: number, previous: number) {
 const ownStages = ['new', 'active', 'engaged', 'at_risk', 'churned', 'reactivated', '']
 const day = 86_400_000
 
+/** Since when somebody was written to, in whole days. */
+const daysSince = (first: string, now: number) => Math.floor((now - Date.parse(first)) / day)
+
 /**
- * What is known of one reader after the daily look at them. Whoever left, or was never written to, isn't judged, and
- * neither is anybody where opens can't be counted.
+ * Whose reading is judged, by grades, risks and segments, in lists of the best and in advice: subscribers whose address
+ * works, and who have had time to show how they read. One opened mail of one would make every newcomer a champion, and
+ * an unread one of this morning a lost reader.
+ */
+const isJudged = ({ unsubscribed_at, bounce_type, first_sent_at }: FullHistory, now: number) =>
+  !unsubscribed_at && !bounce_type && first_sent_at !== null && daysSince(first_sent_at, now) >= 30
+
+/**
+ * What is known of one reader after the daily look at them. Whoever left, or was never written to, has no score, and
+ * neither has anybody where opens can't be counted.
  */
 export function readerFigures(history: FullHistory, isCounted: boolean, now = Date.now()) {
   const { id, sends, opens, clicks, bounces, leaves, frequency, recent, previous } = history
@@ -92,32 +105,35 @@ export function readerFigures(history: FullHistory, isCounted: boolean, now = Da
   }
   const scored = engagementScore(history, now)
   const { score, days } = scored
-  const firstMail = Math.floor((now - Date.parse(first_sent_at)) / day)
-  /** One who got the first mail the other day may still read it. */
-  const isFresh = days === null && firstMail < 30
+  const firstMail = daysSince(first_sent_at, now)
   const silent = days ?? firstMail
   const risk = churnRiskScore(silent, recent, score)
-  return {
+  const scores = {
     ...known,
     score,
     open_score: scored.openScore,
     click_score: scored.clickScore,
     recency_score: scored.recencyScore,
     frequency_score: scored.frequencyScore,
+    stage: nextStage(),
+  }
+  if (!isJudged(history, now)) return scores
+  return {
+    ...scores,
     grade: scored.grade,
     trend: scored.trend,
-    segment: isFresh ? 'new' : classifyRfmSegment(days ?? 999, frequency, score),
+    segment: classifyRfmSegment(days ?? 999, frequency, score),
     risk,
     risk_level: churnRiskLevel(risk),
     engagement_trend: engagementTrendOf(recent, previous),
     days_to_churn: daysToChurn(silent, recent, score),
-    stage: nextStage(),
   }
 
   /** Null leaves it: a stage that somebody named is theirs. */
   function nextStage() {
     if (!ownStages.includes(stage) || (stage === 'reactivated' && recent === 0)) return null
-    if (isFresh) return 'new'
+    // One who got the first mail the other day may still read it.
+    if (days === null && firstMail < 30) return 'new'
     if (silent >= 90 || days === null) return 'at_risk'
     return score >= 60 && silent <= 30 ? 'engaged' : 'active'
   }

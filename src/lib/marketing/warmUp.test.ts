@@ -76,7 +76,7 @@ it('tells of a reputation that falls by a grade, and not of each point', () => {
 
 const fine = { sent: 100, bounced: 2, complained: 0 }
 
-it('follows a plan day by day, however often it is asked, and lifts the limit at its end', () => {
+it('follows a plan day by day, however often it is asked, and the usual steps from its end', () => {
   expect(buildWarmupSchedule(plan).map(({ date, volume }) => [date, volume])).toEqual([
     ['2027-02-27', 500],
     ['2027-02-28', 600],
@@ -93,8 +93,9 @@ it('follows a plan day by day, however often it is asked, and lifts the limit at
       return domain.daily_send_limit
     },
   )
-  expect(limits).toEqual([500, 500, 600, 700, null])
-  expect(domain.warmup_status).toBe('completed')
+  // The plan is over, and 700 a day are no warm domain yet.
+  expect(limits).toEqual([500, 500, 600, 700, 750])
+  expect(domain).toMatchObject({ warmup_status: 'warming', warmup_day: 8, plan_id: null })
   expect(logs).toHaveLength(3)
 })
 
@@ -134,4 +135,5 @@ it('judges a domain by what comes back, once it sent something', () => {
   expect(reputationScore({ sent: 1000, bounced: 30, complained: 1 })).toBe(50)
   expect(reputationScore({ sent: 10, bounced: 1, complained: 0 })).toBe(0)
   expect(reputationScore({ sent: 0, bounced: 0, complained: 0 })).toBeNull()
+  expect(reputationScore({ sent: 1000, bounced: 0, complained: 0 }, 1)).toBe(60)
 })

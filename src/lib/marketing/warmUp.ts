@@ -56,14 +56,18 @@ export interface DomainCounts {
   complained: number
 }
 
-/** From 0 to 100, by how much comes back and is reported; nothing for who sent nothing. */
-export function reputationScore({ sent, bounced, complained }: DomainCounts): number | null {
-  if (sent === 0) return null
-  const complaints = Math.round((complained / sent) * 10_000) / 100
-  return Math.min(
-    100,
-    Math.max(0, Math.round(100 - 10 * percent(bounced, sent) - 200 * complaints)),
-  )
+/**
+ * From 0 to 100, by how much comes back and is reported, and by the blocklists that name the domain: many receivers
+ * take no mail then. Nothing for who sent nothing and stands on none.
+ */
+export function reputationScore(
+  { sent, bounced, complained }: DomainCounts,
+  blocklists = 0,
+): number | null {
+  if (sent === 0 && blocklists === 0) return null
+  const complaints = sent ? Math.round((complained / sent) * 10_000) / 100 : 0
+  const score = 100 - 10 * percent(bounced, sent) - 200 * complaints - 40 * blocklists
+  return Math.min(100, Math.max(0, Math.round(score)))
 }
 
 export interface WarmingDomain {
@@ -157,8 +161,23 @@ export function warmUpOn(
   const isSameDay = domain.warmup_on !== null && domain.warmup_on >= today
   const day = isNew ? 1 : isSameDay ? domain.warmup_day : domain.warmup_day + 1
   const isOver = day > (leads?.total_days ?? steps.length)
-  const limit = leads ? computeWarmupVolume(day - 1, leads) : domainWarmupLimits(day)
   const logs = Array.isArray(leads?.day_logs) ? leads.day_logs : []
+  // A plan that ends low leads to the usual steps: from twenty mails a day to any number is what warming up prevents.
+  const next = leads && isOver ? steps.findIndex((step) => step > leads.daily_volume_target) : -1
+  if (leads && next >= 0) {
+    return {
+      domain: {
+        ...domain,
+        warmup_status: 'warming',
+        warmup_day: next + 1,
+        warmup_on: today,
+        plan_id: null,
+        daily_send_limit: domainWarmupLimits(next + 1),
+      },
+      plan: { id: leads.id, status: 'completed', day_logs: logs },
+    }
+  }
+  const limit = leads ? computeWarmupVolume(day - 1, leads) : domainWarmupLimits(day)
   return {
     domain: {
       ...domain,

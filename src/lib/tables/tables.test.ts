@@ -1,5 +1,6 @@
 import { utils, write } from '@e965/xlsx'
 import { describe, expect, it } from 'vitest'
+import { columnKind } from './columnKind.ts'
 import { habitsBy, settleConventions } from './conventions.ts'
 import { readCellDay } from './dayText.ts'
 import { findHeaderRow, matchColumns } from './fields.ts'
@@ -66,6 +67,18 @@ describe('what a cell says', () => {
       dayFirst,
     ])
   })
+})
+
+it.each([
+  ['text', ['80331', '01067', '']],
+  ['text', ['+49 170 1234567', '4917012345']],
+  ['text', ['12', 'none']],
+  ['text', ['', '']],
+  ['number', ['1.234,50', '0', '', '-3']],
+  ['day', ['03.04.2026', '', '31.12.2026']],
+  ['day', [{ text: '3/4', date: '2026-03-04' }]],
+])('takes a column as %s by all of its cells: %j', (kind, cells) => {
+  expect(columnKind(cells, { decimal: ',', dayOrder: 'day-first' })).toBe(kind)
 })
 
 describe('how a file writes numbers and dates', () => {

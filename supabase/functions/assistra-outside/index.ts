@@ -26,7 +26,10 @@ export const body = z.object({
   /** The customer's next word in their own ticket. */
   answer: text.optional(),
   rating: z
-    .object({ stars: z.int().min(1).max(5), comment: written.pipe(z.string().max(5000)) })
+    .object({
+      stars: z.int().min(1).max(5),
+      comment: written.pipe(z.string().max(5000)).optional(),
+    })
     .optional(),
   article: z.object({ id: z.uuid(), isHelpful: z.boolean() }).optional(),
 })
@@ -64,12 +67,13 @@ export default openToOutsiders(async (request, host) => {
   }
   if (rating) {
     refuseOther('survey')
-    await countTry(host, link, 'rate')
+    // Whoever tries out the stars can still say why.
+    await (rating.comment ? countTry(host, link, 'comment') : countTry(host, link, 'rate', 20))
     dataOf(
       await db.rpc('assistra_rate', {
         p_link_id: link.id,
         p_rating: rating.stars,
-        p_comment: rating.comment,
+        ...(rating.comment !== undefined && { p_comment: rating.comment }),
       }),
     )
   }

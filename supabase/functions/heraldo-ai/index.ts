@@ -52,7 +52,7 @@ export default async function heraldoAi(request: Request, host: FunctionHost) {
   const { workspace_id, task, text } = await readBody(request, body)
   await requireWorkspaceRole(person, workspace_id, 'editor')
   const asked = {
-    payer: { userId: person.user.id, app: 'heraldo', workspaceId: workspace_id },
+    payer: { userId: person.user.id, app: 'heraldo', workspaceId: workspace_id } as const,
     input: [text],
     signal: request.signal,
   }

@@ -1,22 +1,27 @@
 import { z } from 'zod'
 import { usualTexts } from '#lib/marketing/emailBlocks.ts'
+import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { countLetter } from '../_shared/mail/countLetter.ts'
-import { linkPlace } from '../_shared/mail/letterLinks.ts'
-import { writeLetter } from '../_shared/mail/writeLetter.ts'
 import { campaignMailing } from '../_shared/marketing/campaignMailing.ts'
 import { sendingState } from '../_shared/marketing/sendingState.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
+import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 
-export const body = z.object({ test_campaign_id: z.uuid().optional() })
+export const body = z.object({
+  test_campaign_id: z.uuid().optional(),
+  /** Further mailboxes, such as one at each large provider. */
+  also_to: z.array(z.email().max(254)).max(10).default([]),
+})
 
-/** Says what is missing before newsletters can go out, or mails one to whoever is writing it. */
+/** Says what is missing before newsletters can go out, or mails one to whoever is writing it, as its readers get it. */
 export default async function heraldoMail(request: Request, host: FunctionHost) {
-  const { user, db } = await caller(request, host)
-  const { test_campaign_id } = await readBody(request, body)
+  const person = await caller(request, host)
+  const { user, db } = person
+  const { test_campaign_id, also_to } = await readBody(request, body)
   if (!test_campaign_id) return reply(sendingState(host))
 
   const data = dataOf(
@@ -27,33 +32,27 @@ export default async function heraldoMail(request: Request, host: FunctionHost) 
       .maybeSingle(),
   )
   if (!data || !user.email) throw new Refusal(404, 'not_found', 'This campaign no longer exists.')
-  await countLetter(host, {
-    to: user.email,
-    senderId: user.id,
-    workspaceId: data.workspace_id,
-    // Whoever changes a few words looks again.
-    about: `test of ${test_campaign_id} ${data.updated_at}`,
-  })
-
-  const mailing = await campaignMailing(host, data)
-  const fields = {
-    ...usualTexts(data.content),
-    first_name: user.user_metadata.display_name ?? 'Reader',
-    email: user.email,
+  if (also_to.length > 0) await requireWorkspaceRole(person, data.workspace_id, 'editor')
+  const to = [...new Set([user.email, ...also_to].map((address) => address.toLowerCase()))]
+  for (const address of to) {
+    await countLetter(host, {
+      to: address,
+      senderId: user.id,
+      workspaceId: data.workspace_id,
+      // Whoever changes a few words looks again.
+      about: `test of ${test_campaign_id} ${data.updated_at}`,
+    })
   }
-  // As its readers get it, without the links that are theirs alone.
-  const alike = { is_proven: false, can_leave: false, is_followed: false, is_automatic: false }
-  const { subject, html, text } = writeLetter(
-    { ...mailing, ...alike, app: 'heraldo', plain: null, pictures: null },
-    { id: '', mark: '', email: user.email, fields, answers: null },
-    { from: '', links: linkPlace(host), returns: undefined, suite: host.env('PAGE_URL') },
+  dataOf(
+    await asService(host).rpc('heraldo_send_test', {
+      p_workspace_id: data.workspace_id,
+      p_mailing: (await campaignMailing(host, data)) as never,
+      p_to: to,
+      p_fields: {
+        ...usualTexts(data.content),
+        first_name: user.user_metadata.display_name ?? 'Reader',
+      } as never,
+    }),
   )
-  const isSent = await host.sendMail({
-    to: user.email,
-    subject: `[Test] ${subject}`,
-    html: String(html),
-    text: String(text),
-    attachments: mailing.pictures,
-  })
-  return reply({ isSent, to: user.email })
+  return reply({ isSent: !sendingState(host).missing, to: to.join(', ') })
 }

@@ -35,7 +35,7 @@ export default async function ai(request: Request, host: FunctionHost) {
   const asked = { signal: request.signal }
   const payerIn = (workspaceId: string) => ({
     userId: person.user.id,
-    app: 'inkseal',
+    app: 'inkseal' as const,
     workspaceId,
   })
 

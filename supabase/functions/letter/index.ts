@@ -4,6 +4,7 @@ import { dataOf } from '../_shared/dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../_shared/host.ts'
 import { countryOf } from '../_shared/mail/countryOf.ts'
 import { isProof, type LinkPurpose, readLinkKey } from '../_shared/mail/letterLinks.ts'
+import { noteVisit } from '../_shared/mail/noteVisit.ts'
 import { readDevice } from '../_shared/mail/readDevice.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -23,7 +24,7 @@ export default openToOutsiders(async (request, host) => {
   if (click) {
     const target = query.get('to') ?? ''
     const id = await prove(host, click, 'click', target)
-    await note(host, { id, event: 'clicked', url: target, ...(await readReader(request)) })
+    await noteVisit(request, host, { id, url: target, ...(await readReader(request)) })
     // A header holds no letters but the Latin ones, and an address can be written in any.
     return new Response(null, {
       status: 302,
@@ -33,7 +34,8 @@ export default openToOutsiders(async (request, host) => {
   const open = query.get('open')
   if (open) {
     const id = await prove(host, open, 'open')
-    await note(host, { id, event: 'opened', ...(await readReader(request)) })
+    if (request.method !== 'HEAD')
+      await note(host, { id, event: 'opened', ...(await readReader(request)) })
     return new Response(dot, { headers: { 'content-type': 'image/gif' } })
   }
   const leave = query.get('leave') ?? ''
@@ -50,7 +52,9 @@ export default openToOutsiders(async (request, host) => {
 /** What someone reads with, and where: nothing of it where a mail service stands between. */
 async function readReader(request: Request) {
   const seen = readDevice(request)
-  return seen.device === 'Unknown' ? seen : { ...seen, country: await countryOf(request) }
+  if (seen.device !== 'Unknown') return { ...seen, country: await countryOf(request) }
+  // Only this one waits with a picture until somebody opens the mail.
+  return seen.browser === 'Gmail' ? seen : { ...seen, ahead: 'true' }
 }
 
 /** The letter that a link belongs to. One that was changed anywhere leads nowhere. */

@@ -26,7 +26,7 @@ export default openToOutsiders(async (request, host) => {
   const { token } = await readBody(request, body)
   const link = await openLink<DocumentLink>(host, 'scrivana', token)
   const db = asService(host)
-  const [document, recipients, files] = await Promise.all([
+  const [document, recipients, files, shared] = await Promise.all([
     db
       .from('scrivana_documents')
       .select('title, content, variables, page_size, margin_size, watermark, created_by')
@@ -39,10 +39,16 @@ export default openToOutsiders(async (request, host) => {
       .order('created_at')
       .order('id'),
     db.rpc('files_of_document', { p_document_id: link.document_id }),
+    db.rpc('shared_text', { p_link_id: link.id }),
   ])
-  const failure = document.error ?? recipients.error ?? files.error
+  const failure = document.error ?? recipients.error ?? files.error ?? shared.error
   if (failure) throw failure
-  const { content, variables, created_by, ...setup } = document.data!
+  const { content: latest, variables: latestValues, created_by, ...setup } = document.data!
+  // The text of another app's record is shown as it stood when it was shared.
+  const { content, variables } = (shared.data as Pick<
+    NonNullable<typeof document.data>,
+    'content' | 'variables'
+  > | null) ?? { content: latest, variables: latestValues }
   const branding = dataOf(
     await db
       .from('booking_page_branding')

@@ -47,3 +47,8 @@ begin
   end if;
   return new;
 end $$;
+
+-- Today, by the clock of the workspace.
+create or replace function app.workspace_day(p_workspace_id uuid) returns date language sql stable security definer set search_path = '' as $$
+  select (now() at time zone app.workspace_zone(p_workspace_id))::date
+$$;

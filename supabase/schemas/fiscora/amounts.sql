@@ -92,8 +92,12 @@ $$;
 -- An amount with its currency, in figures as the company writes them.
 create or replace function app.money_text(p_company_id uuid, p_amount numeric, p_currency text) returns text
 language sql stable security definer set search_path = '' as $$
+  select app.write_money(p_amount, p_currency, settings #>> '{locale,number_format}') from public.ledgra_companies where id = p_company_id
+$$;
+
+-- "USD 1,234.56", in one of the ways in which workspaces write figures.
+create or replace function app.write_money(p_amount numeric, p_currency text, p_format text) returns text language sql immutable set search_path = '' as $$
   select concat(p_currency, ' ', translate(
     to_char(p_amount, 'FM999,999,999,999,990' || case app.booked_digits(p_currency) when 0 then '' when 3 then '.000' else '.00' end), ',.',
-    case settings #>> '{locale,number_format}' when '1.234,56' then '.,' when '1 234,56' then ' ,' when '1''234.56' then '''.' else ',.' end))
-  from public.ledgra_companies where id = p_company_id
+    case p_format when '1.234,56' then '.,' when '1 234,56' then ' ,' when '1''234.56' then '''.' else ',.' end))
 $$;

@@ -130,6 +130,20 @@ begin
 end $$;
 select app.offer('public.heraldo_move_warmup(uuid,text)', 'authenticated');
 
+-- Looks a domain up at once, for somebody who has just mended its records, and mails another letter that proves them.
+create or replace function public.heraldo_check_domain(p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_domain public.heraldo_domain_reputation;
+begin
+  update public.heraldo_domain_reputation set checked_at = null, spf_status = 'unknown', dkim_status = 'unknown', dmarc_status = 'unknown'
+  where id = p_id and workspace_id = any (app.my_workspaces('admin')) returning * into v_domain;
+  if not found then raise exception 'Only admins of this workspace can do that.' using errcode = '42501'; end if;
+  delete from public.mailings where workspace_id = v_domain.workspace_id and app = 'heraldo-check'
+    and split_part(from_email, '@', 2) = v_domain.domain and created_at < now() - interval '5 minutes';
+  perform app.heraldo_look_after_domains(v_domain.workspace_id);
+end $$;
+select app.offer('public.heraldo_check_domain(uuid)', 'authenticated');
+
 create or replace function app.heraldo_look_after_domains(p_workspace_id uuid) returns void language sql set search_path = '' as $$
   select public.schedule_work('heraldo-domains', jsonb_build_object('workspace_id', p_workspace_id), now(), p_workspace_id || ' ' || clock_timestamp())
 $$;

@@ -12,7 +12,9 @@ create or replace function public.heraldo_figures(
   select case p_by when 'campaign' then c.campaign_id end, case p_by when 'day' then (at at time zone zone.name)::date end,
     case p_by when 'hour' then extract(dow from at at time zone zone.name)::int end, case p_by when 'hour' then extract(hour from at at time zone zone.name)::int end,
     sum(sent)::int, sum(delivered)::int, sum(opened)::int, sum(clicked)::int, sum(bounced)::int, sum(hard_bounced)::int,
-    sum(unsubscribed)::int, sum(complained)::int, sum(opens)::int, sum(clicks)::int
+    sum(unsubscribed)::int, sum(complained)::int,
+    -- When a mail program loads pictures ahead says nothing about when people read.
+    sum(case p_by when 'hour' then opens - opens_ahead else opens end)::int, sum(clicks)::int
   from public.heraldo_counts c cross join zone
   where workspace_id = p_workspace_id and (p_campaign_ids is null or c.campaign_id = any (p_campaign_ids))
     and (p_from is null or at >= p_from) and (p_to is null or at < p_to)
@@ -69,12 +71,18 @@ returns table (
 $$;
 select app.offer('public.heraldo_touchpoints(uuid,text[],timestamp with time zone,integer)', 'authenticated');
 
--- Why mails came back: what the servers said, by the domain that they wrote for.
-create or replace function public.heraldo_bounces(p_workspace_id uuid, p_days int default 90) returns table (domain text, kind text, reason text, count int, last_at timestamptz)
-language sql stable set search_path = '' as $$
-  select split_part(lower(email), '@', 2), coalesce(bounce_type, ''), left(min(error_message), 300), count(*)::int, max(bounced_at)
-  from public.heraldo_sends where workspace_id = p_workspace_id and bounced_at > now() - p_days * interval '1 day'
-  group by 1, 2 order by 4 desc, 1 limit 200
+-- Why mails came back: what the servers said, by the domain that they wrote for, and how many went there in all.
+create or replace function public.heraldo_bounces(p_workspace_id uuid, p_days int default 90)
+returns table (domain text, kind text, reason text, count int, last_at timestamptz, sent int) language sql stable set search_path = '' as $$
+  with returned as (
+    select split_part(lower(email), '@', 2) as domain, coalesce(bounce_type, '') as kind, left(min(error_message), 300) as reason, count(*)::int as count, max(bounced_at) as last_at
+    from public.heraldo_sends where workspace_id = p_workspace_id and bounced_at > now() - p_days * interval '1 day'
+    group by 1, 2 order by 4 desc, 1 limit 200
+  ), sent as (
+    select split_part(lower(email), '@', 2) as domain, count(*)::int as sent
+    from public.heraldo_sends where workspace_id = p_workspace_id and sent_at > now() - p_days * interval '1 day' and exists (select from returned) group by 1
+  )
+  select returned.*, coalesce(sent.sent, count) from returned left join sent using (domain) order by count desc, domain
 $$;
 select app.offer('public.heraldo_bounces(uuid,integer)', 'authenticated');
 
@@ -108,19 +116,21 @@ select app.offer('public.heraldo_links(uuid)', 'authenticated');
 -- How many readers a workspace has, and how many of their addresses don't work.
 create or replace function public.heraldo_reader_counts(p_workspace_id uuid) returns table (active int, invalid int, left_count int)
 language sql stable set search_path = '' as $$
-  select count(*) filter (where unsubscribed_at is null)::int, count(*) filter (where bounce_type is not null)::int,
+  select count(*) filter (where unsubscribed_at is null)::int, count(*) filter (where unsubscribed_at is null and bounce_type is not null)::int,
     count(*) filter (where unsubscribed_at is not null)::int
   from public.heraldo_subscribers where workspace_id = p_workspace_id
 $$;
 select app.offer('public.heraldo_reader_counts(uuid)', 'authenticated');
 
 -- A list in a few groups of readers who joined in the same month and read about as much, so that no page loads them all.
+-- Whether an address works matters for subscribers alone, and how somebody reads once the daily look has judged it.
 create or replace function public.heraldo_list_shape(p_workspace_id uuid) returns jsonb
 language sql stable set search_path = '' as $$
   select coalesce(jsonb_agg(to_jsonb(g) || jsonb_build_object('created_at', to_char(created_at, 'YYYY-MM'))), '[]') from (
-    select avg(engagement_score)::float8 as engagement_score, case when bounce_type <> '' then 'bounced' end as bounce_type,
-      date_trunc('month', created_at, 'UTC') at time zone 'UTC' as created_at, count(*)::int as readers
-    from public.heraldo_subscribers where workspace_id = p_workspace_id group by floor(engagement_score / 10), 2, 3
+    select avg(engagement_score)::float8 as engagement_score, case when bounce_type <> '' and unsubscribed_at is null then 'bounced' end as bounce_type,
+      date_trunc('month', r.created_at, 'UTC') at time zone 'UTC' as created_at, unsubscribed_at is not null as has_left, f.grade is not null as is_judged, count(*)::int as readers
+    from public.heraldo_subscribers r left join public.heraldo_reader_figures f on f.subscriber_id = r.id
+    where r.workspace_id = p_workspace_id group by floor(engagement_score / 10), 2, 3, 4, 5
   ) g
 $$;
 select app.offer('public.heraldo_list_shape(uuid)', 'authenticated');

@@ -150,7 +150,7 @@ begin
   loop
     perform app.heraldo_notify(p_workspace_id, v_period.event, format('%s: %s mails sent', v_period.title, to_char(sum(sent), 'FM999,999,999')),
       format('%s campaigns. %s%% were opened, %s%% clicked, %s%% bounced; %s readers left.', count(distinct campaign_id),
-        round(100.0 * sum(opened) / sum(sent), 1), round(100.0 * sum(clicked) / sum(sent), 1), round(100.0 * sum(bounced) / sum(sent), 1), sum(unsubscribed)))
+        round(100.0 * sum(opened) / greatest(sum(delivered), 1), 1), round(100.0 * sum(clicked) / greatest(sum(delivered), 1), 1), round(100.0 * sum(bounced) / sum(sent), 1), sum(unsubscribed)))
     from public.heraldo_counts where workspace_id = p_workspace_id and at >= v_period.since::timestamp at time zone v_zone
       and at < v_period.until::timestamp at time zone v_zone having sum(sent) > 0;
   end loop;

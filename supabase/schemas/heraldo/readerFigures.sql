@@ -1,12 +1,12 @@
 -- What the next readers did with everything they got, for the daily look at each of them.
 create or replace function public.heraldo_read_histories(p_workspace_id uuid, p_after uuid, p_most int default 500) returns table (
-  id uuid, joined text, gone text, age float8, tags text[], unsubscribed_at timestamptz, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,
+  id uuid, joined text, gone text, age float8, tags text[], unsubscribed_at timestamptz, bounce_type text, lifecycle_stage text, sends int, opens int, clicks int, bounces int, leaves int,
   first_sent_at timestamptz, last_sent_at timestamptz, last_engaged_at timestamptz, frequency int, recent int, previous int, first_half numeric, second_half numeric,
   months text[], devices int
 ) language sql stable set search_path = '' as $$
   with zone as materialized (select app.workspace_zone(p_workspace_id) as name)
   select r.id, to_char(r.created_at at time zone zone.name, 'YYYY-MM'), to_char(r.unsubscribed_at at time zone zone.name, 'YYYY-MM'),
-    greatest(extract(epoch from now() - r.created_at) / 86400, 0)::float8, r.tags, r.unsubscribed_at, r.lifecycle_stage, s.sends, s.opens, s.clicks, s.bounces, s.leaves, s.first_sent_at, s.last_sent_at, s.last_engaged_at,
+    greatest(extract(epoch from now() - r.created_at) / 86400, 0)::float8, r.tags, r.unsubscribed_at, r.bounce_type, r.lifecycle_stage, s.sends, s.opens, s.clicks, s.bounces, s.leaves, s.first_sent_at, s.last_sent_at, s.last_engaged_at,
     s.frequency, s.recent, s.previous, s.first_half, s.second_half, coalesce(s.months, '{}'),
     case when s.opens = 0 then 0 else (select count(distinct device)::int from public.heraldo_open_events o where o.subscriber_id = r.id and device <> 'Unknown') end
   from (

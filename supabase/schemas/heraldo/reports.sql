@@ -19,9 +19,9 @@ begin
     'campaigns', (select coalesce(jsonb_agg(to_jsonb(c) - 'created_at' || app.heraldo_rates(c.sent, c.delivered, c.opened, c.clicked, c.bounced) order by c.created_at desc), '[]') from campaign c),
     'readers', app.heraldo_readers_at(p_report.workspace_id, p_report.date_range_end),
     'revenue', (select coalesce(jsonb_agg(r), '[]') from (
-      select currency, sum(last_touch) as amount from public.heraldo_credits c
-      where workspace_id = p_report.workspace_id and (p_report.campaign_ids = '{}' or campaign_id = any (p_report.campaign_ids))
-        and coalesce(occurred_at >= p_report.date_range_start, true) and coalesce(occurred_at < p_report.date_range_end, true) group by 1 order by 1) r),
+      select c.currency, sum(app.heraldo_kept(c.last_touch, e)) as amount from public.heraldo_credits c join public.heraldo_events e on e.id = c.event_id
+      where c.workspace_id = p_report.workspace_id and (p_report.campaign_ids = '{}' or c.campaign_id = any (p_report.campaign_ids))
+        and coalesce(c.occurred_at >= p_report.date_range_start, true) and coalesce(c.occurred_at < p_report.date_range_end, true) group by 1 order by 1) r),
     'totals', (select to_jsonb(t) || app.heraldo_rates(t.sent, t.delivered, t.opened, t.clicked, t.bounced) from total t)) into v_data;
   update public.heraldo_reports set generated_data = v_data, last_generated_at = now() where id = p_report.id;
 end $$;
@@ -115,7 +115,9 @@ begin
   select * into strict v from public.heraldo_exports where id = p_id;
   case v.export_type
     when 'subscribers' then return query
-      select r.id::text, jsonb_build_object('email', email, 'first_name', first_name, 'last_name', last_name, 'phone', phone, 'tags', array_to_string(tags, ', '),
+      select r.id::text, (
+        select coalesce(jsonb_object_agg(f.name, coalesce(r.custom_fields -> f.name, '""')), '{}') from public.heraldo_custom_fields f where f.workspace_id = v.workspace_id
+      ) || jsonb_build_object('email', email, 'first_name', first_name, 'last_name', last_name, 'phone', phone, 'tags', array_to_string(tags, ', '),
         'engagement_score', engagement_score, 'lifecycle_stage', lifecycle_stage, 'source', source, 'subscribed_at', subscribed_at, 'unsubscribed_at', unsubscribed_at)
       from public.heraldo_subscribers r where workspace_id = v.workspace_id and r.id > coalesce(nullif(p_after, '')::uuid, '00000000-0000-0000-0000-000000000000') order by r.id limit p_most;
     when 'campaigns' then return query

@@ -20,8 +20,9 @@ begin
 end $$;
 
 -- What a job says while its readers wait for another day. Letters that were on their way by then don't take it back.
-create or replace function app.heraldo_full_day() returns text language sql immutable set search_path = '' as $$
-  select 'The limit for a day is reached. The others get it as soon as there is room again.'
+create or replace function app.heraldo_waits(p_is_paused boolean) returns text language sql immutable set search_path = '' as $$
+  select case when p_is_paused then 'The warm-up of its domain is paused. The others get it once that goes on.'
+    else 'The limit for a day is reached. The others get it as soon as there is room again.' end
 $$;
 
 -- The next letters of a campaign, to those of its readers who can still be reached. True while there are others.
@@ -41,9 +42,11 @@ begin
   select * into strict v_job from public.heraldo_send_jobs where id = p_job_id for update;
   select * into strict v_campaign from public.heraldo_campaigns where id = v_job.campaign_id;
   if p_most = 0 then
-    update public.heraldo_send_jobs set error_message = app.heraldo_full_day() where id = p_job_id;
+    update public.heraldo_send_jobs set error_message = app.heraldo_waits(exists (
+      select from public.mailings m join public.mail_senders s on s.workspace_id = m.workspace_id and s.address = app.sending_domain(m.workspace_id, m.from_email)
+      where m.id = p_job_id and s.per_day = 0)) where id = p_job_id;
     return true;
-  elsif v_job.error_message = app.heraldo_full_day() then
+  elsif v_job.error_message in (app.heraldo_waits(true), app.heraldo_waits(false)) then
     update public.heraldo_send_jobs set error_message = null where id = p_job_id;
   end if;
   v_reached := app.heraldo_reached_sql(v_campaign);
@@ -176,6 +179,20 @@ begin
   return v_fields;
 end $$;
 
+-- Mails a newsletter to those who try it, from the sender and with the links that its readers will get.
+create or replace function public.heraldo_send_test(p_workspace_id uuid, p_mailing jsonb, p_to text[], p_fields jsonb) returns void
+language sql security definer set search_path = '' as $$
+  with mailing as (
+    insert into public.mailings (workspace_id, app, is_automatic, is_followed, from_name, from_email, reply_to, subject, html, footer, pictures)
+    select p_workspace_id, 'heraldo-test', true, true, from_name, from_email, reply_to, subject, html, footer, pictures
+    from jsonb_populate_record(null::public.mailings, p_mailing) returning id
+  )
+  insert into public.mail_letters (mailing_id, email, fields)
+  select id, email, p_fields || jsonb_build_object('email', email) from mailing, unnest(p_to) email;
+  select public.wake_mail();
+$$;
+select app.offer('public.heraldo_send_test(uuid,jsonb,text[],jsonb)', 'service_role');
+
 -- Ends a job once its last letter has been answered for.
 create or replace function app.heraldo_finish(p_job_id uuid, p_has_more boolean) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -241,7 +258,8 @@ begin
         sent_at = coalesce(s.sent_at, case when event in ('sent', 'opened', 'clicked', 'left', 'complained') or event = 'failed' and e ? 'bounce' then at end),
         delivered_at = case when event = 'sent' or s.sent_at is null and event in ('opened', 'clicked', 'left', 'complained') then at
           when event <> 'bounced' then s.delivered_at end,
-        opened_at = coalesce(s.opened_at, case when event = 'opened' then at end),
+        -- Many read without pictures, and who clicks has read it.
+        opened_at = coalesce(s.opened_at, case when event in ('opened', 'clicked') then at end),
         clicked_at = coalesce(s.clicked_at, case when event = 'clicked' then at end),
         bounced_at = coalesce(s.bounced_at, case when event in ('bounced', 'failed') and e ? 'bounce' then at end),
         bounce_type = coalesce(s.bounce_type, case when event in ('bounced', 'failed') then e ->> 'bounce' end),
@@ -253,8 +271,8 @@ begin
       returning s.*, known.event, known.at, known.e, before_sent, before_delivered, before_opened, before_clicked, before_bounced, before_left, before_complained, before_status
     ), counted as (
       insert into public.heraldo_counts as c
-        (campaign_id, workspace_id, at, sent, delivered, opened, clicked, bounced, hard_bounced, unsubscribed, complained, opens, clicks)
-      select campaign_id, workspace_id, at, sum(sent), sum(delivered), sum(opened), sum(clicked), sum(bounced), sum(hard), sum(gone), sum(complained), sum(opens), sum(clicks)
+        (campaign_id, workspace_id, at, sent, delivered, opened, clicked, bounced, hard_bounced, unsubscribed, complained, opens, clicks, opens_ahead)
+      select campaign_id, workspace_id, at, sum(sent), sum(delivered), sum(opened), sum(clicked), sum(bounced), sum(hard), sum(gone), sum(complained), sum(opens), sum(clicks), sum(ahead)
       from (
         select campaign_id, workspace_id, app.half_hour(sent_at) as at,
           (before_sent is null)::int as sent, (delivered_at is not null)::int - (before_delivered is not null)::int as delivered,
@@ -265,17 +283,17 @@ begin
           (bounced_at is not null and (before_bounced is null or before_sent is null) and bounce_type = 'hard')::int as hard,
           (unsubscribed_at is not null and (before_left is null or before_sent is null))::int as gone,
           (complained_at is not null and (before_complained is null or before_sent is null))::int as complained,
-          0 as opens, 0 as clicks
+          0 as opens, 0 as clicks, 0 as ahead
         from stamped where sent_at is not null
         union all
         select campaign_id, workspace_id, app.half_hour(at), 0, 0, 0, 0, 0, 0, 0, 0,
-          (event = 'opened' and before_opened is null)::int, (event = 'clicked' and before_clicked is null)::int
+          (before_opened is null)::int, (event = 'clicked' and before_clicked is null)::int, (before_opened is null and e ? 'ahead')::int
         from stamped where event in ('opened', 'clicked')
       ) change group by 1, 2, 3
       on conflict (campaign_id, at) do update set sent = c.sent + excluded.sent, delivered = c.delivered + excluded.delivered,
         opened = c.opened + excluded.opened, clicked = c.clicked + excluded.clicked, bounced = c.bounced + excluded.bounced,
         hard_bounced = c.hard_bounced + excluded.hard_bounced, unsubscribed = c.unsubscribed + excluded.unsubscribed,
-        complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
+        complained = c.complained + excluded.complained, opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks, opens_ahead = c.opens_ahead + excluded.opens_ahead
     ), spent as (
       -- A mail costs what it did when it was sent, whatever the next ones cost.
       insert into public.heraldo_costs as c (campaign_id, currency, workspace_id, mails, cost)
@@ -295,12 +313,13 @@ begin
     ), by_device as (
       insert into public.heraldo_device_counts as c (campaign_id, workspace_id, day, device, browser, country, opens, clicks)
       select campaign_id, workspace_id, (at at time zone app.workspace_zone(workspace_id))::date, coalesce(e ->> 'device', 'Unknown'), coalesce(e ->> 'browser', 'Unknown'), coalesce(e ->> 'country', ''),
-        count(*) filter (where event = 'opened'), count(*) filter (where event = 'clicked')
+        count(*) filter (where event = 'opened' or before_opened is null), count(*) filter (where event = 'clicked')
       from stamped where event in ('opened', 'clicked') group by 1, 2, 3, 4, 5, 6
       on conflict (campaign_id, day, device, browser, country) do update set opens = c.opens + excluded.opens, clicks = c.clicks + excluded.clicks
     ), opened as (
       insert into public.heraldo_open_events (workspace_id, campaign_id, subscriber_id, opened_at, device, browser, country)
-      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped where event = 'opened'
+      select workspace_id, campaign_id, subscriber_id, at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped
+      where event = 'opened' or event = 'clicked' and before_opened is null
     ), clicked as (
       insert into public.heraldo_link_clicks (workspace_id, campaign_id, subscriber_id, url, clicked_at, device, browser, country)
       select workspace_id, campaign_id, subscriber_id, left(e ->> 'url', 2000), at, e ->> 'device', e ->> 'browser', e ->> 'country' from stamped where event = 'clicked'
@@ -329,8 +348,10 @@ begin
       update public.heraldo_subscribers r set
         unsubscribed_at = case when event in ('left', 'complained') then coalesce(r.unsubscribed_at, at) else r.unsubscribed_at end,
         lifecycle_stage = case event when 'complained' then 'churned' else r.lifecycle_stage end,
-        bounce_type = coalesce(case when event in ('bounced', 'failed') then s.e ->> 'bounce' end, r.bounce_type)
-      from stamped s where r.id = s.subscriber_id and (event in ('left', 'complained') or event in ('bounced', 'failed') and s.e ? 'bounce')
+        -- A mailbox that was full takes mail again.
+        bounce_type = coalesce(case when event in ('bounced', 'failed') then s.e ->> 'bounce' end, case when event in ('left', 'complained') then r.bounce_type end)
+      from stamped s where r.id = s.subscriber_id and (event in ('left', 'complained') or event in ('bounced', 'failed') and s.e ? 'bounce'
+        or event in ('sent', 'opened', 'clicked') and r.bounce_type = 'soft' and s.bounced_at is null)
     )
     select app.heraldo_job_of(l.mailing_id) as job_id,
       count(*) filter (where s.event in ('sent', 'failed', 'uncertain', 'dropped') and s.before_status = 'waiting') as processed,
@@ -344,7 +365,7 @@ begin
   loop
     update public.heraldo_send_jobs set processed = processed + v.processed, sent = sent + v.sent, failed = failed + v.failed, bounced = bounced + v.bounced,
       error_message = case when v.trouble is not null then 'The mail server can''t be reached at the moment. This goes on by itself. ' || v.trouble
-        when v.flows and error_message <> app.heraldo_full_day() then null else error_message end
+        when v.flows and error_message not in (app.heraldo_waits(true), app.heraldo_waits(false)) then null else error_message end
     where id = v.job_id and ((v.processed, v.sent, v.failed, v.bounced) <> (0, 0, 0, 0) or v.trouble is not null);
     perform app.heraldo_finish(v.job_id, (select has_more from public.mailings where id = v.job_id));
     -- A young domain is looked after at once, before it is known for this.

@@ -435,6 +435,14 @@ begin
   return old;
 end $$;
 
+-- Corrects what is known of a reader, beside what a colleague or a program writes there at the same time. Null takes away.
+create or replace function public.heraldo_know_reader(p_id uuid, p_known jsonb) returns void language plpgsql set search_path = '' as $$
+begin
+  update public.heraldo_subscribers set custom_fields = jsonb_strip_nulls(custom_fields || p_known) where id = p_id;
+  if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+end $$;
+select app.offer('public.heraldo_know_reader(uuid,jsonb)', 'authenticated');
+
 -- Takes away what readers have in a field, a few hundred at a time, so that nobody else waits. Gives how many there were,
 -- and is called again until there are none.
 create or replace function public.heraldo_empty_field(p_id uuid) returns int

@@ -6,7 +6,8 @@
 
 create or replace function app.my_closed_documents() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(d.id), '{}') from public.scrivana_documents d
-  where d.is_personal and d.created_by is distinct from auth.uid()
+  -- The text of a record is as open as the record.
+  where d.is_personal and d.record_id is null and d.created_by is distinct from auth.uid()
     and d.workspace_id = any ((select app.my_workspaces())::uuid[]) and d.workspace_id <> all ((select app.my_pay_workspaces('payroll.view'))::uuid[])
     and not exists (select from public.scrivana_approvals a where a.document_id = d.id and a.approver_id = auth.uid())
     and not exists (

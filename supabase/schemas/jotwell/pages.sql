@@ -294,8 +294,9 @@ language sql stable security definer set search_path = '' as $$
     from files f join app.page_files h using (path)
     union all
     -- A document that was sent is for those who may see agreements, and so are its pictures.
-    select f.path, d.workspace_id = any (case when d.was_sent then app.my_agreement_workspaces() else app.my_workspaces() end)
-      and not (d.is_personal and d.id = any (app.my_closed_documents())), true
+    select f.path, case when d.record_id is not null then d.id = any (app.open_texts(array[d.id], false)) else
+      d.workspace_id = any (case when d.was_sent then app.my_agreement_workspaces() else app.my_workspaces() end)
+      and not (d.is_personal and d.id = any (app.my_closed_documents())) end, true
     from files f join app.document_files h using (path) join public.scrivana_documents d on d.id = h.document_id
     union all
     select f.path, app.reads_page(d.page_id), false from files f join public.databases d on d.id = f.database_id

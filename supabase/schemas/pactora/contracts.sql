@@ -29,14 +29,31 @@ create or replace function app.pactora_terms(p_contract public.pactora_contracts
     p_contract.notice_period_days, p_contract.auto_renew, p_contract.renewal_terms, p_contract.jurisdiction, p_contract.governing_law)
 $$;
 
--- Parties and text are part of what was approved, too.
+-- For what else is part of what was approved.
 create or replace function app.pactora_revise_contract(p_ids uuid[]) returns void language sql security definer set search_path = '' as $$
   update public.pactora_contracts set revision = revision + 1 where id = any (p_ids)
 $$;
 
 create or replace function app.pactora_follow_parties() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_document_id constant uuid := (
+  select id from public.scrivana_documents where record_table = 'pactora_contracts' and record_id = coalesce(new.contract_id, old.contract_id));
 begin
-  perform app.pactora_revise_contract(array[new.contract_id, old.contract_id]);
+  update public.pactora_contracts c set revision = revision + 1, counterparty = (
+    select coalesce(nullif(company, ''), name) from public.pactora_parties
+    where contract_id = c.id and role not in ('our_company', 'witness') order by sequence, created_at, id limit 1)
+  where id = coalesce(new.contract_id, old.contract_id);
+  if v_document_id is null then return null; end if;
+  -- They are the recipients of the text, under the same ids, and get their fields there.
+  if tg_op = 'INSERT' then
+    perform public.add_scrivana_recipients(v_document_id, jsonb_build_array(r)) from (
+      select jsonb_array_elements(app.pactora_text(new.contract_id) -> 'recipients') as r) p where r ->> 'id' = new.id::text;
+    perform app.pactora_seat_parties(new.contract_id);
+  elsif tg_op = 'UPDATE' then
+    update public.scrivana_recipients set name = new.name, email = coalesce(new.email, '') where id = new.id;
+  elsif exists (select from public.scrivana_recipients where id = old.id) then
+    perform public.remove_scrivana_recipient(old.id);
+  end if;
+  perform app.refresh_texts('pactora_contracts', array[coalesce(new.contract_id, old.contract_id)]);
   return null;
 end $$;
 
@@ -81,20 +98,64 @@ begin
       select array_agg(n::public.pactora_contracts order by n.id) as told, n.owner_id, e.event, e.details
       from new_rows n join old_rows o using (id) cross join lateral (
         select case
+            when n.status = 'pending_signature' and o.status <> n.status then 'sent'
+            when n.execution_date is not null and o.execution_date is null and n.status <> o.status then 'signed'
+            when o.status = 'pending_signature' and n.status <> o.status then 'not_signed'
             when n.status <> o.status then 'status_changed'
             when n.archived_at is not null and o.archived_at is null then 'archived'
             when n.archived_at is null and o.archived_at is not null then 'restored'
             else 'changed' end as event,
-          case when n.status <> o.status then jsonb_build_object('from', o.status, 'to', n.status) else '{}' end || app.changes(
-            o::public.pactora_contracts, n::public.pactora_contracts, 'title', 'description', 'contract_type', 'status', 'priority', 'department',
+          case when n.status <> o.status then jsonb_build_object('from', o.status, 'to', n.status) else '{}' end
+            || jsonb_strip_nulls(jsonb_build_object('by', case when n.status = 'pending_signature' and auth.uid() is null then (
+              select app.person_label(created_by) from public.inkseal_documents where id = n.agreement_id) end))
+            || app.changes(o::public.pactora_contracts, n::public.pactora_contracts, 'title', 'description', 'contract_type', 'priority', 'department',
             'value', 'currency', 'effective_date', 'expiration_date', 'renewal_notice_date', 'notice_period_days', 'auto_renew', 'renewal_terms',
             'jurisdiction', 'governing_law', 'contract_number', 'owner_id', 'tags') as details) e
       where e.details -> 'changes' <> '{}' or e.event <> 'changed'
       group by n.workspace_id, n.owner_id, e.event, e.details
     loop
       -- Without changes to list, app.happened takes nothing to have happened.
-      perform app.happened(v.told, v.event, array[v.owner_id], case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
+      perform app.happened(v.told, v.event,
+        -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
+        case when v.event = 'sent' or v.event = 'status_changed' and array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
+          then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
     end loop;
   end if;
   return null;
 end $$;
+
+-- How many contracts there are and what they are worth, in the workspace's currency: what has no rate is named, and left out.
+create or replace function public.pactora_figures(p_workspace_id uuid) returns jsonb
+language plpgsql stable set search_path = '' as $$
+declare
+  v_base constant text := app.dealwright_currency(p_workspace_id);
+  v_today constant date := app.workspace_day(p_workspace_id);
+  v_figures jsonb;
+begin
+  with groups as (
+    select status, contract_type, currency, date_trunc('month', created_at)::date as month, count(*) as n, sum(value) as value,
+      count(*) filter (where expiration_date between v_today and v_today + 30) as expiring,
+      sum(value) filter (where expiration_date between v_today and v_today + 90) as ending_value
+    from public.pactora_contracts where workspace_id = p_workspace_id and not is_archived group by 1, 2, 3, 4
+  ), rates as (
+    select currency, app.dealwright_rate(p_workspace_id, currency, v_base, v_today) as rate from (select distinct currency from groups) c
+  ), worth as (
+    select g.*, g.value * rate as worth, ending_value * rate as ending_worth from groups g join rates using (currency)
+  )
+  select jsonb_build_object(
+    'currency', v_base, 'count', coalesce(sum(n), 0), 'value', coalesce(sum(worth), 0),
+    'active', coalesce(sum(n) filter (where status in ('active', 'renewed')), 0),
+    'active_value', coalesce(sum(worth) filter (where status in ('active', 'renewed')), 0),
+    'expiring', coalesce(sum(expiring) filter (where status = 'active'), 0),
+    'ending_value', coalesce(sum(ending_worth) filter (where status = 'active'), 0),
+    'missing', coalesce((select jsonb_agg(currency order by currency) from rates where rate is null and currency in (select currency from groups where value > 0)), '[]'),
+    'statuses', coalesce((select jsonb_object_agg(status, s) from (
+      select status, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by status) t), '{}'),
+    'types', coalesce((select jsonb_object_agg(contract_type, s) from (
+      select contract_type, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by contract_type) t), '{}'),
+    'months', coalesce((select jsonb_agg(jsonb_build_object('month', month, 'count', n, 'value', value) order by month) from (
+      select month, sum(n) as n, coalesce(sum(worth), 0) as value from worth where month > v_today - interval '12 months' group by month) t), '[]'))
+  into v_figures from worth;
+  return v_figures;
+end $$;
+select app.offer('public.pactora_figures(uuid)', 'authenticated');

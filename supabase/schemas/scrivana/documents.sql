@@ -151,10 +151,10 @@ create or replace function app.take_scrivana_document(p_document_id uuid) return
 language plpgsql security definer set search_path = '' as $$
 begin
   perform from public.scrivana_documents
-  where id = p_document_id
-    and (workspace_id = any (case when was_sent then app.my_agreement_workspaces() else app.my_workspaces('editor') end)
+  where id = p_document_id and case when record_id is not null then id = any (app.open_texts(array[id], true)) else
+    (workspace_id = any (case when was_sent then app.my_agreement_workspaces() else app.my_workspaces('editor') end)
       or is_personal and workspace_id = any (app.my_hiring_workspaces()))
-    and not (is_personal and id = any (app.my_closed_documents()))
+    and not (is_personal and id = any (app.my_closed_documents())) end
   for no key update;
   if not found then
     raise exception 'You can''t change this document, or it no longer exists.' using errcode = '42501';
@@ -223,7 +223,9 @@ begin
     (workspace_id, folder_id, title, category, is_personal, word_count, variables, page_size, margin_size, watermark)
   select workspace_id, folder_id, coalesce(nullif(title, ''), 'Untitled Document') || ' (Copy)', category, is_personal, word_count,
     variables, page_size, margin_size, watermark
-  from public.scrivana_documents where id = p_document_id returning id into v_copy;
+  from public.scrivana_documents where id = p_document_id
+    -- The text of another app's record is copied with the record, by its app.
+    and record_id is null returning id into v_copy;
   if v_copy is null then
     raise exception 'This document no longer exists.' using errcode = '42501';
   end if;
@@ -244,7 +246,7 @@ returns table (id uuid, title text, excerpt text)
 language sql stable set search_path = '' as $$
   select d.id, d.title, app.excerpt(d.search_text, words)
   from public.scrivana_documents d, (select p_words[:20] offset 0) sought (words)
-  where d.workspace_id = p_workspace_id
+  where d.workspace_id = p_workspace_id and d.record_id is null
     and app.has_words(concat_ws(' ', d.title, d.search_text), words)
   order by app.has_words(d.title, words) desc, d.updated_at desc, d.id limit 20
 $$;
@@ -254,7 +256,7 @@ select app.offer('public.search_documents(uuid,text[])', 'authenticated');
 create or replace function public.documents_with(p_workspace_id uuid, p_words text[]) returns setof uuid
 language sql stable set search_path = '' as $$
   select id from public.scrivana_documents, (select p_words[:20] offset 0) sought (words)
-  where workspace_id = p_workspace_id and app.has_words(search_text, words)
+  where workspace_id = p_workspace_id and record_id is null and app.has_words(search_text, words)
   order by updated_at desc, id
 $$;
 select app.offer('public.documents_with(uuid,text[])', 'authenticated');

@@ -5,6 +5,7 @@ begin
   if not exists (
     select from public.scrivana_documents d join public.inkseal_documents a using (workspace_id)
     where d.id = p_document_id and a.id = p_agreement_id and app.may_send(d.workspace_id, d.is_personal)
+      and (d.record_id is null or d.id = any (app.open_texts(array[d.id], true)))
       -- Signatures under something else are none under this document.
       and app.is_own_agreement(a) and not exists (
         select from public.inkseal_signers where document_id = a.id and status in ('signed', 'completed'))
@@ -12,6 +13,7 @@ begin
     raise exception 'You can''t send this document, or it no longer exists.' using errcode = '42501';
   end if;
   update public.scrivana_documents set agreement_id = p_agreement_id, was_sent = true where id = p_document_id;
+  perform app.tell_record(d, 'sends', p_agreement_id) from public.scrivana_documents d where id = p_document_id;
   perform app.mark_agreement_of(d) from public.scrivana_documents d where id = p_document_id and is_personal;
   -- From now on the document is its sender's: a colleague's link would go on showing it to whom they like.
   delete from public.scrivana_share_links where document_id = p_document_id and created_by is distinct from auth.uid();

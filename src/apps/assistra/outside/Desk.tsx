@@ -16,23 +16,31 @@ interface DeskProps {
   page: DeskPage
 }
 
+const articleInAddress = () => new URLSearchParams(location.search).get('article') ?? undefined
+
 /** The public help desk: articles first, for whoever needs no answer of their own, and a form for all others. */
 export default function Desk({ token, page }: DeskProps) {
-  const [articleId, setArticleId] = useState(
-    () => new URLSearchParams(location.search).get('article') ?? undefined,
-  )
+  const [articleId, setArticleId] = useState(articleInAddress)
   const [isAsking, setAsking] = useState(page.articles.length === 0)
   const [search, setSearch] = useState('')
-  const show = (id: string | undefined) => {
+  useEffect(() => {
+    const follow = () => setArticleId(articleInAddress())
+    addEventListener('popstate', follow)
+    return () => removeEventListener('popstate', follow)
+  }, [])
+  const show = (id: string) => {
     setArticleId(id)
-    // The address of an article can be passed on.
-    history.replaceState(null, '', id ? `?article=${id}` : location.pathname)
+    // The address of an article can be passed on, and the browser's way back leads to the list.
+    history.pushState({ isFromList: true }, '', `?article=${id}`)
     scrollTo(0, 0)
   }
+  const showList = () => {
+    if (history.state?.isFromList) return history.back()
+    history.replaceState(null, '', location.pathname)
+    setArticleId(undefined)
+  }
   if (articleId) {
-    return (
-      <ArticlePage key={articleId} token={token} id={articleId} onBack={() => show(undefined)} />
-    )
+    return <ArticlePage key={articleId} token={token} id={articleId} onBack={showList} />
   }
   if (isAsking) {
     return (

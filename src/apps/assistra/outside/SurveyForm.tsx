@@ -1,5 +1,5 @@
 import { Star } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideForm } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
@@ -21,6 +21,7 @@ export function SurveyForm({ token, page }: SurveyFormProps) {
   const [isBusy, setBusy] = useState(false)
   const [isDone, setDone] = useState(false)
   const [failure, setFailure] = useState<string>()
+  const pressed = useRef(Promise.resolve(true))
   if (isDone) {
     return (
       <OutsideMessage title="Thank you">
@@ -28,15 +29,30 @@ export function SurveyForm({ token, page }: SurveyFormProps) {
       </OutsideMessage>
     )
   }
-  const send = async () => {
-    setBusy(true)
+  const attempt = async (work: () => Promise<unknown>) => {
     setFailure(undefined)
     try {
-      await askSupport(token, { rating: { stars, comment } })
-      setDone(true)
+      await work()
+      return true
     } catch (error) {
       setFailure(reasonOf(error))
+      return false
     }
+  }
+  /** One press is enough. Of several, the last one counts, whichever answer comes first. */
+  const press = (next: number) => {
+    setStars(next)
+    const before = pressed.current
+    pressed.current = before.then(() =>
+      attempt(() => askSupport(token, { rating: { stars: next } })),
+    )
+  }
+  const send = async () => {
+    setBusy(true)
+    const isStored = await pressed.current
+    const isWhole = isStored && !comment.trim()
+    if (isWhole || (await attempt(() => askSupport(token, { rating: { stars, comment } }))))
+      setDone(true)
     setBusy(false)
   }
   return (
@@ -57,7 +73,7 @@ export function SurveyForm({ token, page }: SurveyFormProps) {
               name="stars"
               className="peer sr-only"
               checked={stars === i + 1}
-              onChange={() => setStars(i + 1)}
+              onChange={() => press(i + 1)}
             />
             <span className="sr-only">{word}</span>
             <Star
@@ -71,7 +87,7 @@ export function SurveyForm({ token, page }: SurveyFormProps) {
         ))}
       </fieldset>
       <p aria-live="polite" className="mt-1 h-6 text-muted-foreground">
-        {words[stars - 1]}
+        {stars > 0 && `${words[stars - 1]}. Thank you!`}
       </p>
       <OutsideArea
         label="Anything you want to add"

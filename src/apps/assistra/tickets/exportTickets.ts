@@ -3,16 +3,20 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
-import { localToday } from '#lib/day.ts'
+import { dayOf, localToday } from '#lib/day.ts'
 import { statusWords } from '#lib/support/ticket.ts'
 import { capitalize } from '#lib/text.ts'
 import type { Agent } from '../records/agents.ts'
 import type { Ticket } from '../records/tickets.ts'
-import { writeWholeMoment } from './writeWholeMoment.ts'
 
 type AgentOf = (id: string | null) => Agent | undefined
 
-const moment = (value: string | null) => (value ? writeWholeMoment(value) : '')
+/** In an order that any program can sort. */
+function moment(value: string | null): string {
+  if (!value) return ''
+  const at = new Date(value)
+  return `${dayOf(at)} ${at.toTimeString().slice(0, 5)}`
+}
 
 const columns: { header: string; cell: (ticket: Ticket, agentOf: AgentOf) => string }[] = [
   { header: 'Number', cell: ({ ticket_number }) => `#${ticket_number}` },

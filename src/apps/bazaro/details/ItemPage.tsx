@@ -7,6 +7,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { ItemAction } from '../ItemAction.tsx'
 import { ItemIcon } from '../ItemIcon.tsx'
@@ -19,20 +20,12 @@ import {
 import {
   type FeatureInfo,
   featureInfoOf,
+  figuresOf,
   numberedPages,
   picturesOf,
   specsOf,
 } from './itemContent.ts'
-
-const panes = [
-  { value: 'features', label: 'Features' },
-  { value: 'pictures', label: 'Screenshots' },
-  { value: 'specs', label: 'Specifications' },
-  { value: 'uses', label: 'Use cases' },
-  { value: 'comparison', label: 'Comparison' },
-  { value: 'pricing', label: 'Pricing' },
-  { value: 'ratings', label: 'Reviews' },
-] as const
+import { type UseCase, useCases } from './useCases.ts'
 
 /** What an item of the marketplace does, before anyone opens it. */
 export default function ItemPage() {
@@ -48,7 +41,15 @@ export default function ItemPage() {
       />
     )
   }
-  const { name, type, category, isBuiltIn } = item
+  const { id, name, type, category, isBuiltIn } = item
+  const [specs, uses] = [specsOf(id), useCases[id] ?? []]
+  const tabs = [
+    { value: 'features', label: 'Features' },
+    ...(uses.length > 0 ? [{ value: 'uses', label: 'Use cases' }] : []),
+    ...(specs.length > 0 ? [{ value: 'specs', label: 'Specifications' }] : []),
+    { value: 'pictures', label: 'Screenshots' },
+    { value: 'ratings', label: 'Reviews' },
+  ]
   return (
     <div className="mx-auto w-full max-w-4xl">
       <OwnTitle>{name}</OwnTitle>
@@ -73,7 +74,7 @@ export default function ItemPage() {
         </div>
         <ItemAction item={item} />
       </header>
-      <Tabs label={`About ${name}`} tabs={[...panes]} defaultValue="features">
+      <Tabs key={id} label={`About ${name}`} tabs={tabs} defaultValue="features">
         <TabPanel value="features" className="pt-5">
           <Features item={item} />
         </TabPanel>
@@ -81,16 +82,10 @@ export default function ItemPage() {
           <Pictures item={item} />
         </TabPanel>
         <TabPanel value="specs" className="pt-5">
-          <Specs id={item.id} />
+          <Specs groups={specs} />
         </TabPanel>
         <TabPanel value="uses" className="pt-5">
-          <Nothing text="No use cases available." />
-        </TabPanel>
-        <TabPanel value="comparison" className="pt-5">
-          <Nothing text="No comparison data available." />
-        </TabPanel>
-        <TabPanel value="pricing" className="pt-5">
-          <Nothing text="No pricing data available." />
+          <UseCases cases={uses} />
         </TabPanel>
         <TabPanel value="ratings" className="pt-5">
           <EmptyState
@@ -104,17 +99,21 @@ export default function ItemPage() {
   )
 }
 
-const Nothing = ({ text }: { text: string }) => (
-  <p className="py-8 text-center text-muted-foreground">{text}</p>
-)
-
 function Features({ item }: { item: MarketplaceItem }) {
   const info = featureInfoOf(item.id) ?? { tagline: item.description }
   if (info.status === 'coming-soon') return <ComingSoon name={item.name} info={info} />
   const badge = numberedPages[item.id]
+  const figures = figuresOf(item.id)
   return (
     <div className="flex flex-col gap-5">
       <p className="text-base">{info.tagline}</p>
+      {figures.length > 0 && (
+        <FigureRow>
+          {figures.map(({ label, value }) => (
+            <Figure key={label} label={label} value={value} />
+          ))}
+        </FigureRow>
+      )}
       {info.highlights && (
         <ul className="grid grid-cols-1 gap-2 sm:grid-cols-2">
           {info.highlights.map((highlight) => (
@@ -225,9 +224,32 @@ function Pictures({ item }: { item: MarketplaceItem }) {
   )
 }
 
-function Specs({ id }: { id: string }) {
-  const groups = specsOf(id)
-  if (groups.length === 0) return <Nothing text="No technical specifications available." />
+const UseCases = ({ cases }: { cases: readonly UseCase[] }) => (
+  <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
+    {cases.map(({ icon: Icon, title, description, industries = [] }) => (
+      <Card key={title} className="flex items-start gap-3">
+        <span className="flex size-8 shrink-0 items-center justify-center rounded-md bg-primary-tint text-primary">
+          <Icon aria-hidden className="size-4" />
+        </span>
+        <div className="min-w-0">
+          <h3 className="font-medium">{title}</h3>
+          <p className="mt-1 text-muted-foreground">{description}</p>
+          {industries.length > 0 && (
+            <p className="mt-2 flex flex-wrap gap-1.5">
+              {industries.map((industry) => (
+                <Badge key={industry} tone="outline">
+                  {industry}
+                </Badge>
+              ))}
+            </p>
+          )}
+        </div>
+      </Card>
+    ))}
+  </div>
+)
+
+function Specs({ groups }: { groups: ReturnType<typeof specsOf> }) {
   return (
     <div className="flex flex-col gap-4">
       {groups.map(({ category, specs }) => (

@@ -1,4 +1,10 @@
 import { suiteApps } from '#core/apps/suiteApps.ts'
+import { chartTypes } from '#lib/charts/chartConfig.ts'
+import { enrichmentProviderCatalogue } from '#lib/databases/enrichmentProviders.ts'
+import { operatorLabels } from '#lib/databases/operatorLabels.ts'
+import { propertyTypes } from '#lib/databases/propertyTypes.ts'
+import { summaryKinds } from '#lib/databases/summaries.ts'
+import { functionGuide } from '#lib/formula/functionGuide.ts'
 
 export interface FeatureInfo {
   status?: 'coming-soon'
@@ -40,26 +46,74 @@ const features: Record<string, FeatureInfo | undefined> = {
     highlights: ['Typed cells', 'Formulas', 'Charts and dashboards'],
     featureGroups: [
       {
-        title: 'Core Spreadsheet',
-        features: ['Typed columns with checks', 'Conditional formats', 'Several people at once'],
+        title: 'Overview',
+        features: [
+          'Workbooks with tabs, in folders',
+          'Works for one list and for fifty thousand rows',
+        ],
       },
-      { title: 'Formula Engine', features: ['Formulas over cells and columns', 'Exact sums'] },
+      {
+        title: 'Core Spreadsheet',
+        features: [
+          'Typed columns, and checks that refuse what can’t be right',
+          'Conditional formats',
+          'Frozen columns, filling, find and replace',
+        ],
+      },
+      {
+        title: 'Formula Engine',
+        features: [
+          'Formulas over cells, columns and named cells',
+          'Lookups in other tables',
+          'Exact sums',
+        ],
+      },
       {
         title: 'Advanced Views',
-        features: ['Grid, board, calendar, gallery and timeline of the same rows'],
+        features: ['Grid, board, calendar, gallery and timeline of the same rows', 'Saved filters'],
       },
-      { title: 'Interactive Dashboards', features: ['Charts that follow the rows'] },
+      {
+        title: 'Interactive Dashboards',
+        features: ['Charts and tables that follow the rows', 'Filters for all of them at once'],
+      },
+      {
+        title: 'Automation Builder',
+        features: ['Changed rows tell your own systems by webhook; steps are built there'],
+      },
       {
         title: 'Data Enrichment',
-        features: ['Fills a column from outside services or AI, row by row'],
+        features: ['Fills a column from outside services or AI, row by row', 'Finds duplicates'],
       },
       {
-        title: 'Import & Export',
-        features: ['CSV and XLSX, in and out', 'Columns are matched before anything is stored'],
+        title: 'Forms & Submissions',
+        features: ['Each row opens as a form with all its fields and comments'],
+      },
+      {
+        title: 'Import & Sync',
+        features: [
+          'CSV, Excel files and pasted tables',
+          'Columns are matched before anything is stored',
+        ],
+      },
+      {
+        title: 'Real-Time Collaboration',
+        features: [
+          'See who is in which cell',
+          'Comments on cells',
+          'Undo takes back only your own',
+        ],
       },
       {
         title: 'API & Webhooks',
         features: ['Keys kept as digests', 'Signed deliveries with retries'],
+      },
+      {
+        title: 'Export & Formatting',
+        features: ['Excel with colours and real numbers, or CSV', 'Charts as pictures'],
+      },
+      {
+        title: 'Showcase Templates',
+        features: ['A budget, an issue tracker, a content calendar and others to begin with'],
       },
     ],
   },
@@ -101,10 +155,52 @@ const features: Record<string, FeatureInfo | undefined> = {
       'Templates and bulk sending',
       'A chain of custody',
     ],
+    featureGroups: [
+      {
+        title: 'Sending',
+        features: [
+          'Fields placed on the page or in the text',
+          'Templates, and one agreement for many people',
+          'Reminders, and an end date',
+        ],
+      },
+      {
+        title: 'Signing',
+        features: [
+          'By link, with a code, or in person',
+          'Signers pass it on to somebody else where you allow it',
+        ],
+      },
+      {
+        title: 'Proof',
+        features: ['An audit trail for each agreement', 'The signed PDF with its certificate'],
+      },
+    ],
   },
   fiscora: {
     tagline: 'Double-entry books, from the invoice to the balance sheet.',
     highlights: ['Invoices and bills', 'Bank reconciliation', 'Payroll and stock'],
+    featureGroups: [
+      {
+        title: 'Sales and purchases',
+        features: [
+          'Invoices, bills, orders and reminders',
+          'A portal where customers see their invoices',
+        ],
+      },
+      {
+        title: 'Bank and stock',
+        features: [
+          'Statements matched with what is open',
+          'Warehouses, deliveries and their value',
+        ],
+      },
+      { title: 'People and pay', features: ['Payroll, timesheets and expense claims'] },
+      {
+        title: 'Reports',
+        features: ['Balance sheet, result, cash flow and budgets', 'Tax returns by jurisdiction'],
+      },
+    ],
   },
   heraldo: {
     tagline: 'Newsletters that reach every reader once.',
@@ -113,18 +209,152 @@ const features: Record<string, FeatureInfo | undefined> = {
       'Approval before sending',
       'Readers leave with one click',
     ],
+    featureGroups: [
+      {
+        title: 'Writing',
+        features: ['Blocks, snippets and a brand kit', 'Approval by a colleague'],
+      },
+      {
+        title: 'Readers',
+        features: [
+          'Forms and landing pages',
+          'Segments, tags and custom fields',
+          'Suppression lists that hold',
+        ],
+      },
+      {
+        title: 'By itself',
+        features: ['Automations and drip sequences', 'Letters from your own programs'],
+      },
+    ],
   },
   dealwright: {
     tagline: 'Customers and deals, and what comes next.',
     highlights: ['Pipelines', 'Works without a connection', 'Duplicates found and merged'],
+    featureGroups: [
+      {
+        title: 'Selling',
+        features: ['A pipeline with stages of your own', 'Activities and their calendar'],
+      },
+      {
+        title: 'Customers',
+        features: ['Contacts and companies with all that was said', 'Duplicates found and merged'],
+      },
+      { title: 'Insight', features: ['Forecasts, and where deals stop', 'Figures by team'] },
+    ],
   },
   proselo: {
     tagline: 'Checks spelling, grammar and style, here and in the other apps.',
     highlights: ['On this device or by AI', 'Rules of your own', 'A history of checks'],
+    featureGroups: [
+      {
+        title: 'Checking',
+        features: [
+          'While you write, in documents, notes and newsletters',
+          'Suggestions with their reason',
+        ],
+      },
+      { title: 'Your rules', features: ['Words of your house', 'What is left alone'] },
+    ],
   },
   suitery: {
     tagline: 'Goals for the quarter, and who works on them.',
     highlights: ['Objectives and key results', 'Weekly check-ins', 'Teams and announcements'],
+    featureGroups: [
+      {
+        title: 'Goals',
+        features: [
+          'Objectives in cycles, measured by key results',
+          'Risks, dependencies and a timeline',
+        ],
+      },
+      {
+        title: 'People',
+        features: ['Teams with their leads', 'A directory, roles and permissions'],
+      },
+    ],
+  },
+  assistra: {
+    tagline: 'What customers ask, and who answers.',
+    highlights: ['Mail and forms in one list', 'Notes that stay inside', 'A help page of your own'],
+    featureGroups: [
+      {
+        title: 'Tickets',
+        features: [
+          'One ticket for each conversation',
+          'Boards, saved views and tags',
+          'Macros and prepared replies',
+        ],
+      },
+      {
+        title: 'Promises',
+        features: ['Deadlines by priority', 'Rules that share out tickets and act on them'],
+      },
+      {
+        title: 'Insight',
+        features: ['Reports by agent that stay true', 'One question to the customer afterwards'],
+      },
+    ],
+  },
+  workstep: {
+    tagline: 'Projects, tasks and who does what by when.',
+    highlights: ['Boards, lists and timelines', 'Workload by person', 'Timesheets'],
+    featureGroups: [
+      {
+        title: 'Tasks',
+        features: ['Subtasks, dependencies and fields of your own', 'Rules that move tasks along'],
+      },
+      { title: 'Planning', features: ['Workload and timeline', 'Templates for what comes again'] },
+    ],
+  },
+  crewden: {
+    tagline: 'Everyone who works here, from the first day to the last payslip.',
+    highlights: ['Records and org chart', 'Hiring and leaving', 'Rooms, desks and visitors'],
+    featureGroups: [
+      {
+        title: 'People',
+        features: [
+          'A record for each person, open to those whom it concerns',
+          'Contracts, letters and permits',
+        ],
+      },
+      { title: 'Growing', features: ['Reviews, goals and training', 'Succession'] },
+      { title: 'Workplace', features: ['Bookings and requests', 'Safety and incidents'] },
+    ],
+  },
+  emblaro: {
+    tagline: 'Logos, app icons and all that a website needs.',
+    highlights: ['Logos and their variants', 'Favicons in all sizes', 'Mockups'],
+    featureGroups: [
+      {
+        title: 'Your brand',
+        features: [
+          'Colours and font pairings as a style sheet',
+          'How people with another colour vision see it',
+        ],
+      },
+      { title: 'Pictures', features: ['Watermarks on many pictures at once'] },
+    ],
+  },
+  glyphen: {
+    tagline: 'Fifty thousand icons, and those of your house.',
+    highlights: ['Nine collections, without a network', 'Palettes to share', 'Your own icons'],
+  },
+  huewell: {
+    tagline: 'How the suite looks: colours, type and shapes.',
+    highlights: ['A library of themes', 'Your own, saved as a file', 'Light and dark'],
+  },
+  retrivo: {
+    tagline: 'Logos and colours of other companies, by their domain.',
+    highlights: ['One domain or a whole list', 'All sizes in one archive'],
+  },
+  cubera: {
+    tagline: 'Which blocks your editors offer, and how.',
+    highlights: ['Favourites first', 'Shortcuts of your own', 'Presets'],
+  },
+  choosel: {
+    tagline: 'How your apps are shown and arranged.',
+    highlights: ['Folders and favourites', 'The same on all your devices'],
   },
   runnel: {
     tagline: 'Draw a workflow and try it out. Nothing of it runs yet.',
@@ -136,6 +366,20 @@ const features: Record<string, FeatureInfo | undefined> = {
 export function featureInfoOf(id: string): FeatureInfo | undefined {
   const app = suiteApps().find((candidate) => candidate.id === id)
   return features[id] ?? (app && { tagline: app.description })
+}
+
+/** How much there is of something, counted where it is defined. */
+export function figuresOf(id: string): { label: string; value: string }[] {
+  if (id !== 'gridmere') return []
+  const count = (label: string, counted: number) => ({ label, value: String(counted) })
+  return [
+    count('Functions', functionGuide.sheet.length),
+    count('Kinds of column', Object.keys(propertyTypes).length),
+    count('Kinds of chart', chartTypes.length),
+    count('Ways to sum up a column', Object.keys(summaryKinds).length),
+    count('Filters', Object.keys(operatorLabels).length),
+    count('Services that fill columns', enrichmentProviderCatalogue.length),
+  ]
 }
 
 /** These have a page of numbered sections, each in a colour of its own. */

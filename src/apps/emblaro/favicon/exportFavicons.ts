@@ -25,8 +25,9 @@ async function drawIcon({ size, category }: FaviconSize, design: FaviconDesign):
   if (!pen) throw new Error('This browser can’t draw.')
   if (design.hasBackground) {
     pen.fillStyle = design.backgroundColor
-    // The system cuts a maskable icon to its own shape, and links show whole pictures.
-    const corner = isWide || category === 'pwa' ? 0 : (cornerOf(design.shape) / 100) * size
+    // Systems cut maskable and Apple icons to their own shape, and links show whole pictures.
+    const isWhole = isWide || category === 'pwa' || category === 'apple'
+    const corner = isWhole ? 0 : (cornerOf(design.shape) / 100) * size
     pen.beginPath()
     pen.roundRect(0, 0, width, height, corner)
     pen.fill()

@@ -222,6 +222,9 @@ export default function IconStudio() {
             <RotateCcw aria-hidden /> Reset
           </Button>
         </div>
+        <p className="text-muted-foreground text-xs">
+          How the icons look that you export. The suite itself keeps its own.
+        </p>
         <div className="flex flex-wrap gap-1.5">
           {stylePresets.map((preset) => (
             <Button

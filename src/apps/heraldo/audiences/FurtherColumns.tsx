@@ -15,17 +15,16 @@ interface FurtherColumnsProps {
 /** What else a file knows of its readers, such as their language: each column can become a field of its own. */
 export function FurtherColumns({ workspaceId, columns, known }: FurtherColumnsProps) {
   if (columns.length === 0) return null
-  const keep = async ({ name: label, sample = '', take }: SpareColumn) => {
+  const keep = async ({ name: label, kindOf, take }: SpareColumn) => {
     const name = fieldName(label, [
       ...readerFields.map(({ key }) => key),
       ...known.map((field) => field.name),
     ])
-    const isNumber = /\d/.test(sample) && /^[\d.,' -]+$/.test(sample)
     await customFields.add({
       workspace_id: workspaceId,
       name,
       label,
-      field_type: isNumber ? 'number' : 'text',
+      field_type: { text: 'text', number: 'number', day: 'date' }[kindOf()],
     })
     take(`custom.${name}`)
   }

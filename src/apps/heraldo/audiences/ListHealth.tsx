@@ -24,7 +24,13 @@ import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { listDaysOf, listShapeOf } from '../records/audiences.ts'
 import { scanReaders, scanScore } from './hygiene.ts'
-import { audienceGrowth, engagementHistogram, listHealth, monthlySignups } from './listFigures.ts'
+import {
+  audienceGrowth,
+  engagementHistogram,
+  isJudged,
+  listHealth,
+  monthlySignups,
+} from './listFigures.ts'
 
 // Every list has a chart, so their library needn't wait for the figures. Whoever draws one tells of a failure.
 import('#core/ui/ChartCardInner.tsx').catch(() => {})
@@ -63,10 +69,11 @@ const findingsOf = (id: string) =>
       ).filter(isObject),
   })
 
-const scanned = 'id, email, engagement_score, created_at, unsubscribed_at, bounce_type'
+const scanned =
+  'id, email, engagement_score, created_at, unsubscribed_at, bounce_type, figures:heraldo_reader_figures(grade)'
 
-const readReaders = (workspaceId: string) =>
-  readAll((from, to) =>
+const readReaders = async (workspaceId: string) => {
+  const rows = await readAll((from, to) =>
     supabase
       .from('heraldo_subscribers')
       .select(scanned)
@@ -75,6 +82,8 @@ const readReaders = (workspaceId: string) =>
       .order('id')
       .range(from, to),
   )
+  return rows.map(({ figures, ...row }) => ({ ...row, is_judged: Boolean(figures?.grade) }))
+}
 
 const scan = (workspaceId: string) =>
   write({
@@ -111,19 +120,19 @@ export default function ListHealth() {
       <QueryView query={shape} empty={<EmptyState icon={ScanSearch} title="No readers yet" />}>
         {(list) => {
           const health = listHealth(list)
-          // Scores are worked out from what people read; before that they say nothing.
-          const isJudged = list.some(({ engagement_score }) => Number(engagement_score) > 0)
+          const judged = list.filter(isJudged)
           return (
             <>
               <FigureRow>
                 <Figure
                   label="List health"
-                  value={health && isJudged ? `${health.score}/100` : '—'}
+                  value={health?.score === undefined ? '—' : `${health.score}/100`}
+                  detail={judged.length ? undefined : 'A month after the first mail'}
                 />
                 <Figure label="Bounced" value={`${health?.bounceRate ?? 0}%`} />
                 <Figure
                   label="Silent"
-                  value={health && isJudged ? `${health.inactiveRate}%` : '—'}
+                  value={health?.inactiveRate === undefined ? '—' : `${health.inactiveRate}%`}
                 />
               </FigureRow>
               <div className="grid grid-cols-1 gap-5 lg:grid-cols-2">
@@ -152,11 +161,11 @@ export default function ListHealth() {
                   series={[{ key: 'total', label: 'Joined' }]}
                   hideLegend
                 />
-                {isJudged && (
+                {judged.length > 0 && (
                   <ChartCard
                     title="How engaged they are"
                     kind="bar"
-                    data={engagementHistogram(list)}
+                    data={engagementHistogram(judged)}
                     xKey="range"
                     series={[{ key: 'count', label: 'Readers' }]}
                     hideLegend

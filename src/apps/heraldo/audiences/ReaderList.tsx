@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight, Download, Plus, Trash, Upload, Users } from 'lucide-react'
 import { useDeferredValue, useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
@@ -25,7 +26,6 @@ import {
 import { exportReaders } from './exportReaders.ts'
 import { ImportReadersDialog } from './ImportReadersDialog.tsx'
 import { ReaderDialog } from './ReaderDialog.tsx'
-import { ReaderSheet } from './ReaderSheet.tsx'
 
 const stateOf = ({ unsubscribed_at, bounce_type }: Reader) =>
   unsubscribed_at
@@ -73,11 +73,12 @@ const columns: Column<Reader>[] = [
 /** Everyone whom the workspace writes to, a page at a time. */
 export default function ReaderList() {
   const { workspaceId, canEdit } = useMarketing()
+  const { open } = useFrame()
   const lists = audiences.useList(workspaceId).rows
   const [search, setSearch] = useState('')
   const [audienceId, setAudienceId] = useState('')
   const [from, setFrom] = useState(0)
-  const [dialog, setDialog] = useState<'add' | 'import' | Reader>()
+  const [dialog, setDialog] = useState<'add' | 'import'>()
   const query = useReaders(workspaceId, {
     search: useDeferredValue(search),
     audienceId: audienceId || undefined,
@@ -165,7 +166,7 @@ export default function ReaderList() {
         query={query}
         fill
         rowId={({ id }) => id}
-        onOpen={setDialog}
+        onOpen={({ id }) => open(`reader/${id}`)}
         selectionCommands={canEdit ? selectionCommands : undefined}
         empty={
           <EmptyState
@@ -203,9 +204,6 @@ export default function ReaderList() {
       )}
       {dialog === 'add' && workspaceId && (
         <ReaderDialog workspaceId={workspaceId} onClose={() => setDialog(undefined)} />
-      )}
-      {typeof dialog === 'object' && (
-        <ReaderSheet reader={dialog} onClose={() => setDialog(undefined)} />
       )}
     </>
   )

@@ -1,6 +1,7 @@
 import { Workflow } from 'lucide-react'
 import type { Row } from '#core/data/client.ts'
-import { needsNoValue, operatorsOf } from '#core/filters/conditionFields.ts'
+import { ConditionValue } from '#core/filters/ConditionRow.tsx'
+import { needsNoValue, singleOperatorsOf } from '#core/filters/conditionFields.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
@@ -8,7 +9,9 @@ import { engagementRules } from '../records/audiences.ts'
 import { readerColumns } from './segmentFields.ts'
 
 const allOperators = new Map(
-  readerColumns.flatMap((field) => operatorsOf(field).map(({ value, label }) => [value, label])),
+  readerColumns.flatMap((field) =>
+    singleOperatorsOf(field).map(({ value, label }) => [value, label]),
+  ),
 )
 
 const register = defineRegister<Row<'heraldo_engagement_rules'>>({
@@ -38,6 +41,13 @@ const register = defineRegister<Row<'heraldo_engagement_rules'>>({
       label: 'Value',
       blank: '',
       when: ({ operator }) => !needsNoValue(String(operator)),
+      input: ({ value, onChange, values }) => (
+        <ConditionValue
+          field={readerColumns.find((field) => field.value === values.trigger_field)}
+          condition={{ field: '', operator: String(values.operator), value }}
+          onChange={(condition) => onChange(String(condition.value))}
+        />
+      ),
     },
     {
       key: 'action_type',

@@ -7,6 +7,8 @@ export interface ScannedReader {
   created_at: string
   unsubscribed_at: string | null
   bounce_type: string | null
+  /** False for those who have had no time to show how they read. */
+  is_judged?: boolean
 }
 
 export type HygieneType = 'invalid' | 'role_based' | 'risky' | 'inactive' | 'duplicate'
@@ -73,7 +75,8 @@ function issuesOf(reader: ScannedReader, sameEmail: string[], now: number): Hygi
     },
     days > 180 &&
       (reader.engagement_score ?? 0) < 5 &&
-      !reader.unsubscribed_at && {
+      !reader.unsubscribed_at &&
+      reader.is_judged !== false && {
         type: 'inactive',
         label: 'Inactive 180d+',
         detail: `Subscribed ${days} days ago with near-zero engagement`,

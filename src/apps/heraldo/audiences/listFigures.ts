@@ -6,6 +6,9 @@ export interface Judged {
   engagement_score: number | null
   bounce_type: string | null
   created_at: string
+  has_left?: boolean
+  /** False for those who have had no time to show how they read. */
+  is_judged?: boolean
   readers?: number
 }
 
@@ -18,6 +21,7 @@ const bands: [range: string, from: number, below: number][] = [
   ['0-9', 0, 10],
 ]
 
+export const isJudged = ({ is_judged = true }: Judged) => is_judged
 const scoreOf = ({ engagement_score }: Judged) => engagement_score ?? 0
 const countOf = (groups: readonly Judged[]) => sum(groups.map(({ readers = 1 }) => readers))
 
@@ -30,15 +34,24 @@ export const engagementHistogram = (readers: readonly Judged[]) =>
     return { range, count, pct: count ? Math.round((count / countOf(readers)) * 100) : 0 }
   })
 
-/** One score for a list, from its bounces and its silent readers; nothing for an empty one. */
+/** One score for a list, from its bounces and its silent readers, once somebody’s reading can be judged; nothing for an empty one. */
 export function listHealth(readers: readonly Judged[]) {
   if (readers.length === 0) return undefined
-  const share = (holds: (reader: Judged) => boolean) =>
-    percent(countOf(readers.filter(holds)), countOf(readers))
-  const bounceRate = share(({ bounce_type }) => Boolean(bounce_type))
-  const inactiveRate = share((reader) => scoreOf(reader) < 20)
+  const subscribers = readers.filter(({ has_left }) => !has_left)
+  const judged = subscribers.filter(isJudged)
+  const share = (part: readonly Judged[], all: readonly Judged[]) =>
+    percent(countOf(part), countOf(all))
+  const bounceRate = share(
+    subscribers.filter(({ bounce_type }) => bounce_type),
+    subscribers,
+  )
+  if (judged.length === 0) return { bounceRate, score: undefined, inactiveRate: undefined }
+  const inactiveRate = share(
+    judged.filter((reader) => scoreOf(reader) < 20),
+    judged,
+  )
   const avgEngagement = Math.round(
-    sum(readers.map((each) => scoreOf(each) * (each.readers ?? 1))) / countOf(readers),
+    sum(judged.map((each) => scoreOf(each) * (each.readers ?? 1))) / countOf(judged),
   )
   const score = 100 - 3 * bounceRate - 1.5 * inactiveRate + (avgEngagement > 50 ? 10 : 0)
   return {

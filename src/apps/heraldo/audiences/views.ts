@@ -2,6 +2,7 @@ import type { FeatureView } from '#core/frame/featureViews.ts'
 
 export default [
   { at: 'audiences/readers', load: () => import('./ReaderList.tsx') },
+  { at: 'reader', load: () => import('./ReaderProfile.tsx') },
   { at: 'audiences/lists', load: () => import('./AudienceList.tsx') },
   { at: 'audiences/segments', load: () => import('./SegmentList.tsx') },
   { at: 'list-health/suppressions', load: () => import('./SuppressionList.tsx') },

@@ -41,7 +41,7 @@ export function AutomationCanvas({ nodes, canEdit, onInsert, ...props }: Automat
                 {before.type === 'condition' && (
                   <span className="flex gap-2 pt-1">
                     <Badge tone="success">Yes</Badge>
-                    <Badge tone="destructive">No</Badge>
+                    <Badge tone="destructive">No: skips the next</Badge>
                   </span>
                 )}
                 <Line />

@@ -100,7 +100,9 @@ export function StepFields({
           help={
             (does === 'opened' || does === 'clicked') && server?.countsOpens === false
               ? 'This server has no public address, so it never hears of an open: the answer is always no.'
-              : undefined
+              : node.type === 'condition'
+                ? '“Yes” goes on with the next step, “No” skips it.'
+                : undefined
           }
         >
           <Select

@@ -5,17 +5,24 @@ import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { writeFigure, writeInWords } from '#core/ui/notation.ts'
+import type { CalendarEvent } from './calendarEvents.ts'
+import { eventLook } from './PlanWeek.tsx'
 import type { PlannedSend } from './plannedSends.ts'
 
-const columns: Column<PlannedSend>[] = [
-  { id: 'name', header: 'Campaign', minWidth: 180, cell: (plan) => plan.campaign_name },
+const columns: Column<CalendarEvent>[] = [
+  {
+    id: 'name',
+    header: 'Campaign',
+    minWidth: 180,
+    cell: ({ name, kind }) => (kind === 'automation' ? `${name} (automation)` : name),
+  },
   {
     id: 'at',
     header: 'When',
     width: 190,
-    sort: (plan) => plan.scheduled_at,
-    cell: ({ scheduled_at }) =>
-      writeInWords(scheduled_at, {
+    sort: ({ at }) => at,
+    cell: ({ at }) =>
+      writeInWords(at, {
         weekday: 'short',
         month: 'short',
         day: 'numeric',
@@ -28,42 +35,42 @@ const columns: Column<PlannedSend>[] = [
     header: 'Readers',
     align: 'right',
     width: 100,
-    cell: (plan) => (plan.audience_size ? writeFigure(plan.audience_size) : '—'),
+    cell: ({ readers }) => (readers ? writeFigure(readers) : '—'),
   },
   {
     id: 'state',
     header: 'Status',
     width: 130,
-    cell: ({ status, conflict }) =>
-      status === 'cancelled' ? (
-        <Badge>Cancelled</Badge>
+    cell: (event) => {
+      const { label, tone } = eventLook(event)
+      return event.conflict && event.status === 'scheduled' ? (
+        <Badge tone="warning">
+          <span title={event.conflict}>Conflict</span>
+        </Badge>
       ) : (
-        conflict && (
-          <Badge tone="warning">
-            <span title={conflict}>Conflict</span>
-          </Badge>
-        )
-      ),
+        <Badge tone={tone}>{label}</Badge>
+      )
+    },
   },
 ]
 
 interface PlanListProps {
-  plans: readonly PlannedSend[]
+  events: readonly CalendarEvent[]
   commandsOf?: (plan: PlannedSend) => Command[]
 }
 
-/** Everything that is planned, the next one first. */
-export function PlanList({ plans, commandsOf }: PlanListProps) {
+/** Everything that is planned, the next one first, and behind it what went out. */
+export function PlanList({ events, commandsOf }: PlanListProps) {
   const { open } = useFrame()
   return (
     <DataTable
-      label="Planned sends"
+      label="Sends"
       columns={columns}
-      rows={plans}
+      rows={events}
       fill
       rowId={({ id }) => id}
-      onOpen={({ campaign_id }) => campaign_id && open(`campaign/${campaign_id}`)}
-      rowCommands={commandsOf}
+      onOpen={({ place }) => place && open(place)}
+      rowCommands={commandsOf && (({ plan }) => (plan ? commandsOf(plan) : []))}
       empty={<EmptyState icon={CalendarDays} title="Nothing is planned" />}
     />
   )

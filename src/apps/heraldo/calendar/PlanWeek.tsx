@@ -7,24 +7,27 @@ import type { Command } from '#core/ui/commands.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { writeTime } from '#core/ui/notation.ts'
+import { automationStatus } from '../automations/automationStatus.ts'
+import { lookOf } from '../parts/campaignLooks.ts'
+import type { CalendarEvent } from './calendarEvents.ts'
 import type { PlannedSend } from './plannedSends.ts'
 
 interface PlanWeekProps {
   week: readonly Date[]
-  plans: readonly PlannedSend[]
+  events: readonly CalendarEvent[]
   commandsOf?: (plan: PlannedSend) => Command[]
 }
 
 /** Seven days by the reader's own clock, side by side where there is room. */
-export function PlanWeek({ week, plans, commandsOf }: PlanWeekProps) {
+export function PlanWeek({ week, events, commandsOf }: PlanWeekProps) {
   const today = new Date().toDateString()
   return (
     <div className="@container min-h-0 flex-1 overflow-y-auto">
       <div className="grid grid-cols-1 @3xl:min-h-full @3xl:grid-cols-7 gap-2">
         {week.map((day) => {
-          const own = plans.filter(
-            (plan) => new Date(plan.scheduled_at).toDateString() === day.toDateString(),
-          )
+          const own = events
+            .filter(({ at }) => new Date(at).toDateString() === day.toDateString())
+            .sort((a, b) => a.at.localeCompare(b.at))
           return (
             <section
               key={day.toISOString()}
@@ -38,8 +41,12 @@ export function PlanWeek({ week, plans, commandsOf }: PlanWeekProps) {
                 {day.toLocaleDateString('en-US', { weekday: 'short' })} {day.getDate()}
               </h2>
               {own.length === 0 && <p className="text-muted-foreground text-xs">No sends</p>}
-              {own.map((plan) => (
-                <PlanChip key={plan.id} plan={plan} commands={commandsOf?.(plan)} />
+              {own.map((event) => (
+                <EventChip
+                  key={event.id}
+                  event={event}
+                  commands={event.plan && commandsOf?.(event.plan)}
+                />
               ))}
             </section>
           )
@@ -49,26 +56,31 @@ export function PlanWeek({ week, plans, commandsOf }: PlanWeekProps) {
   )
 }
 
-function PlanChip({ plan, commands }: { plan: PlannedSend; commands: Command[] | undefined }) {
+/** The status of an event, as its own app's part calls it. */
+export const eventLook = ({ kind, status }: CalendarEvent) =>
+  kind === 'automation' ? automationStatus(status) : lookOf(status)
+
+function EventChip({ event, commands }: { event: CalendarEvent; commands: Command[] | undefined }) {
   const { open } = useFrame()
-  const { campaign_id, campaign_name, conflict, scheduled_at, status } = plan
+  const { name, at, kind, place, conflict, status } = event
   return (
     <div
       title={conflict ?? undefined}
       className={cn(
         'rounded-md border bg-card p-2 text-xs',
         conflict && 'border-warning',
+        kind !== 'plan' && 'bg-muted',
         status === 'cancelled' && 'opacity-50',
       )}
     >
       <div className="flex items-start justify-between gap-1">
         <button
           type="button"
-          disabled={!campaign_id}
-          className="min-w-0 truncate text-left font-medium enabled:hover:underline"
-          onClick={() => open(`campaign/${campaign_id}`)}
+          disabled={!place}
+          className="finger-room min-w-0 truncate text-left font-medium enabled:hover:underline"
+          onClick={() => place && open(place)}
         >
-          {campaign_name}
+          {name}
         </button>
         {commands && (
           <DropdownMenu
@@ -76,7 +88,7 @@ function PlanChip({ plan, commands }: { plan: PlannedSend; commands: Command[] |
             trigger={
               <IconButton
                 icon={Ellipsis}
-                label={`Actions for ${campaign_name}`}
+                label={`Actions for ${name}`}
                 variant="ghost"
                 size="icon-sm"
                 className="-mt-1.5 -mr-1.5"
@@ -89,7 +101,9 @@ function PlanChip({ plan, commands }: { plan: PlannedSend; commands: Command[] |
           </DropdownMenu>
         )}
       </div>
-      <p className="text-muted-foreground">{writeTime(scheduled_at)}</p>
+      <p className="text-muted-foreground">
+        {kind === 'automation' ? 'Automation' : writeTime(at)} · {eventLook(event).label}
+      </p>
       {conflict && (
         <Badge tone="warning">
           <TriangleAlert aria-hidden className="size-3" /> Conflict

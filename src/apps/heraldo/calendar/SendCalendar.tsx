@@ -8,9 +8,11 @@ import { writeDate, writeFigure, writeShortDate } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { automations } from '../automations/automations.ts'
 import Month from '../figures/campaigns/Month.tsx'
 import { useMarketing } from '../parts/useMarketing.ts'
-import { changeCampaign } from '../records/campaigns.ts'
+import { campaigns, changeCampaign } from '../records/campaigns.ts'
+import { calendarEvents } from './calendarEvents.ts'
 import { PlanDialog } from './PlanDialog.tsx'
 import { PlanList } from './PlanList.tsx'
 import { PlanWeek } from './PlanWeek.tsx'
@@ -48,10 +50,12 @@ const commandsOf = ({ id, campaign_id, status }: PlannedSend): Command[] => [
   },
 ]
 
-/** What goes out when, and what comes too close together. */
+/** What goes out when and what went out, and what comes too close together. */
 export default function SendCalendar() {
   const { workspaceId, canEdit } = useMarketing()
   const { query } = plannedSends.useList(workspaceId)
+  const sent = campaigns.useList(workspaceId)
+  const running = automations.useList(workspaceId)
   const [look, setLook] = useState<'week' | 'month' | 'list'>('week')
   const [offset, setOffset] = useState(0)
   const [isAdding, setAdding] = useState(false)
@@ -101,7 +105,7 @@ export default function SendCalendar() {
       ) : (
         <QueryView query={query} failure="The calendar could not be loaded.">
           {(rows) => {
-            const plans = withConflicts(rows)
+            const events = calendarEvents(withConflicts(rows), sent.rows, running.rows)
             const summary = planSummary(rows)
             return (
               <>
@@ -113,9 +117,9 @@ export default function SendCalendar() {
                   </FigureRow>
                 )}
                 {look === 'list' ? (
-                  <PlanList plans={plans} commandsOf={commands} />
+                  <PlanList events={events} commandsOf={commands} />
                 ) : (
-                  <PlanWeek week={week} plans={plans} commandsOf={commands} />
+                  <PlanWeek week={week} events={events} commandsOf={commands} />
                 )}
               </>
             )

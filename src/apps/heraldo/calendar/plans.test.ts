@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { calendarEvents } from './calendarEvents.ts'
+import type { PlannedSend } from './plannedSends.ts'
 import { withConflicts } from './plans.ts'
 
 it('marks sends of one channel that lie less than two hours apart', () => {
@@ -22,4 +24,19 @@ it('marks sends of one channel that lie less than two hours apart', () => {
     ['cancelled', '2'],
     ['sms', undefined],
   ])
+})
+
+it('shows what is next, then what went out last, with the automations', () => {
+  const day = (date: number) => `2027-03-${date}T09:00:00Z`
+  const campaign = (id: string, sent_at: string | null, status = 'sent') => ({
+    ...{ id, name: id, status, sent_at, updated_at: day(15) },
+  })
+  const plan = { id: 'next', campaign_name: 'next', scheduled_at: day(20), status: 'scheduled' }
+  const events = calendarEvents(
+    [{ ...plan, campaign_id: null } as PlannedSend],
+    [campaign('old', day(10)), campaign('late', day(12)), campaign('draft', null, 'draft')],
+    [{ id: 'welcome', name: 'welcome', status: 'active', updated_at: day(11) }],
+    Date.parse(day(16)),
+  )
+  expect(events.map(({ name }) => name)).toEqual(['next', 'late', 'welcome', 'old'])
 })

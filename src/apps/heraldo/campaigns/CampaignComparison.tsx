@@ -22,7 +22,7 @@ import {
 export default function CampaignComparison() {
   const { workspaceId } = useMarketing()
   const { rows, query: list } = campaigns.useList(workspaceId)
-  const counted = useQuery(figuresOf(workspaceId))
+  const counted = useQuery(figuresOf(workspaceId, undefined, true))
   const figures = counted.data ?? []
   const [picked, setPicked] = useState<[string?, string?]>([])
   const sent = rows.filter(({ id }) => figures.some(({ campaign_id }) => campaign_id === id))

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarClock, FlaskConical, Save, Send, Sparkles, Stamp, Workflow } from 'lucide-react'
 import { useState } from 'react'
-import { callDatabase, callFunction } from '#core/data/functions.ts'
-import { write } from '#core/data/write.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { useEdits } from '#core/frame/useEdits.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -22,6 +21,7 @@ import { AskForReviewDialog } from './AskForReviewDialog.tsx'
 import { BlockList } from './BlockList.tsx'
 import { CampaignSide } from './CampaignSide.tsx'
 import { SendDialog } from './SendDialog.tsx'
+import { SendTestDialog } from './SendTestDialog.tsx'
 import { StudioDialog } from './StudioDialog.tsx'
 import { TargetChoice } from './TargetChoice.tsx'
 import { TestPanel } from './TestPanel.tsx'
@@ -47,7 +47,7 @@ const headOf = ({ blocks: _, test: __, tags, ...head }: ReturnType<typeof values
 export function CampaignEditor({ campaign }: { campaign: Campaign }) {
   const { id } = campaign
   const { values, changed, opened, edit, settle } = useEdits(`campaign ${id}`, valuesOf(campaign))
-  const [dialog, setDialog] = useState<'send' | 'review' | 'studio'>()
+  const [dialog, setDialog] = useState<'send' | 'review' | 'studio' | 'test'>()
   const { data: automation } = useQuery(senderOf(campaign))
   const isPlanned = campaign.status === 'scheduled'
   const gap = useQuery(checkOf(campaign, isPlanned)).data?.gap
@@ -99,18 +99,9 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
     },
     {
       id: 'campaign.test',
-      label: 'Send me a test',
+      label: 'Send a test',
       icon: FlaskConical,
-      run: after(() =>
-        write({
-          run: () => callFunction('heraldo-mail', { test_campaign_id: id }),
-          changes: [],
-          success: ({ isSent, to }) =>
-            isSent
-              ? `Test sent to ${to}`
-              : 'No mail server is set up: the test was kept as a file.',
-        }),
-      ),
+      run: after(() => setDialog('test')),
     },
     {
       id: 'campaign.review',
@@ -231,6 +222,7 @@ export function CampaignEditor({ campaign }: { campaign: Campaign }) {
         />
       )}
       {dialog === 'send' && <SendDialog campaign={campaign} onClose={() => setDialog(undefined)} />}
+      {dialog === 'test' && <SendTestDialog id={id} onClose={() => setDialog(undefined)} />}
       {dialog === 'review' && (
         <AskForReviewDialog campaign={campaign} onClose={() => setDialog(undefined)} />
       )}

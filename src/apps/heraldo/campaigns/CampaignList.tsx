@@ -21,6 +21,7 @@ import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { sendRates } from '#lib/marketing/rates.ts'
 import { matchesSearch } from '#lib/text.ts'
@@ -37,6 +38,8 @@ import {
   useMailState,
 } from '../records/campaigns.ts'
 import { templates } from '../records/content.ts'
+import { revenueOf } from '../records/revenue.ts'
+import { CampaignCards } from './CampaignCards.tsx'
 import { CloneDialog } from './CloneDialog.tsx'
 import { duplicateCampaign, exportCampaign, importCampaign } from './campaignFile.ts'
 
@@ -49,6 +52,8 @@ export default function CampaignList() {
   const { data: mail } = useMailState()
   const [search, setSearch] = useState('')
   const [status, setStatus] = useState('')
+  const [look, setLook] = useState<'list' | 'cards'>('list')
+  const { data: revenue } = useQuery(revenueOf(workspaceId))
   const [cloned, setCloned] = useState<Campaign>()
   const file = useRef<HTMLInputElement>(null)
   const columns = useMemo(
@@ -130,8 +135,18 @@ export default function CampaignList() {
             ...Object.entries(campaignStatuses).map(([value, { label }]) => ({ value, label })),
           ]}
         />
+        <SegmentedControl
+          label="Show as"
+          className="ml-auto"
+          value={look}
+          onValueChange={setLook}
+          options={[
+            { value: 'list', label: 'List' },
+            { value: 'cards', label: 'Cards' },
+          ]}
+        />
         {canEdit && (
-          <Button variant="outline" className="ml-auto" onClick={() => file.current?.click()}>
+          <Button variant="outline" onClick={() => file.current?.click()}>
             <Upload aria-hidden /> Import
           </Button>
         )}
@@ -147,27 +162,38 @@ export default function CampaignList() {
           }}
         />
       </Toolbar>
-      <DataTable
-        label="Campaigns"
-        columns={columns}
-        rows={query.data && shown}
-        query={query}
-        fill
-        rowId={({ id }) => id}
-        onOpen={({ id }) => open(`campaign/${id}`)}
-        rowCommands={commandsOf}
-        empty={
-          <EmptyState
-            icon={Mail}
-            title={rows.length > 0 ? 'No campaigns found' : 'No campaigns yet'}
-            description={
-              rows.length > 0 ? undefined : 'A newsletter, an invitation, news for your customers.'
-            }
-            actionLabel={canEdit && rows.length === 0 ? 'New campaign' : undefined}
-            onAction={() => runOffered('campaign.add')}
-          />
-        }
-      />
+      {look === 'cards' && shown.length > 0 ? (
+        <CampaignCards
+          campaigns={shown}
+          figures={figures ?? []}
+          revenue={revenue}
+          countsOpens={mail?.countsOpens !== false}
+        />
+      ) : (
+        <DataTable
+          label="Campaigns"
+          columns={columns}
+          rows={query.data && shown}
+          query={query}
+          fill
+          rowId={({ id }) => id}
+          onOpen={({ id }) => open(`campaign/${id}`)}
+          rowCommands={commandsOf}
+          empty={
+            <EmptyState
+              icon={Mail}
+              title={rows.length > 0 ? 'No campaigns found' : 'No campaigns yet'}
+              description={
+                rows.length > 0
+                  ? undefined
+                  : 'A newsletter, an invitation, news for your customers.'
+              }
+              actionLabel={canEdit && rows.length === 0 ? 'New campaign' : undefined}
+              onAction={() => runOffered('campaign.add')}
+            />
+          }
+        />
+      )}
       {cloned && <CloneDialog campaign={cloned} onClose={() => setCloned(undefined)} />}
     </>
   )

@@ -68,6 +68,8 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const { data: mail } = useMailState()
   const { data: revenue } = useQuery(revenueOf(workspace_id))
   const earned = earnedBy(revenue, [id])
+  // A shop that reports no purchases says nothing of this campaign's.
+  const converted = revenue?.length ? earned.purchases : undefined
   const own = figures.data?.find(({ campaign_id }) => campaign_id === id) ?? noSends
   const rates = sendRates(own)
   const countsOpens = mail?.countsOpens !== false
@@ -161,8 +163,18 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
           <CampaignTests campaignId={id} />
           {own.delivered > 0 && countsOpens && (
             <Card>
-              <h2 className="mb-3 font-medium">From sent to clicked</h2>
-              <Funnel stages={funnelStages(own)} />
+              <h2 className="mb-3 font-medium">
+                From sent to {converted === undefined ? 'clicked' : 'converted'}
+              </h2>
+              <Funnel stages={funnelStages(own, converted)} />
+              {converted !== undefined && (
+                <p className="mt-3 flex justify-between border-t pt-3">
+                  Overall conversion rate
+                  <span className="font-medium tabular-nums">
+                    {((converted / Math.max(own.sent, 1)) * 100).toFixed(2)}%
+                  </span>
+                </p>
+              )}
             </Card>
           )}
           {counts.data?.some(({ opens }) => opens > 0) && (

@@ -1,6 +1,7 @@
 import { Split } from 'lucide-react'
 import { useState } from 'react'
-import { operatorsOf } from '#core/filters/conditionFields.ts'
+import { ConditionValue } from '#core/filters/ConditionRow.tsx'
+import { needsNoValue, operatorsOf, singleOperatorsOf } from '#core/filters/conditionFields.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Field } from '#core/ui/Field.tsx'
@@ -93,7 +94,7 @@ function RuleDialog({ workspaceId, rule, onClose }: RuleDialogProps) {
     <FormDialog
       title={rule ? 'Edit rule' : 'New rule'}
       submitLabel="Save"
-      canSubmit={name.trim() !== '' && value.trim() !== ''}
+      canSubmit={name.trim() !== '' && (needsNoValue(operator) || value.trim() !== '')}
       onSubmit={save}
       onClose={onClose}
     >
@@ -107,16 +108,23 @@ function RuleDialog({ workspaceId, rule, onClose }: RuleDialogProps) {
             setField(next)
             const chosen = readerColumns.find((each) => each.value === next)
             setOperator(operatorsOf(chosen)[0]?.value ?? 'equals')
+            setValue('')
           }}
           options={readerColumns.map((each) => ({ value: each.value, label: each.label }))}
         />
       </Field>
       <Field label="Comparison">
-        <Select value={operator} onValueChange={setOperator} options={operatorsOf(column)} />
+        <Select value={operator} onValueChange={setOperator} options={singleOperatorsOf(column)} />
       </Field>
-      <Field label="Value" className="col-span-2">
-        <Input value={value} onValueChange={setValue} />
-      </Field>
+      {!needsNoValue(operator) && (
+        <Field label="Value" className="col-span-2">
+          <ConditionValue
+            field={column}
+            condition={{ field, operator, value }}
+            onChange={(condition) => setValue(String(condition.value))}
+          />
+        </Field>
+      )}
       <Field label="They see">
         <Textarea value={matched} onChange={({ target }) => setMatched(target.value)} />
       </Field>

@@ -15,12 +15,14 @@ import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
 import { sendRates, sumCounts } from '#lib/marketing/rates.ts'
+import { countsBy } from '../figures/parts/figureQueries.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
-import { readerCountsOf } from '../records/audiences.ts'
+import { listDaysOf, readerCountsOf } from '../records/audiences.ts'
 import { campaigns, figuresOf, useMailState } from '../records/campaigns.ts'
 import { earnedBy, revenueOf } from '../records/revenue.ts'
+import { ChiefFigure } from './ChiefFigure.tsx'
 import { emailHealth } from './emailHealth.ts'
 import { leaderboard } from './leaderboard.ts'
 
@@ -53,6 +55,10 @@ export default function Dashboard() {
   const { workspaceId } = useMarketing()
   const { open } = useFrame()
   const figures = useQuery(figuresOf(workspaceId, 30))
+  const settled = useQuery(figuresOf(workspaceId, 30, true))
+  const before = useQuery(countsBy(workspaceId, 'campaign', 30, 'before'))
+  const daily = useQuery(countsBy(workspaceId, 'day', 30, 'settled'))
+  const days = useQuery(listDaysOf(workspaceId, 30))
   const readers = useQuery(readerCountsOf(workspaceId))
   const feed = useQuery(feedOf(workspaceId))
   const { rows } = campaigns.useList(workspaceId)
@@ -66,9 +72,25 @@ export default function Dashboard() {
   )
   const counts = sumCounts(figures.data ?? [])
   const rates = sendRates(counts)
-  // Before anything was sent, there is no advice to give.
-  const health = counts.sent && readers.data ? emailHealth({ counts, ...readers.data }) : undefined
-  const leaders = leaderboard(rows, figures.data ?? [])
+  // Before anybody had time to read something, there is no advice to give.
+  const judged = sumCounts(settled.data ?? [])
+  const health =
+    judged.sent && readers.data ? emailHealth({ counts: judged, ...readers.data }) : undefined
+  const leaders = leaderboard(rows, settled.data ?? [])
+  const list = days.data ?? []
+  const [first, last] = [list[0]?.total_subscribers, list.at(-1)?.total_subscribers]
+  const earlier = sumCounts(before.data ?? [])
+  const against = (key: keyof typeof rates, isFewBetter = false) =>
+    judged.sent && earlier.sent
+      ? {
+          now: sendRates(judged)[key],
+          earlier: sendRates(earlier)[key],
+          unit: 'pp' as const,
+          isFewBetter,
+        }
+      : undefined
+  const courseOf = (key: keyof typeof rates) =>
+    (daily.data ?? []).filter(({ sent }) => sent > 0).map((day) => sendRates(day)[key])
   const running = rows.filter(({ status }) => status === 'sending' || status === 'scheduled').length
   const countsOpens = mail?.countsOpens !== false
 
@@ -78,26 +100,34 @@ export default function Dashboard() {
       <QueryView query={figures} failure="The figures could not be loaded.">
         {() => (
           <FigureRow>
-            <Figure
+            <ChiefFigure
               label="Subscribers"
               value={writeFigure(readers.data?.active) ?? '—'}
               detail="Total active"
+              before={first && last ? { now: last, earlier: first, unit: '%' } : undefined}
+              course={list.map((day) => day.total_subscribers)}
             />
             <Figure label="Active Campaigns" value={running} detail="Running or scheduled" />
-            <Figure
+            <ChiefFigure
               label="Open Rate"
               value={counts.delivered && countsOpens ? `${rates.openRate}%` : '—'}
               detail={countsOpens ? '30-day average' : 'Not counted on this server'}
+              before={countsOpens ? against('openRate') : undefined}
+              course={countsOpens ? courseOf('openRate') : undefined}
             />
-            <Figure
+            <ChiefFigure
               label="Click Rate"
               value={counts.delivered && countsOpens ? `${rates.clickRate}%` : '—'}
               detail={countsOpens ? '30-day average' : 'Not counted on this server'}
+              before={countsOpens ? against('clickRate') : undefined}
+              course={countsOpens ? courseOf('clickRate') : undefined}
             />
-            <Figure
+            <ChiefFigure
               label="Unsub Rate"
               value={counts.sent ? `${rates.unsubscribeRate}%` : '—'}
               detail="30-day average"
+              before={against('unsubscribeRate', true)}
+              course={courseOf('unsubscribeRate')}
             />
             <Figure
               label="Revenue"

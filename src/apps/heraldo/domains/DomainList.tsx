@@ -1,4 +1,13 @@
-import { CircleCheck, CircleHelp, CircleX, Flame, Globe, Pause, Play } from 'lucide-react'
+import {
+  CircleCheck,
+  CircleHelp,
+  CircleX,
+  Flame,
+  Globe,
+  Pause,
+  Play,
+  RefreshCw,
+} from 'lucide-react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
@@ -10,6 +19,7 @@ import { reaches } from '#core/workspaces/workspaces.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import {
   asDomain,
+  checkDomain,
   type Domain,
   domainMistake,
   domainReputationStats,
@@ -86,6 +96,8 @@ const register = defineRegister<Domain>({
           <span title={blacklists.join(', ')}>
             <Badge tone="destructive">{blacklist_count}</Badge>
           </span>
+        ) : blacklist_count === null ? (
+          <span title="No blocklist has answered yet">Unknown</span>
         ) : (
           'None'
         ),
@@ -118,6 +130,12 @@ const register = defineRegister<Domain>({
     },
   },
   actions: ({ id, warmup_status: status }) => [
+    {
+      id: `domain.check.${id}`,
+      label: 'Check now',
+      icon: RefreshCw,
+      run: () => checkDomain(id),
+    },
     {
       id: `domain.warm.${id}`,
       label: status === 'not_started' ? 'Start warm-up' : 'Start warm-up anew',

@@ -55,6 +55,14 @@ export const moveWarmup = (id: string, action: 'start' | 'pause' | 'resume') =>
     ],
   })
 
+/** For somebody who has just mended its DNS records. */
+export const checkDomain = (id: string) =>
+  write({
+    run: () => callDatabase('heraldo_check_domain', { p_id: id }),
+    changes: ['heraldo_domain_reputation'],
+    success: 'It is being looked up',
+  })
+
 const grades: [least: number, grade: string, label: string][] = [
   [90, 'A+', 'Excellent'],
   [80, 'A', 'Good'],
@@ -81,6 +89,6 @@ export function domainReputationStats(rows: readonly Domain[]) {
       : null,
     warming: rows.filter(({ warmup_status }) => warmup_status === 'warming').length,
     authHealthy: rows.filter(passes).length,
-    blacklisted: rows.filter(({ blacklist_count }) => blacklist_count > 0).length,
+    blacklisted: rows.filter(({ blacklist_count }) => (blacklist_count ?? 0) > 0).length,
   }
 }

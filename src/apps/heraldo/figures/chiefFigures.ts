@@ -19,6 +19,7 @@ import {
   devicesOf,
   useAudienceFigures,
   useCampaignResults,
+  useSettledResults,
 } from './parts/figureQueries.ts'
 import { count, useCountsOpens } from './parts/pieces.tsx'
 import { lifecycle, retentionOf, rfmSegments, tagStats } from './readers/readerRules.ts'
@@ -37,6 +38,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const { workspaceId } = useMarketing()
   const { counts, mail, list } = useScores()
   const { data: results = [] } = useCampaignResults()
+  const { data: settled = [] } = useSettledResults()
   const { data: devices = [] } = useQuery(devicesOf(workspaceId, 30))
   const { data: week } = useQuery(countsBy(workspaceId, 'hour', 90))
   const { query, isJudged } = useAudienceFigures()
@@ -52,7 +54,7 @@ export function useChiefFigures(): Record<string, string | undefined> {
   const sent = <Text>(text: Text) => (counts.sent > 0 ? text : undefined)
   const rates = sendRates(counts)
   const delivery = deliveryRates(counts)
-  const opened = countsOpens ? results.toSorted((a, b) => b.openRate - a.openRate) : []
+  const opened = countsOpens ? settled.toSorted((a, b) => b.openRate - a.openRate) : []
   const first = (kind: string) =>
     devices.find((each) => each.kind === kind && each.name !== 'Unknown' && each.opens > 0)?.name
   const hours = (week ?? []) as WeekHour[]

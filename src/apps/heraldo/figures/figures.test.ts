@@ -223,7 +223,7 @@ it('counts whoever left as gone, and judges nobody before they were written to',
   ]
   const known = lifecycle(stages)
   expect(known.retention).toBe(80)
-  expect(titles(lifecycleInsights(known, { joined: 5, left: 9 }, false))).toEqual([
+  expect(titles(lifecycleInsights(known, { joined: 5, left: 9 }, null))).toEqual([
     'Negative Net Growth',
   ])
   expect(rfmInsights([])).toEqual([])
@@ -251,7 +251,7 @@ it('counts whoever left as gone, and judges nobody before they were written to',
   ]
   expect(retentionOf(cohorts, '2027-01')).toMatchObject({
     rows: [{ retention: [100, 33.3] }, { retention: [0] }],
-    average: [50, 33.3],
+    average: [100, undefined],
   })
   const tag = (name: string, opens: number, clicks: number, bounces: number, leaves: number) => ({
     tag: name,

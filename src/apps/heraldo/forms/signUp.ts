@@ -63,7 +63,9 @@ const kinds: Record<string, { type: string; autoComplete?: string }> = {
 }
 
 export const inputKind = (name: string, type: string | null) =>
-  kinds[name] ?? { type: type === 'number' || type === 'date' ? type : 'text' }
+  kinds[name] ??
+  // 49.90 is a number, too.
+  (type === 'number' ? { type, step: 'any' } : { type: type === 'date' ? type : 'text' })
 
 /** Black or white, whichever is easier to read on a colour. */
 export function inkOn(color: string): string {

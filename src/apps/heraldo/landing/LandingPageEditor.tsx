@@ -30,6 +30,7 @@ import {
   type LandingSection,
   newSection,
   readSections,
+  sampleIn,
   sectionFields,
   storedSections,
 } from './sections.ts'
@@ -97,6 +98,7 @@ function LandingPageEditor({ page, canEdit }: { page: Landing; canEdit: boolean 
         status={status}
         hasChanges={changed.length > 0}
         isReady={sections.length > 0}
+        sample={sampleIn(sections)}
         save={save}
       />
       <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-[22rem_minmax(0,1fr)]">

@@ -73,6 +73,18 @@ export const sectionFields: Record<string, { fields: SectionField[]; content: Js
   },
 }
 
+/** The first text that still stands as the section began, if any does. */
+export const sampleIn = (sections: readonly LandingSection[]): string | undefined =>
+  sections
+    .flatMap(({ type, content }) => {
+      const begun = sectionFields[type]?.content ?? {}
+      const samples = ['heading', 'text'].flatMap((key) => readText(begun[key], '') || [])
+      const points = itemsOf(begun).map(({ text }) => text)
+      const said = [content.heading, content.text, ...itemsOf(content).map(({ text }) => text)]
+      return said.filter((words) => [...samples, ...points].includes(readText(words, '')))
+    })
+    .map(String)[0]
+
 export const newSection = (type: string): LandingSection => ({
   id: crypto.randomUUID(),
   type,

@@ -12,15 +12,15 @@ const recordOf = <T extends TableName>(table: T, id: string) =>
   tableQuery<Row<T> | null>({
     key: [table, 'one', id],
     tables: [table],
-    enabled: Boolean(id),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from(table as 'heraldo_forms')
-          .select()
-          .eq('id', id)
-          .maybeSingle(),
-      ) as Row<T> | null,
+    read: async () => {
+      // An address that was cut off.
+      if (!id) return null
+      const rows = supabase
+        .from(table as 'heraldo_forms')
+        .select()
+        .eq('id', id)
+      return dataOf(await rows.maybeSingle()) as Row<T> | null
+    },
   })
 
 interface OneRecordProps<T extends TableName> {

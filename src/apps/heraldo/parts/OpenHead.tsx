@@ -3,6 +3,7 @@ import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { openStatus } from '../forms/forms.ts'
 import { useMarketing } from './useMarketing.ts'
@@ -13,12 +14,14 @@ interface OpenHeadProps {
   hasChanges: boolean
   /** Whether nothing is missing that visitors need. */
   isReady: boolean
+  /** A text that nobody has written yet: "What you offer, in one line". */
+  sample?: string
   /** Keeps what was changed, and the status where one is given. */
   save: (status?: 'published' | 'paused') => Promise<void>
 }
 
 /** Above a form or page that visitors see: how it stands, and what changes that. */
-export function OpenHead({ name, status, hasChanges, isReady, save }: OpenHeadProps) {
+export function OpenHead({ name, status, hasChanges, isReady, sample, save }: OpenHeadProps) {
   const { canEdit } = useMarketing()
   const commands: Command[] = canEdit
     ? [
@@ -42,7 +45,14 @@ export function OpenHead({ name, status, hasChanges, isReady, save }: OpenHeadPr
               label: 'Put online',
               icon: Globe,
               available: isReady,
-              run: () => save('published'),
+              run: async () => {
+                const question = {
+                  title: 'Put it online with sample texts?',
+                  description: `It still says “${sample}”.`,
+                  confirmLabel: 'Put online',
+                }
+                if (!sample || (await confirm(question))) await save('published')
+              },
             },
       ]
     : []

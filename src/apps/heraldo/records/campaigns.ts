@@ -5,8 +5,10 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { sameCell } from '#lib/databases/mergeCell.ts'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
+import { settledUntil } from '#lib/marketing/rates.ts'
 import { mergeTest, readTest, type SubjectTest } from '#lib/marketing/subjectTest.ts'
 import { readObject } from '#lib/read.ts'
 import { saveOver } from './saveOver.ts'
@@ -70,7 +72,7 @@ export const saveCampaign = (
         const change: RowChange<'heraldo_campaigns'> = {
           // An empty text that nobody touched stays as it is stored: it was reviewed like that.
           ...Object.fromEntries(
-            Object.entries(texts).filter(([key, text]) => text !== before[key as 'name']),
+            Object.entries(texts).filter(([key, text]) => !sameCell(text, before[key as 'name'])),
           ),
           ...{ audience_id, segment_id, former_target },
         }
@@ -178,15 +180,16 @@ export interface CampaignFigures {
   complained: number
 }
 
-/** What campaigns brought: all of a workspace, or since a day. */
-export const figuresOf = (workspaceId: string | undefined, days?: number) =>
+/** What campaigns brought: all of a workspace, or of the last days. Those that are compared need settled ones. */
+export const figuresOf = (workspaceId: string | undefined, days?: number, isSettled = false) =>
   tableQuery<CampaignFigures[]>({
-    key: ['heraldo-figures', workspaceId ?? null, days ?? null],
+    key: ['heraldo-figures', workspaceId ?? null, days ?? null, isSettled],
     tables: ['heraldo_counts', 'heraldo_send_jobs'],
     enabled: Boolean(workspaceId),
     read: () =>
       callDatabase('heraldo_figures', {
         p_workspace_id: workspaceId ?? '',
         p_from: days ? new Date(Date.now() - days * 86_400_000).toISOString() : undefined,
+        p_to: isSettled ? settledUntil() : undefined,
       }),
   })

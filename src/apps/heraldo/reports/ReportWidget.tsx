@@ -2,8 +2,16 @@ import { Card } from '#core/ui/Card.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { Funnel } from '#core/ui/Funnel.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
+import { sum } from '#lib/number.ts'
 import { funnelStages } from '../figures/campaigns/campaignRules.ts'
-import { metrics, metricText, type Snapshot, type Widget, widgetTypes } from './reports.ts'
+import {
+  metrics,
+  metricText,
+  type ReportRow,
+  type Snapshot,
+  type Widget,
+  widgetTypes,
+} from './reports.ts'
 
 interface ReportWidgetProps {
   widget: Widget
@@ -17,6 +25,14 @@ const spans: Record<string, string> = {
   full: 'col-span-4',
 }
 export const spanOf = (size: string): string => spans[size] ?? 'col-span-2'
+
+/** As many parts as a ring can show; all others together are one of them, so that it stays whole. */
+function largest(rows: readonly ReportRow[], most = 8): { name: string; sent: number }[] {
+  const sorted = rows.toSorted((a, b) => b.sent - a.sent)
+  if (sorted.length <= most) return sorted
+  const others = sum(sorted.slice(most - 1).map(({ sent }) => sent))
+  return [...sorted.slice(0, most - 1), { name: 'Others', sent: others }]
+}
 
 /** A piece of a report, drawn from its own figures. */
 export function ReportWidget({ widget, snapshot }: ReportWidgetProps) {
@@ -45,7 +61,7 @@ export function ReportWidget({ widget, snapshot }: ReportWidgetProps) {
         { key: 'clickRate', label: 'Click rate' },
       ],
     },
-    pie_chart: { kind: 'pie', data: sent.slice(0, 8), series: [{ key: 'sent', label: 'Sent' }] },
+    pie_chart: { kind: 'pie', data: largest(sent), series: [{ key: 'sent', label: 'Sent' }] },
   }[type]
   return (
     <Card className="flex h-full min-w-0 flex-col gap-2">
@@ -72,7 +88,7 @@ export function ReportWidget({ widget, snapshot }: ReportWidgetProps) {
             </tr>
           </thead>
           <tbody>
-            {sent.slice(0, 20).map((row) => (
+            {sent.map((row) => (
               <tr key={row.id} className="tabular-nums [&>*+*]:text-right">
                 <td className="max-w-48 truncate py-1">{row.name}</td>
                 <td>{writeFigure(row.sent)}</td>

@@ -26,12 +26,14 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { writeDate, writeMoment } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { dayOf } from '#lib/day.ts'
 import { readList } from '#lib/read.ts'
+import { capitalize } from '#lib/text.ts'
 import { useCampaignResults } from '../figures/parts/figureQueries.ts'
 import { dayName } from '../figures/parts/pieces.tsx'
 import { relativeTime } from '../parts/relativeTime.ts'
@@ -140,6 +142,13 @@ export default function ReportsBuilder() {
   )
 }
 
+/** Of which time a report tells, and when its figures were written. */
+function periodOf({ date_range_start: from, date_range_end: to, last_generated_at: at }: Report) {
+  const period = [from && `from ${writeDate(from)}`, to && `until ${writeDate(to)}`]
+  const written = at && ` · as of ${writeMoment(at)}`
+  return `${capitalize(period.filter(Boolean).join(' ') || 'all that was sent so far')}${written ?? ''}`
+}
+
 function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean }) {
   const { open } = useFrame()
   const canvas = useRef<HTMLDivElement>(null)
@@ -234,7 +243,7 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
         <Button variant="ghost" size="sm" onClick={() => open('revenue-reports/reports')}>
           All reports
         </Button>
-        <h2 className="truncate font-semibold text-base">{report.name}</h2>
+        {!snapshot && <h2 className="truncate font-semibold text-base">{report.name}</h2>}
         {report.last_generated_at && <Badge>{relativeTime(report.last_generated_at)}</Badge>}
         <div className="ml-auto flex flex-wrap items-center gap-2">
           {canEdit && (
@@ -260,6 +269,11 @@ function ReportCanvas({ report, canEdit }: { report: Report; canEdit: boolean })
       ) : (
         <div className={cn('grid items-start gap-4', canEdit && 'lg:grid-cols-[1fr_16rem]')}>
           <div ref={canvas} id="report-canvas" className="grid min-w-0 grid-cols-4 gap-3">
+            {/* It also stands in the image, which goes to people who have nothing else. */}
+            <header className="col-span-4">
+              <h2 className="font-semibold text-base">{report.name}</h2>
+              <p className="text-muted-foreground text-xs">{periodOf(report)}</p>
+            </header>
             {values.widgets.map((each) => (
               <div key={each.id} className={cn('relative min-w-0', spanOf(each.size))}>
                 <ReportWidget widget={each} snapshot={snapshot} />

@@ -2,6 +2,7 @@ import { Archive, CircleCheck, Clock, FileText, TriangleAlert } from 'lucide-rea
 import { useMemo, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import type { Icon } from '#core/ui/icon.ts'
+import { writeDay } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
@@ -118,7 +119,7 @@ export default function InksealExpiryManager() {
                   >
                     <button
                       type="button"
-                      aria-label={`${day}: ${due.length} agreements end`}
+                      aria-label={`${writeDay(day)}: ${due.length} agreements end`}
                       disabled={due.length === 0}
                       onClick={() => due[0] && showAgreement(due[0].id)}
                       className={cn(

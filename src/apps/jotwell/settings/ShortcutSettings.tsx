@@ -109,13 +109,13 @@ function ShortcutRow({ action: { id, action }, shortcuts }: ShortcutRowProps) {
       <Button
         variant="outline"
         size="sm"
-        aria-label={`Change the keys of ${label}`}
         aria-pressed={isListening}
         onClick={() => setListening(true)}
         onKeyDown={take}
         onBlur={stop}
         className={cn('min-w-28 font-normal', isListening && 'border-ring text-muted-foreground')}
       >
+        <span className="sr-only">Change the keys of {label}</span>
         {isListening ? 'Press keys…' : <Kbd keys={writeKeys(allShortcuts[id]!)} />}
       </Button>
     </div>

@@ -1,5 +1,5 @@
 import type { FeatureView } from '#core/frame/featureViews.ts'
 
 export default [
-  { at: 'contracts', load: () => import('./ContractList.tsx') },
+  { at: 'contracts', load: () => import('./ContractsView.tsx') },
 ] satisfies FeatureView[]

@@ -98,3 +98,27 @@ it('numbers contracts and keeps numbers that were given by hand', async () => {
   const third = await addContract()
   expect(third.contract_number).toBe(`PAC-${String(count + 2).padStart(3, '0')}`)
 })
+
+it('adds up what contracts are worth in one currency, of those that the reader sees', async () => {
+  const home = await backend.workspace(people.owner, [[people.colleague, 'editor']])
+  const rate = { workspace_id: home, from_currency: 'EUR', to_currency: 'USD', rate: 1.25 }
+  await backend.service.from('dealwright_exchange_rates').insert(rate).throwOnError()
+  const rows = [
+    { value: 100, currency: 'USD' },
+    { value: 1000, currency: 'EUR', status: 'active' },
+    { value: 7, currency: 'XXX' },
+    { value: 90_000, currency: 'USD', contract_type: 'employment' },
+  ].map((row) => ({
+    workspace_id: home,
+    title: 'One',
+    contract_type: 'custom',
+    status: 'draft',
+    ...row,
+  }))
+  await people.owner.client.from('pactora_contracts').insert(rows).throwOnError()
+  const figures = async ({ client }: TestUser) =>
+    (await client.rpc('pactora_figures', { p_workspace_id: home }).throwOnError()).data
+  expect(await figures(people.owner)).toMatchObject({ count: 4, value: 91_350, missing: ['XXX'] })
+  expect(await figures(people.colleague)).toMatchObject({ value: 1350, active_value: 1250 })
+  expect(await figures(people.stranger)).toMatchObject({ count: 0, value: 0 })
+})

@@ -8,5 +8,5 @@ export const contracts = defineRecords({
   key: 'pactora-contracts',
   scope: 'workspace_id',
   order: [['created_at', 'desc']],
-  messages: { added: 'Contract created', updated: 'Contract saved', removed: 'Contract deleted' },
+  messages: { updated: 'Contract saved', removed: 'Contract deleted' },
 })

@@ -61,7 +61,7 @@ export function WorkflowCanvas({
   onRenameGroup,
 }: WorkflowCanvasProps) {
   const { selected, setSelected, connectingFrom, setConnectingFrom, connect } = editor
-  const { simNodeStates, breakpoints } = simulation
+  const { simNodeStates, simRunning, breakpoints } = simulation
   const [view, setView] = useState<View>({ x: 0, y: 0, zoom: 1 })
   const [drag, setDrag] = useState<Drag>()
   const area = useRef<HTMLDivElement>(null)
@@ -151,6 +151,13 @@ export function WorkflowCanvas({
   }, [zoomBy])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another drawing is shown as a whole.
   useEffect(fit, [workflow.id, fit])
+  // The log of a test run takes more and more room, and people want to see where it is.
+  useEffect(() => {
+    if (!simRunning || !area.current) return
+    const watch = new ResizeObserver(fit)
+    watch.observe(area.current)
+    return () => watch.disconnect()
+  }, [simRunning, fit])
 
   // Whoever adds a node, or opens its settings over it, still sees it. While it is held, it stays under the pointer.
   const chosen = selected.size === 1 && !drag ? [...selected][0] : undefined

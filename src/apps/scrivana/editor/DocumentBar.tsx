@@ -10,32 +10,45 @@ interface DocumentBarProps {
   title: ReturnType<typeof useTitle>
   keeper: TextKeeper
   canEdit: boolean
+  /** Then its name and the way back stand above. */
+  isOfRecord: boolean
   onSave: () => Promise<void>
   /** Who else is here, and what can be done with the document. */
   children: ReactNode
 }
 
 /** The document's name, and whether it is stored. */
-export function DocumentBar({ title, keeper, canEdit, onSave, children }: DocumentBarProps) {
+export function DocumentBar({
+  title,
+  keeper,
+  canEdit,
+  isOfRecord,
+  onSave,
+  children,
+}: DocumentBarProps) {
   const { open } = useFrame()
   return (
     <div className="flex h-11 shrink-0 items-center gap-2 border-b px-2 print:hidden">
-      <IconButton
-        icon={ChevronLeft}
-        size="icon-sm"
-        label="All documents"
-        onClick={() => open('documents')}
-      />
-      <input
-        value={title.title}
-        readOnly={!canEdit}
-        aria-label="Document title"
-        dir="auto"
-        placeholder="Untitled Document"
-        onFocus={(event) => title.title === 'Untitled Document' && event.target.select()}
-        onChange={(event) => title.change(event.target.value)}
-        className="field-sizing-content h-7 min-w-24 max-w-full truncate rounded-md bg-transparent px-1.5 font-medium hover:bg-accent focus:bg-field"
-      />
+      {!isOfRecord && (
+        <>
+          <IconButton
+            icon={ChevronLeft}
+            size="icon-sm"
+            label="All documents"
+            onClick={() => open('documents')}
+          />
+          <input
+            value={title.title}
+            readOnly={!canEdit}
+            aria-label="Document title"
+            dir="auto"
+            placeholder="Untitled Document"
+            onFocus={(event) => title.title === 'Untitled Document' && event.target.select()}
+            onChange={(event) => title.change(event.target.value)}
+            className="field-sizing-content h-7 min-w-24 max-w-full truncate rounded-md bg-transparent px-1.5 font-medium hover:bg-accent focus:bg-field"
+          />
+        </>
+      )}
       <SaveStatus title={title} keeper={keeper} onSave={onSave} />
       <span className="flex-1" />
       {children}

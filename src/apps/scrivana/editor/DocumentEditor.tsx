@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { changeTo } from '#core/richText/keeping/changes.ts'
 import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
@@ -36,12 +36,21 @@ interface DocumentEditorProps {
   document: ScrivanaDocument
   text: StoredText
   userId: string
+  /** For the text of another app's record, which has its own heading and way back. */
+  record?: RecordFrame
+}
+
+export interface RecordFrame {
+  /** The names of what the record fills in. */
+  given: readonly string[]
+  /** The app's own buttons, such as one that puts in a clause. */
+  tools?: (editor: Editor) => ReactNode
 }
 
 const facts = {}
 
 /** One open document: its page and everything around it. Another document needs another `key`. */
-export function DocumentEditor({ document, text, userId }: DocumentEditorProps) {
+export function DocumentEditor({ document, text, userId, record }: DocumentEditorProps) {
   const { currentWorkspace } = useWorkspace()
   const ui = useScrivanaOverlayContext()
   const [keeper] = useState(() => keeperOf(document, text, userId))
@@ -76,6 +85,7 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
       content: keeper.content,
       flush: keeper.flush,
       variables: document.variables as Variables,
+      given: record?.given ?? [],
       values: documentValues(document.variables as Variables, recipients),
       changeVariables: (next) => changeVariables(document, next),
       changeSetup: (setup) => updateDocuments([document], setup),
@@ -93,13 +103,20 @@ export function DocumentEditor({ document, text, userId }: DocumentEditorProps) 
         await keeper.flush()
       },
     }),
-    [document, editor, canEdit, isEditable, keeper, branding, recipients],
+    [document, editor, canEdit, isEditable, keeper, branding, recipients, record?.given],
   )
 
   return (
     <OpenDocumentProvider value={open}>
       <div className="flex h-full min-h-0 flex-col">
-        <DocumentBar title={title} keeper={keeper} canEdit={canEdit} onSave={save}>
+        <DocumentBar
+          title={title}
+          keeper={keeper}
+          canEdit={canEdit}
+          isOfRecord={Boolean(record)}
+          onSave={save}
+        >
+          {editor && isEditable && record?.tools?.(editor)}
           <ViewerAvatarStack viewers={people} currentUserId={userId} size="sm" />
           <ExportMenu />
         </DocumentBar>

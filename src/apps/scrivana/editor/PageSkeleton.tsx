@@ -1,6 +1,6 @@
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 
-const lines = ['100%', '96%', '99%', '72%', '100%', '94%', '58%']
+const lines = ['100%', '96%', '99%', '72%', '98%', '94%', '58%']
 
 /** A page whose text is on its way. */
 export const PageSkeleton = () => (

@@ -2,7 +2,8 @@ import { BookOpen, Eye, Focus, Minus, PanelRight, Plus } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
-import { offeredPanels } from '../frame/DocumentSidebar.tsx'
+import { panelsOf } from '../frame/DocumentSidebar.tsx'
+import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import type { TextStats } from '../text/useTextStats.ts'
 
@@ -11,6 +12,7 @@ const pressed = 'aria-pressed:bg-primary-tint aria-pressed:text-primary'
 
 /** The text's length, and how it is looked at. */
 export function StatusBar({ wordCount, charCount, readingTime }: TextStats) {
+  const { document } = useOpenDocument()
   const ui = useScrivanaOverlayContext()
   const { zoom, setZoom } = ui
   return (
@@ -46,7 +48,7 @@ export function StatusBar({ wordCount, charCount, readingTime }: TextStats) {
         onClick={() => ui.setFocusMode(!ui.focusMode)}
         className={pressed}
       />
-      {offeredPanels.length > 0 && (
+      {panelsOf(document).length > 0 && (
         <IconButton
           icon={PanelRight}
           size="icon-sm"

@@ -3,18 +3,30 @@ import { Suspense } from 'react'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import type { ScrivanaDocument } from '../records/documents.ts'
+import { useOpenDocument } from './openDocument.ts'
 import { useScrivanaOverlayContext } from './overlayContext.ts'
 import { panelAt } from './panels.ts'
 import { sidebarPanelGroups } from './places.ts'
 
-/** The groups with those of their panels that the app has. */
-export const offeredPanels = sidebarPanelGroups
-  .map((group) => ({ ...group, panels: group.panels.filter(({ id }) => panelAt(id)) }))
-  .filter(({ panels }) => panels.length > 0)
+/** A contract's approvals are its own, and a template would begin another document. */
+const notInRecords: readonly string[] = ['approvals', 'templates']
+
+/** The groups with those of their panels that the app has for a document. */
+export const panelsOf = ({ record_id }: Pick<ScrivanaDocument, 'record_id'>) =>
+  sidebarPanelGroups
+    .map((group) => ({
+      ...group,
+      panels: group.panels.filter(
+        ({ id }) => panelAt(id) && !(record_id && notInRecords.includes(id)),
+      ),
+    }))
+    .filter(({ panels }) => panels.length > 0)
 
 /** The right sidebar: a rail of panels, and the one that is open. */
 export function DocumentSidebar() {
   const { rightSidebarVisible, rightSidebarPanel, togglePanel } = useScrivanaOverlayContext()
+  const offeredPanels = panelsOf(useOpenDocument().document)
   if (!rightSidebarVisible || offeredPanels.length === 0) return null
   const open = offeredPanels
     .flatMap(({ panels }) => panels)

@@ -21,6 +21,8 @@ export interface OpenDocument {
   /** Stores at once what is typed: before the text is copied, sent or shared. */
   flush: () => Promise<void>
   variables: Variables
+  /** The names of what another app's record fills in, which can't be changed here. */
+  given: readonly string[]
   /** All that stands for the names in the text: the variables, and the recipients' names and addresses. */
   values: Variables
   /** Takes all variables; only what differs is written. */

@@ -84,9 +84,10 @@ export const setterOf = <Name extends keyof UiFields>(ui: ScrivanaUiState, name:
     `set${name[0]!.toUpperCase()}${name.slice(1)}`
   ]!
 
-export function useScrivanaUiState(): ScrivanaUiState {
+export function useScrivanaUiState(first: Partial<UiFields> = {}): ScrivanaUiState {
   const [fields, setFields] = useState(() => ({
     ...initial,
+    ...first,
     // On a phone a panel covers the page, which people came for.
     ...(matchMedia('(max-width: 768px)').matches && { rightSidebarPanel: undefined }),
   }))

@@ -24,7 +24,7 @@ export const titleOf = ({ title }: Pick<ScrivanaDocument, 'title'>) => title || 
 
 // Without the texts, which would be all that the workspace ever wrote.
 const columns =
-  'id, workspace_id, folder_id, title, category, content_revision, word_count, variables, status, is_starred, is_archived, is_locked, is_personal, page_size, margin_size, watermark, agreement_id, created_by, created_at, updated_at'
+  'id, workspace_id, folder_id, title, category, content_revision, word_count, variables, status, is_starred, is_archived, is_locked, is_personal, page_size, margin_size, watermark, agreement_id, record_table, record_id, created_by, created_at, updated_at'
 
 /** Every document of a workspace, the last changed first. */
 export const documentList = (workspaceId: string | undefined) =>
@@ -39,6 +39,7 @@ export const documentList = (workspaceId: string | undefined) =>
           .from('scrivana_documents')
           .select(columns)
           .eq('workspace_id', workspaceId ?? '')
+          .is('record_id', null)
           .order('updated_at', { ascending: false })
           .order('id')
           .range(from, to)

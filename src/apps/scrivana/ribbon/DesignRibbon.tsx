@@ -8,12 +8,14 @@ import { RibbonButton, RibbonSeparator } from './RibbonButton.tsx'
 interface DesignRibbonProps {
   setup: PageSetup
   canEdit: boolean
+  /** Then the record says who may read and write it. */
+  isOfRecord: boolean
   onChange: (changes: Partial<PageSetup>) => void
   actions: Pick<ToolbarActions, 'onToggleBranding'>
 }
 
 /** The page: its size and margins, what stands across it, and whether it can be written on. */
-export function DesignRibbon({ setup, canEdit, onChange, actions }: DesignRibbonProps) {
+export function DesignRibbon({ setup, canEdit, isOfRecord, onChange, actions }: DesignRibbonProps) {
   return (
     <>
       <span aria-hidden className="pl-1 text-muted-foreground">
@@ -51,7 +53,7 @@ export function DesignRibbon({ setup, canEdit, onChange, actions }: DesignRibbon
         options={watermarks}
       />
       <RibbonSeparator />
-      {canEdit && (
+      {canEdit && !isOfRecord && (
         <RibbonButton
           icon={setup.is_locked ? Lock : LockOpen}
           label={setup.is_locked ? 'Locked' : 'Lock'}
@@ -59,7 +61,7 @@ export function DesignRibbon({ setup, canEdit, onChange, actions }: DesignRibbon
           onClick={() => onChange({ is_locked: !setup.is_locked })}
         />
       )}
-      {canEdit && (
+      {canEdit && !isOfRecord && (
         <RibbonButton
           icon={UserLock}
           label="About pay"

@@ -45,7 +45,13 @@ export function ScrivanaRibbon({ editor, stats }: { editor: Editor; stats: TextS
     home: isEditable && <HomeRibbon editor={editor} />,
     insert: isEditable && <InsertRibbon editor={editor} actions={actions} />,
     design: (
-      <DesignRibbon setup={document} canEdit={canEdit} onChange={changeSetup} actions={actions} />
+      <DesignRibbon
+        setup={document}
+        canEdit={canEdit}
+        isOfRecord={document.record_id !== null}
+        onChange={changeSetup}
+        actions={actions}
+      />
     ),
     tools: <ToolsRibbon actions={actions} onWordCount={() => setShowsStatistics(true)} />,
     sign: <SignRibbon actions={actions} />,
@@ -60,12 +66,14 @@ export function ScrivanaRibbon({ editor, stats }: { editor: Editor; stats: TextS
         onValueChange={choose}
         className="[&>:first-child]:px-3"
         end={
-          <span className="ml-auto">
-            <DocumentStatusSelect
-              status={document.status}
-              onStatusChange={canEdit ? changeStatus : undefined}
-            />
-          </span>
+          !document.record_id && (
+            <span className="ml-auto">
+              <DocumentStatusSelect
+                status={document.status}
+                onStatusChange={canEdit ? changeStatus : undefined}
+              />
+            </span>
+          )
         }
       >
         <TabPanel

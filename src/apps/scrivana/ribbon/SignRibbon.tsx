@@ -1,4 +1,6 @@
 import { FileSignature, PenLine, Send, Stamp, UsersRound } from 'lucide-react'
+import { panelsOf } from '../frame/DocumentSidebar.tsx'
+import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { panelAt } from '../frame/panels.ts'
 import type { ToolbarActions } from '../frame/uiState.ts'
@@ -17,7 +19,10 @@ interface SignRibbonProps {
 
 export function SignRibbon({ actions }: SignRibbonProps) {
   const { rightSidebarVisible, rightSidebarPanel } = useScrivanaOverlayContext()
-  const offered = panels.filter(({ id }) => panelAt(id))
+  const open = panelsOf(useOpenDocument().document).flatMap((group) =>
+    group.panels.map(({ id }) => id),
+  )
+  const offered = panels.filter(({ id }) => open.includes(id))
   return (
     <>
       {offered.map(({ id, label, icon }) => (

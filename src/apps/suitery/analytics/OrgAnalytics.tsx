@@ -44,7 +44,7 @@ const colorOf = (score: number) =>
 export default function OrgAnalytics() {
   const state = useOrganization()
   const { organization, members, teams, teamMemberCounts } = state
-  const { goals } = useGoals(state)
+  const { goals, query } = useGoals(state)
   const { data: activities } = useQuery(activityOf(organization?.id))
   const personOf = usePeople(activities?.map(({ actor_id }) => actor_id) ?? [])
   const summary = useMemo(
@@ -114,7 +114,9 @@ export default function OrgAnalytics() {
             })}
           </div>
         </Card>
-        {goals.length === 0 && <Notice>The organization gets its grade once it has goals.</Notice>}
+        {query.data?.length === 0 && (
+          <Notice>The organization gets its grade once it has goals.</Notice>
+        )}
         {health.risks.map((risk) => (
           <Notice key={risk} tone="warning">
             {risk}

@@ -47,7 +47,7 @@ export const GoalCard = memo(function GoalCard({ goal, place }: { goal: Goal; pl
         <Button
           variant="ghost"
           size="sm"
-          className="self-start text-muted-foreground"
+          className="-ml-2.5 self-start text-muted-foreground"
           onClick={() => setAdding(true)}
         >
           <Plus aria-hidden /> Add a key result

@@ -3,13 +3,15 @@ import { Building2 } from 'lucide-react'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { organizationsHere } from '../records/organization.ts'
+import { myInvitations, organizationsHere } from '../records/organization.ts'
 
 const either = new Intl.ListFormat('en', { type: 'disjunction' })
 
 /** For somebody who is in no organisation: whom to ask where there is one, or how to set up the first. */
 export function NoOrganization({ onCreate }: { onCreate?: () => void }) {
-  const query = useQuery(organizationsHere(useWorkspace().currentWorkspace?.id))
+  const workspaceId = useWorkspace().currentWorkspace?.id
+  const query = useQuery(organizationsHere(workspaceId))
+  const { data: invitations = [] } = useQuery(myInvitations(workspaceId))
   return (
     <QueryView query={query} isEmpty={() => false} failure="The organizations could not be loaded.">
       {(others) =>
@@ -21,13 +23,17 @@ export function NoOrganization({ onCreate }: { onCreate?: () => void }) {
                 ? 'You are in none of the organizations here yet'
                 : `You aren’t in ${others[0]!.name} yet`
             }
-            description={others.map(({ name, inviters }) => (
-              <span key={name} className="block">
-                {inviters.length > 0
-                  ? `${either.format(inviters)} can invite you to ${name}.`
-                  : `An admin of this workspace can invite you to ${name}.`}
-              </span>
-            ))}
+            description={
+              invitations.length > 0
+                ? 'Accept the invitation above to join.'
+                : others.map(({ name, inviters }) => (
+                    <span key={name} className="block">
+                      {inviters.length > 0
+                        ? `${either.format(inviters)} can invite you to ${name}.`
+                        : `An admin of this workspace can invite you to ${name}.`}
+                    </span>
+                  ))
+            }
             secondaryAction={
               onCreate && { label: 'Set up another organization', onClick: onCreate }
             }

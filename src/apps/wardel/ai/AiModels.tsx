@@ -14,6 +14,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import {
+  aiApps,
   namedServices,
   type OfferedModel,
   offeredModels,
@@ -135,7 +136,7 @@ function ConfigForm({ stored }: { stored: AiConfig }) {
               onChange={(id) => setModels({ defaultModel: id === 'default' ? undefined : id })}
             />
             {suiteApps()
-              .filter(({ launcherTab }) => launcherTab !== 'superadmin')
+              .filter(({ id }) => aiApps.some((app) => app === id))
               .map(({ id, title }) => (
                 <ModelChoice
                   key={id}

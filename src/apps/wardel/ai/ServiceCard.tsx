@@ -7,7 +7,6 @@ import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { Tooltip } from '#core/ui/Tooltip.tsx'
 import {
   type CustomService,
   type NamedService,
@@ -210,19 +209,17 @@ function TestButton({ provider, disabled }: { provider: string; disabled: boolea
   return (
     <span className="flex items-center gap-2">
       {result && (
-        <Tooltip content={result.error ?? 'It answers.'}>
-          <span
-            role="status"
-            className={`flex items-center gap-1 text-xs ${result.ok ? 'text-success' : 'text-destructive'}`}
-          >
-            {result.ok ? (
-              <CircleCheck aria-hidden className="size-3.5" />
-            ) : (
-              <CircleX aria-hidden className="size-3.5" />
-            )}
-            {result.ok ? `${result.latencyMs}ms` : 'Failed'}
-          </span>
-        </Tooltip>
+        <span
+          role="status"
+          className={`wrap-anywhere flex max-w-96 items-start gap-1 text-xs ${result.ok ? 'text-success' : 'text-destructive'}`}
+        >
+          {result.ok ? (
+            <CircleCheck aria-hidden className="mt-0.5 size-3.5 shrink-0" />
+          ) : (
+            <CircleX aria-hidden className="mt-0.5 size-3.5 shrink-0" />
+          )}
+          {result.ok ? `It answers within ${result.latencyMs} ms` : (result.error ?? 'Failed')}
+        </span>
       )}
       <Button variant="outline" size="sm" disabled={disabled} onClick={test}>
         <Zap aria-hidden /> Test

@@ -28,6 +28,11 @@ export function UnsavedNote({ keeper, label, onSave }: UnsavedNoteProps) {
   }
   return (
     <>
+      {isRefused && (
+        <span role="status" title={reason} className="max-w-72 truncate text-destructive text-xs">
+          {reason}
+        </span>
+      )}
       <Button
         variant="ghost"
         size="sm"

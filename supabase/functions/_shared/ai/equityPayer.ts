@@ -15,7 +15,7 @@ export async function equityPayer(
   person: Caller,
   place: z.infer<typeof readingPlace>,
 ): Promise<Payer> {
-  const payer = { userId: person.user.id, app: 'sharewick' }
+  const payer = { userId: person.user.id, app: 'sharewick' } as const
   if ('workspaceId' in place) {
     await requireWorkspaceRole(person, place.workspaceId, 'editor')
     return { ...payer, workspaceId: place.workspaceId }

@@ -9,6 +9,7 @@ import { openModelServer } from '../../../../tests/ground/modelServer.ts'
 import type { FunctionHost } from '../host.ts'
 import { askModel } from './askModel.ts'
 import { usageOf } from './service.ts'
+import type { Payer } from './spend.ts'
 import { type AnswerPart, streamModel } from './streamModel.ts'
 
 let backend: TestBackend
@@ -45,7 +46,7 @@ function hostWith(answer: (signal: AbortSignal) => Promise<Response>): FunctionH
     finishLater: () => {},
   }
 }
-const payer = () => ({ userId: ann.id, app: 'inkseal', workspaceId })
+const payer = (): Payer => ({ userId: ann.id, app: 'inkseal', workspaceId })
 const ask = (
   answer: () => Promise<Response>,
   to = payer(),
@@ -196,7 +197,7 @@ it('holds nothing back for questions that are stopped, come to nothing or can’
     })
   // Typed into the console, it is reached as other people's addresses are.
   expect((await serve(model.url)).error).toBeNull()
-  const to = { userId: eve.id, app: 'workstep', workspaceId: await backend.workspace(eve) }
+  const to: Payer = { userId: eve.id, app: 'workstep', workspaceId: await backend.workspace(eve) }
   const held = async () =>
     (await eve.client.rpc('get_current_month_spend', { _user_id: eve.id })).data?.[0]
       ?.reserved_cost_usd

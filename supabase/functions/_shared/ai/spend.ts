@@ -1,3 +1,4 @@
+import type { AiApp } from '#lib/ai/services.ts'
 import { readNumber, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -9,7 +10,7 @@ import type { Model } from './models.ts'
 export interface Payer {
   userId: string
   /** The app that asks, by its id. */
-  app: string
+  app: AiApp
   workspaceId?: string
 }
 

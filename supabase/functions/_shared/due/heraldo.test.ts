@@ -219,8 +219,17 @@ it('sends the texts of dynamic rules as they were approved', async () => {
   const id = await campaign('Dynamic', {
     content: { blocks: [{ type: 'dynamic', content: { rule_id: rule!.id, text: 'Usual words' } }] },
   })
-  await ann.client.functions.invoke('heraldo-mail', { body: { test_campaign_id: id } })
-  expect(server.lettersTo(ann.email).at(-1)).toContain('Usual words')
+  const also_to = ['seed@provider.example']
+  const body = { test_campaign_id: id, also_to }
+  expect((await vic.client.functions.invoke('heraldo-mail', { body })).error).not.toBeNull()
+  await ann.client.functions.invoke('heraldo-mail', { body })
+  await run()
+  for (const email of [ann.email, ...also_to]) {
+    const letter = server.lettersTo(email).at(-1)
+    expect(letter).toContain('Usual words')
+    expect(letter).toContain('Subject: Dynamic\r')
+    expect(letter).toContain('List-Unsubscribe: ')
+  }
   const { data: review } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
   await ben.client.rpc('heraldo_review', { p_id: review!.id, p_status: 'approved' })
   await say('Other words')
@@ -657,7 +666,8 @@ it('puts pictures into the mail where nobody could load them from here', async (
     body: { test_campaign_id: id },
   })
   settings.ALLOW_LOCAL_CALLS = 'true'
-  expect([error, data.isSent]).toEqual([null, true])
+  expect([error, data.to]).toEqual([null, ann.email])
+  await run()
   const letter = server.lettersTo(ann.email).at(-1)!
   expect(letter).toContain('cid:picture-1@newsletter')
   expect(letter).toContain(btoa('a picture'))

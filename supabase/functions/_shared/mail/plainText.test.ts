@@ -7,6 +7,12 @@ it('reads a page as a plain letter', () => {
   expect(plainText(page)).toBe('Hi Ann (https://a.test/?a=1&b=2),\n1 < 2 € ’\nA map')
 })
 
+it('keeps what a picture shows apart from the button below it', () => {
+  const page =
+    '<img alt="Tea" style="display:block"><table><tr><td><a href="https://a.test">Buy</a></td></tr></table>'
+  expect(plainText(page)).toBe('Tea\nBuy (https://a.test)')
+})
+
 it('keeps the signs and numbers of lists', () => {
   const page =
     '<p>Both:</p> <ul> <li>Lamp</li> <li><p>Bulbs</p><ol><li>warm</li><li>cold</li></ol></li></ul>Bye'

@@ -36,7 +36,11 @@ export const plainText = (html: string): string =>
         const isShown = address?.replace(/^mailto:/i, '') === text.trim()
         return address === undefined || isShown ? text : `${text} (${address})`
       })
-      .replace(/<img\b([^<>]*)>/gi, (_, attributes: string) => attributeOf('alt', attributes) ?? '')
+      // A picture on a line of its own keeps it: what it shows would run into the next words.
+      .replace(/<img\b([^<>]*)>/gi, (_, attributes: string) => {
+        const shows = attributeOf('alt', attributes) ?? ''
+        return shows && /display:\s*block/i.test(attributes) ? `${shows}<br>` : shows
+      })
       .replace(/<(?:br|\/p|\/div|\/h[1-6]|\/tr|\/table|hr)\b[^<>]*>/gi, '\n')
       .replace(/<\/t[dh]>/gi, ' ')
       .replace(/<[^<>]*>/g, ''),

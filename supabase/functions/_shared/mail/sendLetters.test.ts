@@ -97,8 +97,10 @@ const letterTo = (email: string) =>
     .replace(/=\r\n/g, '')
     .replace(/=([0-9A-F]{2})/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
 
-const open = (link: string, method = 'GET') =>
-  backend.app.fetch(new Request(link.replaceAll('&amp;', '&'), { method }))
+const open = (link: string, method = 'GET', agent = '') =>
+  backend.app.fetch(
+    new Request(link.replaceAll('&amp;', '&'), { method, headers: { 'user-agent': agent } }),
+  )
 
 it('writes to each reader once, by name, with a way to answer and to leave', async () => {
   await mailing(['ann@a.example', 'bo@a.example', 'cy@a.example'])
@@ -134,11 +136,37 @@ it('counts opens and clicks, and leads nowhere but to where the letter said', as
   expect((await open(`http://backend.test/functions/v1/letter?leave=${key}`, 'POST')).status).toBe(
     404,
   )
-  expect(await news()).toEqual([
-    'clicked ann@a.example',
-    'opened ann@a.example',
-    'sent ann@a.example',
-  ])
+  expect(await news()).toEqual(['opened ann@a.example', 'sent ann@a.example'])
+  // Once it is clear that no program opens all there is.
+  await expect.poll(news, { timeout: 5000 }).toContain('clicked ann@a.example')
+})
+
+it.each<[string, (link: string, other: string) => Promise<unknown>]>([
+  [
+    'looks first and loads then',
+    async (link) => {
+      await open(link, 'HEAD')
+      await open(link)
+    },
+  ],
+  ['opens several links at once', async (link, other) => Promise.all([open(link), open(other)])],
+  [
+    'calls itself a bot',
+    async (link) => open(link, 'GET', 'Mozilla/5.0 (compatible; ScanBot/2.1)'),
+  ],
+])('leads a program that %s on, and counts no click', async (_, visit) => {
+  const link = (path: string) => `<a href="https://shop.example/${path}">read</a>`
+  await mailing(['ann@a.example', 'bo@a.example'], { html: link('a') + link('b') })
+  await run()
+  const linksTo = (email: string) =>
+    [...letterTo(email).matchAll(/href="([^"]+click=[^"]+)"/g)].map(([, found]) => found!)
+  const [first, second] = linksTo('ann@a.example')
+  await visit(first!, second!)
+  // A person at the same time.
+  const there = await open(linksTo('bo@a.example')[0]!, 'GET', 'Mozilla/5.0 (CUBOT NOTE 20)')
+  expect(there.status).toBe(302)
+  await expect.poll(news, { timeout: 5000 }).toContain('clicked bo@a.example')
+  expect(await news()).not.toContain('clicked ann@a.example')
 })
 
 it('lets a reader leave by a press, not by opening the link, and never writes again', async () => {

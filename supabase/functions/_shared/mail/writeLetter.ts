@@ -55,7 +55,9 @@ export function writeLetter(
   // Servers refuse, and readers distrust, a sender that nobody has proved to be theirs.
   const address = (mailing.is_proven && mailing.from_email) || own
   const replyTo = mailing.reply_to || (address === mailing.from_email ? null : mailing.from_email)
-  const leave = mailing.can_leave ? leavingLinks(letter, links, returns) : []
+  // A test looks as the newsletter will, also to the filters of a provider, but waits for nobody.
+  const leave =
+    mailing.can_leave || mailing.app === 'heraldo-test' ? leavingLinks(letter, links, returns) : []
   const asks = mailing.app === 'heraldo-confirm'
   const leadsNowhere = (!links && asks) || (!suite && mailing.html.includes('{{suite_url}}'))
   if (leadsNowhere) {

@@ -3,7 +3,7 @@ import { checkDomain } from './checkDomain.ts'
 
 const failure = (code: string) => Promise.reject(Object.assign(new Error(code), { code }))
 
-it('takes no answer for unknown, and a refusal for no listing', async () => {
+it('takes no answer for unknown, and so a refusal', async () => {
   const texts: Record<string, string[][]> = {
     'good.example': [['other=1'], ['v=spf1 include:', '_spf.example -all']],
     '_dmarc.good.example': [['v=DMARC1; p=reject']],
@@ -20,7 +20,8 @@ it('takes no answer for unknown, and a refusal for no listing', async () => {
   expect(await checkDomain('good.example', lookup)).toEqual({
     spf_status: 'pass',
     dmarc_status: 'pass',
-    blacklists: ['multi.surbl.org'],
+    listed: ['multi.surbl.org'],
+    free: ['multi.uribl.com'],
   })
   expect(await checkDomain('bare.example', lookup)).toMatchObject({ spf_status: 'fail' })
   expect(await checkDomain('news.good.example', lookup)).toMatchObject({
@@ -31,6 +32,7 @@ it('takes no answer for unknown, and a refusal for no listing', async () => {
   expect(await checkDomain('good.example', silent)).toEqual({
     spf_status: 'unknown',
     dmarc_status: 'unknown',
-    blacklists: [],
+    listed: [],
+    free: [],
   })
 })

@@ -62,17 +62,22 @@ async function dmarcOf(lookup: Lookup, domain: string): Promise<State> {
 const isListed = (address: string) =>
   /^127\./.test(address) && !/^127\.(255\.255\.|0\.0\.1$)/.test(address)
 
-/** What the public records of a domain say, and which lists name it. */
+/** Whether a list names a domain; nothing where it gave no answer, or doesn't talk to whoever asks. */
+async function isOn(lookup: Lookup, list: string, domain: string): Promise<boolean | undefined> {
+  try {
+    return (await lookup.addresses(`${domain}.${list}`)).some(isListed) || undefined
+  } catch (error) {
+    return isAbsent(error) ? false : undefined
+  }
+}
+
+/** What the public records of a domain say, which lists name it, and which don't. */
 export async function checkDomain(domain: string, lookup: Lookup) {
-  const [spf_status, dmarc_status, ...listed] = await Promise.all([
+  const [spf_status, dmarc_status, ...answers] = await Promise.all([
     countRecords(lookup, domain, /^v=spf1(\s|$)/i).then(stateOf),
     dmarcOf(lookup, domain),
-    ...blocklists.map((list) =>
-      lookup.addresses(`${domain}.${list}`).then(
-        (addresses) => addresses.some(isListed) && list,
-        () => false as const,
-      ),
-    ),
+    ...blocklists.map((list) => isOn(lookup, list, domain)),
   ])
-  return { spf_status, dmarc_status, blacklists: listed.filter((list) => list !== false) }
+  const thatSay = (said: boolean) => blocklists.filter((_, place) => answers[place] === said)
+  return { spf_status, dmarc_status, listed: thatSay(true), free: thatSay(false) }
 }

@@ -365,9 +365,15 @@ it('looks at every reader, and counts the list from them', async () => {
   expect(await freshen()).toBe(false)
   await addReaders(10, 101)
   expect(await freshen()).toBe(true)
+  // A month after the first mail it shows how people read.
+  const ranked = () => vic.client.rpc('heraldo_rank_readers', { p_workspace_id: workspaceId })
+  expect((await ranked()).data).toEqual([])
+  await sql(
+    `update public.heraldo_sends set sent_at = now() - interval '40 days' where campaign_id = (select campaign_id from public.heraldo_sends order by sent_at limit 1)`,
+  )
+  await run('heraldo-look')
   await sql(`delete from public.heraldo_subscribers where email like 'r1__@x.example'`)
-  const ranked = await vic.client.rpc('heraldo_rank_readers', { p_workspace_id: workspaceId })
-  expect(ranked.data![0]).toMatchObject({
+  expect((await ranked()).data![0]).toMatchObject({
     total: 40,
     reader: { opens: 1, grade: expect.any(String) },
   })

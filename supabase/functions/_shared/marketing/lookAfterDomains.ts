@@ -51,11 +51,17 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
     )
     const isDue = !domain.checked_at || Date.now() - Date.parse(domain.checked_at) > day * 0.8
     const found = isDue ? await checkDomain(domain.domain, openLookup(host)) : undefined
-    const listed = found?.blacklists.filter((list) => !domain.blacklists.includes(list)) ?? []
+    const listed = found?.listed.filter((list) => !domain.blacklists.includes(list)) ?? []
+    // A list that doesn't answer today still says what it said last.
+    const blacklists = found
+      ? [...domain.blacklists.filter((list) => !found.free.includes(list)), ...listed]
+      : domain.blacklists
+    const hasAnswer = found ? found.listed.length + found.free.length > 0 : false
     const month = row.month as unknown as DomainCounts
-    const score = reputationScore(month)
+    const score = reputationScore(month, blacklists.length)
     const isKnown = month.bounced + month.complained >= leastToJudge
-    const drop = isKnown ? reputationDrop(domain.reputation_score, score) : undefined
+    const drop =
+      isKnown && listed.length === 0 ? reputationDrop(domain.reputation_score, score) : undefined
     // What a mail of ours showed tells more than the records.
     const isTested = domain.dkim_status !== 'unknown'
     dataOf(
@@ -67,8 +73,8 @@ export async function lookAfterDomains(host: FunctionHost, p_workspace_id: strin
           ...(found && {
             spf_status: isTested ? domain.spf_status : found.spf_status,
             dmarc_status: isTested ? domain.dmarc_status : found.dmarc_status,
-            blacklists: found.blacklists,
-            blacklist_count: found.blacklists.length,
+            blacklists,
+            ...(hasAnswer && { blacklist_count: blacklists.length }),
             checked_at: new Date().toISOString(),
           }),
         } as never,

@@ -39,11 +39,17 @@ export async function openLink<Link extends OutsideLink>(
 }
 
 /** Counts an attempt at something that only the right person knows, and refuses when it is one too many. */
-export async function countTry(host: FunctionHost, link: OutsideLink, purpose: string) {
+export async function countTry(
+  host: FunctionHost,
+  link: OutsideLink,
+  purpose: string,
+  most?: number,
+) {
   const data = dataOf(
     await asService(host).rpc('count_outside_try', {
       p_link_id: link.id,
       p_purpose: purpose,
+      ...(most && { p_most: most }),
     }),
   )
   if (!data) throw tooManyTries()

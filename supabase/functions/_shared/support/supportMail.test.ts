@@ -434,8 +434,10 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   expect((await call({ answer: 'Into the ticket' })).error).toBeTruthy()
   expect((await call({ rating: { stars: 4, comment: 'Good' } })).data.page.rating).toBe(4)
   expect((await tickets())[0]!.satisfaction_rating).toBe(4)
-  for (let i = 0; i < 5; i++) await call({ rating: { stars: 1, comment: '\0' } })
-  expect((await call({ rating: { stars: 5, comment: '' } })).error).toBeTruthy()
+  for (let i = 0; i < 20; i++) await call({ rating: { stars: 1 } })
+  expect((await call({ rating: { stars: 5 } })).error).toBeTruthy()
+  const said = await ann.client.from('assistra_csat_surveys').select('rating, comment').single()
+  expect(said.data).toEqual({ rating: 1, comment: 'Good' })
   expect((await tickets())[0]!.satisfaction_rating).toBe(1)
 })
 

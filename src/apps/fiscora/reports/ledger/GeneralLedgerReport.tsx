@@ -187,7 +187,6 @@ function AccountCard({ account, period, canOpen }: AccountCardProps) {
         <button
           type="button"
           aria-expanded={isOpen}
-          aria-label={`Lines of ${accountTitle(account)}`}
           disabled={!canOpen}
           onClick={() => setIsOpen(!isOpen)}
           className="flex h-7 items-center gap-2 rounded-md px-2 text-muted-foreground tabular-nums enabled:hover:bg-accent enabled:hover:text-foreground"
@@ -196,6 +195,7 @@ function AccountCard({ account, period, canOpen }: AccountCardProps) {
             aria-hidden
             className={cn('size-4 transition-transform', isOpen && 'rotate-90')}
           />
+          <span className="sr-only">Lines of {accountTitle(account)}</span>
           {`${writeFigure(count)} txns · Bal ${money(sum.balance)}`}
         </button>
       }

@@ -1,14 +1,23 @@
 import { useState } from 'react'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
+import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { scoreColor } from '#core/ui/Gauge.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Radar } from '#core/ui/Radar.tsx'
+import { Ring } from '#core/ui/Ring.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
-import { Change, figureColumn, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
+import { useSettledResults } from '../parts/figureQueries.ts'
+import {
+  Change,
+  figureColumn,
+  NothingSettled,
+  nameColumn,
+  useCountsOpens,
+} from '../parts/pieces.tsx'
 import {
   type Benchmark,
   benchmarkCampaigns,
@@ -51,7 +60,16 @@ const columns: Column<Ranked>[] = [
   rate('clickToOpenRate', 'CTR', 130),
   rate('bounceRate', 'Bounced', 130),
   figureColumn('sent', 'Sent', 80),
+  figureColumn('percentile', 'Percentile', 100, (percentile) => `${percentile}th`),
 ]
+
+/** What the workspace's own averages are held against, and where each scale ends. */
+const bars = [
+  { key: 'openRate', label: 'Opened', most: 50 },
+  { key: 'clickRate', label: 'Clicked', most: 15 },
+  { key: 'clickToOpenRate', label: 'CTR', most: 30 },
+  { key: 'bounceRate', label: 'Bounced', most: 5 },
+] as const
 
 const axes = [
   { label: 'Open Rate', most: 50 },
@@ -68,13 +86,13 @@ const shapeOf = (rates: Benchmark) => [
 
 /** Each campaign against the workspace's own average, and both against an industry. */
 export default function Benchmarks() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const countsOpens = useCountsOpens()
   const [industry, setIndustry] = useState('All Industries')
   const [chosen, setChosen] = useState<string>()
   const usual = industryBenchmarks.find(({ label }) => label === industry) ?? industryBenchmarks[0]!
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const ranked = benchmarkCampaigns(results)
         const campaign = ranked.campaigns.find(({ id }) => id === chosen) ?? ranked.campaigns[0]!
@@ -95,7 +113,24 @@ export default function Benchmarks() {
             </Toolbar>
             {countsOpens && <AdviceList advice={benchmarkInsights(ranked)} />}
             <div className="grid grid-cols-1 items-start gap-4 @6xl/view:grid-cols-[20rem_1fr]">
-              <Card>
+              <Card className="flex flex-col gap-4">
+                <div className="flex items-center gap-3">
+                  <Ring
+                    label={`Percentile of ${campaign.name}: ${campaign.percentile}`}
+                    fraction={campaign.percentile / 100}
+                    color={scoreColor(campaign.percentile)}
+                    size={64}
+                    strokeWidth={4}
+                  >
+                    <span className="text-sm">{campaign.percentile}</span>
+                  </Ring>
+                  <p className="min-w-0">
+                    <span className="block truncate font-medium">{campaign.name}</span>
+                    <span className="text-muted-foreground text-xs">
+                      Its place by opens among your own campaigns
+                    </span>
+                  </p>
+                </div>
                 <Radar
                   label="The chosen campaign, your average and the industry"
                   axes={axes}
@@ -110,6 +145,21 @@ export default function Benchmarks() {
                     },
                   ]}
                 />
+                <ul className="flex flex-col gap-3" aria-label={`Your averages and ${industry}`}>
+                  {bars.map(({ key, label, most }) => (
+                    <li key={key}>
+                      <p className="mb-1 flex justify-between text-xs">
+                        <span>{label}</span>
+                        <span className="tabular-nums">
+                          {ranked.average[key]}%{' '}
+                          <span className="text-muted-foreground">vs {usual[key]}%</span>
+                        </span>
+                      </p>
+                      <Bar fraction={ranked.average[key] / most} />
+                      <Bar fraction={usual[key] / most} color="var(--muted-foreground)" />
+                    </li>
+                  ))}
+                </ul>
               </Card>
               <DataTable
                 label="Campaigns by their place"

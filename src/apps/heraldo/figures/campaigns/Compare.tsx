@@ -8,8 +8,8 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { devicesOf, linksOf, useCampaignResults } from '../parts/figureQueries.ts'
-import { BarList, count, NothingSent } from '../parts/pieces.tsx'
+import { devicesOf, linksOf, useSettledResults } from '../parts/figureQueries.ts'
+import { BarList, count, NothingSettled } from '../parts/pieces.tsx'
 import { countryName, normaliseDevice } from '../times/timeRules.ts'
 import { CampaignChoice } from './CampaignChoice.tsx'
 import { type CampaignResult, compareInsights, overSent } from './campaignRules.ts'
@@ -36,10 +36,10 @@ const metrics: {
 
 /** Campaigns side by side, metric by metric. */
 export default function Compare() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const [picked, setPicked] = useState<string[]>()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const ids = picked ?? results.slice(0, 2).map(({ id }) => id)
         const campaigns = ids.flatMap((id) => results.find((result) => result.id === id) ?? [])

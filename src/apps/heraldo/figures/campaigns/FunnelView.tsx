@@ -5,8 +5,8 @@ import { Funnel } from '#core/ui/Funnel.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, NothingSent, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
+import { useSettledResults } from '../parts/figureQueries.ts'
+import { count, NothingSettled, nameColumn, useCountsOpens } from '../parts/pieces.tsx'
 import { type CampaignResult, funnelInsights, funnelStages } from './campaignRules.ts'
 
 const columns: Column<CampaignResult>[] = [
@@ -26,11 +26,11 @@ const columns: Column<CampaignResult>[] = [
 
 /** How mails pass from sent to clicked: of all campaigns together, and of the one that is pressed. */
 export default function FunnelView() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const countsOpens = useCountsOpens()
   const [chosen, setChosen] = useState<CampaignResult>()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const counts = chosen ?? sumCounts(results)
         return (

@@ -4,8 +4,15 @@ import { Card } from '#core/ui/Card.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, figureColumn, NothingSent, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
+import { useSettledResults } from '../parts/figureQueries.ts'
+import {
+  count,
+  figureColumn,
+  NothingSettled,
+  nameColumn,
+  RateBadge,
+  share,
+} from '../parts/pieces.tsx'
 import { type CampaignResult, strongStreak } from './campaignRules.ts'
 
 const columns: Column<CampaignResult & { place: number }>[] = [
@@ -29,10 +36,10 @@ const medals = ['text-warning', 'text-muted-foreground', 'text-chart-5']
 
 /** Which campaigns were opened most. */
 export default function Leaderboard() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const { open } = useFrame()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const ranked = [...results]
           .sort((a, b) => b.openRate - a.openRate || b.clickRate - a.clickRate)

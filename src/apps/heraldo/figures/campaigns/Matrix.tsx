@@ -5,8 +5,8 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Radar } from '#core/ui/Radar.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, NothingSent } from '../parts/pieces.tsx'
+import { useSettledResults } from '../parts/figureQueries.ts'
+import { count, NothingSettled } from '../parts/pieces.tsx'
 import { CampaignChoice } from './CampaignChoice.tsx'
 import { matrixInsights, scoreMatrix } from './campaignRules.ts'
 
@@ -58,10 +58,10 @@ const axes = ['Reach', 'Engagement', 'Delivery', 'CTR'].map((label) => ({ label,
 
 /** Chosen campaigns scored against each other. */
 export default function Matrix() {
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const [picked, setPicked] = useState<string[]>()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const ids = picked ?? results.slice(0, 3).map(({ id }) => id)
         const scored = scoreMatrix(

@@ -7,8 +7,8 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
-import { Change, figureColumn, NothingSent } from '../parts/pieces.tsx'
+import { useSettledResults } from '../parts/figureQueries.ts'
+import { Change, figureColumn, NothingSettled } from '../parts/pieces.tsx'
 import { analyseSubjects, bySubject, subjectInsights } from './subjectRules.ts'
 import { testsOf } from './Tests.tsx'
 
@@ -52,7 +52,7 @@ const columnsFor = (baseline: number): Column<Line>[] => [
 /** What became of mails by the subject line that they came with. */
 function useSubjectResults() {
   const { workspaceId } = useMarketing()
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const tests = useQuery(testsOf(workspaceId))
   return {
     data: query.data && tests.data && bySubject(query.data, tests.data),
@@ -65,7 +65,7 @@ function useSubjectResults() {
 export default function Subjects() {
   const query = useSubjectResults()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const analysed = analyseSubjects(results)
         const { lines, baseline, averageLength, buckets } = analysed
@@ -109,7 +109,7 @@ export default function Subjects() {
 export function Content() {
   const query = useSubjectResults()
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const analysed = analyseSubjects(results)
         return (

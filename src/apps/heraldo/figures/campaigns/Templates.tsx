@@ -8,8 +8,8 @@ import { adviceOf } from '#lib/advice.ts'
 import { sendRates, sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
-import { figureColumn, NothingSent, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
+import { useSettledResults } from '../parts/figureQueries.ts'
+import { figureColumn, NothingSettled, nameColumn, RateBadge, share } from '../parts/pieces.tsx'
 
 const namesOf = (workspaceId: string | undefined) =>
   tableQuery({
@@ -51,10 +51,10 @@ const columns: Column<Template>[] = [
 /** How campaigns do that began with the same template. */
 export default function Templates() {
   const { workspaceId } = useMarketing()
-  const query = useCampaignResults()
+  const query = useSettledResults()
   const { data: names } = useQuery(namesOf(workspaceId))
   return (
-    <QueryView query={query} empty={<NothingSent />}>
+    <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
         const groups = Map.groupBy(results, ({ template_id }) => template_id ?? '')
         const rows = [...groups]

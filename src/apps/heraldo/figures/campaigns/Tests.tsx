@@ -21,7 +21,7 @@ import { capitalize } from '#lib/text.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { count } from '../parts/pieces.tsx'
-import { abTestInsights, judgeTest, summariseTests } from './testRules.ts'
+import { abTestInsights, judgeTest, summariseTests, winnerOf } from './testRules.ts'
 
 async function readTests(workspaceId: string, campaignId?: string) {
   const tests = supabase
@@ -130,6 +130,7 @@ function TestCard({ test }: { test: TestRow }) {
   const ends = test.ends_at && writeMoment(test.ends_at)
   const isRunning = test.status === 'running'
   const chosen = test.variants.find(({ is_chosen }) => is_chosen)
+  const winner = isRunning ? undefined : winnerOf(test.variants, test.winner_criteria)
   return (
     <Card className="flex flex-wrap items-center gap-x-6 gap-y-4">
       <div className="min-w-0 flex-1 basis-80">
@@ -144,12 +145,12 @@ function TestCard({ test }: { test: TestRow }) {
           {chosen && ` · everybody else got ${chosen.variant_label}`}
         </p>
         <ul className="flex flex-col gap-2.5">
-          {test.variants.map(({ id, variant_label, subject, sends, opens, clicks, is_winner }) => (
+          {test.variants.map(({ id, variant_label, subject, sends, opens, clicks }) => (
             <li key={id}>
               <p className="mb-1 flex items-center gap-2">
                 <span className="font-medium">{variant_label}</span>
                 <span className="min-w-0 truncate">{subject}</span>
-                {is_winner && (
+                {variant_label === winner?.variant_label && (
                   <Crown aria-label="Winner" className="size-3.5 shrink-0 text-warning" />
                 )}
                 <span className="ml-auto shrink-0 text-muted-foreground text-xs tabular-nums">
@@ -159,7 +160,7 @@ function TestCard({ test }: { test: TestRow }) {
               </p>
               <Bar
                 fraction={percent(opens, sends) / top}
-                color={is_winner ? 'var(--success)' : undefined}
+                color={variant_label === winner?.variant_label ? 'var(--success)' : undefined}
               />
             </li>
           ))}

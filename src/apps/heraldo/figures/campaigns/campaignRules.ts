@@ -294,15 +294,18 @@ export function matrixInsights(campaigns: ReturnType<typeof scoreMatrix>) {
 // ---------------------------------------------------------------- on the way from sent to clicked
 
 /** The stages of a mail's way, each with its part of all and what was lost since the one before. */
-export function funnelStages({ sent, delivered, opened, clicked }: SendCounts) {
+/** From sent to clicked, and on to purchases where a shop reports them. */
+export function funnelStages({ sent, delivered, opened, clicked }: SendCounts, converted?: number) {
   let previous = sent
-  return Object.entries({ Sent: sent, Delivered: delivered, Opened: opened, Clicked: clicked }).map(
-    ([label, count], place) => {
-      const dropoff = place && previous ? percent(previous - count, previous) : 0
-      previous = count
-      return { label, count, pct: percent(count, sent), dropoff }
-    },
-  )
+  const counts = { Sent: sent, Delivered: delivered, Opened: opened, Clicked: clicked }
+  return Object.entries({
+    ...counts,
+    ...(converted !== undefined && { Converted: converted }),
+  }).map(([label, count], place) => {
+    const dropoff = place && previous ? percent(previous - count, previous) : 0
+    previous = count
+    return { label, count, pct: percent(count, sent), dropoff }
+  })
 }
 
 export function funnelInsights(counts: SendCounts, countsOpens = true) {

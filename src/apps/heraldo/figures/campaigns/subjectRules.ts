@@ -148,7 +148,8 @@ export function subjectInsights({
   const known = traits.filter(({ isKnown }) => isKnown).sort((a, b) => b.lift - a.lift)
   const [best] = known
   const worst = known.at(-1)
-  const length = lengths.reduce((top, bucket) => (bucket.openRate > top.openRate ? bucket : top))
+  const tried = lengths.filter(({ count }) => count >= fewestCampaigns)
+  const [length] = tried.toSorted((a, b) => b.openRate - a.openRate)
   return adviceOf([
     [
       best !== undefined && best.lift >= 2,
@@ -163,13 +164,14 @@ export function subjectInsights({
       `${worst?.label} goes with ${-(worst?.lift ?? 0)}% fewer opens. Try some without.`,
     ],
     [
-      length.count >= fewestCampaigns,
+      // A single one isn't the best of any.
+      tried.length > 1,
       'info',
       undefined,
-      `Subject lines of ${length.range} characters are opened most (${length.openRate}%).`,
+      `Subject lines of ${length?.range} characters are opened most (${length?.openRate}%).`,
     ],
     [
-      lines.length > 0 && known.length === 0 && length.count < fewestCampaigns,
+      lines.length > 0 && known.length === 0 && tried.length < 2,
       'info',
       undefined,
       'A few more campaigns are needed before anything can be said about your subject lines.',

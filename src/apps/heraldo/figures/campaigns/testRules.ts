@@ -35,6 +35,17 @@ export function computeSignificance(
   return { significant: confidence >= 95, confidence }
 }
 
+/** The line that was surely better than each other one, by what decides the test; none where chance may have decided. */
+export function winnerOf(variants: readonly Variant[], criteria: string): Variant | undefined {
+  const key = criteria === 'click_rate' ? 'clicks' : 'opens'
+  const [best, next] = variants.toSorted(
+    (a, b) => b[key] / (b.sends || 1) - a[key] / (a.sends || 1),
+  )
+  const isSure =
+    best && next && computeSignificance(best.sends, best[key], next.sends, next[key]).significant
+  return isSure ? best : undefined
+}
+
 const none: Variant = {
   variant_label: '—',
   subject: '',

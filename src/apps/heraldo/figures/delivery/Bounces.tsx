@@ -99,10 +99,13 @@ export default function Bounces() {
             `${rate}% came back. Clean the list before the next mail, or receivers will distrust you.`,
           ],
           [
-            worst !== undefined && worst.count >= 10 && worst.count > counts.bounced / 2,
+            // Where most readers are, most come back from.
+            worst !== undefined &&
+              worst.count >= 10 &&
+              percent(worst.count, worst.sent) > 2 * Math.max(rate, 1),
             'warning',
             undefined,
-            `Most came back from ${worst?.domain}. Its server may be refusing you.`,
+            `${percent(worst?.count ?? 0, worst?.sent ?? 0)}% of the mails to ${worst?.domain} came back. Its server may be refusing you.`,
           ],
           [
             counts.sent > 0 && rate <= 2,

@@ -14,20 +14,30 @@ import { countsBy } from '../parts/figureQueries.ts'
 import { count, dayName, figureColumn, NothingSent, nameColumn } from '../parts/pieces.tsx'
 import { deliveryRates, sendsPerMinute, velocityInsights } from './deliveryRules.ts'
 
+const minutesBetween = (from: string | null, to: string | null) =>
+  (Date.parse(to ?? '') - Date.parse(from ?? '')) / 60_000 || 0
+
 async function readJobs(workspaceId: string) {
   const jobs = dataOf(
     await supabase
       .from('heraldo_send_jobs')
-      .select('id, sent, started_at, completed_at, heraldo_campaigns(name)')
+      .select(
+        'id, sent, started_at, completed_at, heraldo_campaigns(name), heraldo_ab_tests(ends_at, completed_at, test_duration_hours)',
+      )
       .eq('workspace_id', workspaceId)
       .eq('status', 'completed')
       .gt('sent', 0)
       .order('completed_at', { ascending: false })
       .limit(200),
   )
-  return (jobs ?? []).map(({ id, sent, started_at, completed_at, heraldo_campaigns: campaign }) => {
-    const minutes = (Date.parse(completed_at ?? '') - Date.parse(started_at ?? '')) / 60_000 || 1
-    const job = { id, name: campaign?.name ?? 'Unknown', sent, minutes }
+  return (jobs ?? []).map(({ id, sent, started_at, completed_at, ...others }) => {
+    const minutes = minutesBetween(started_at, completed_at)
+    // While a test waits for its readers, nothing is sent.
+    const test = others.heraldo_ab_tests
+    const begun = test && Date.parse(test.ends_at ?? '') - test.test_duration_hours * 3_600_000
+    const waited = begun ? minutesBetween(new Date(begun).toISOString(), test.completed_at) : 0
+    const name = others.heraldo_campaigns?.name ?? 'Unknown'
+    const job = { id, name, sent, minutes: Math.max(minutes - waited, 1) }
     return { ...job, speed: sendsPerMinute(job) }
   })
 }

@@ -67,8 +67,12 @@ export function deliverability(now: SendCounts, before: SendCounts) {
 export function deliverabilityRecommendations(state: ReturnType<typeof deliverability>) {
   const { sent, bounceRate, complaintRate, deliveryRate, unsubRate, trends } = state
   if (sent === 0) return []
+  // A tenth of a point is no trend.
   const moves = (metric: string, direction: string) =>
-    trends.find((trend) => trend.metric === metric && trend.direction === direction)
+    trends.find(
+      (trend) =>
+        trend.metric === metric && trend.direction === direction && Math.abs(trend.change) >= 0.5,
+    )
   const bounces = moves('Bounce Rate', 'up')
   const lines = adviceOf([
     [
@@ -334,7 +338,13 @@ export function buildStreamInsights(events: readonly StreamEvent[], now = Date.n
   }
   const [top] = [...campaigns].sort(([, a], [, b]) => b - a)
   return adviceOf([
-    [lastHour > 20, 'info', undefined, `High activity: ${lastHour} events in the last hour.`],
+    [
+      lastHour > 20,
+      'info',
+      undefined,
+      // Of more than were read, nobody knows how many there are.
+      `High activity: ${lastHour}${lastHour === events.length ? ' or more' : ''} events in the last hour.`,
+    ],
     [
       count('unsubscribed') > 3,
       'warning',

@@ -6,13 +6,13 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
-import { useCampaignResults } from '../parts/figureQueries.ts'
+import { useSettledResults } from '../parts/figureQueries.ts'
 import { useCountsOpens } from '../parts/pieces.tsx'
 
 /** What an AI makes of the campaigns' figures, when somebody asks it. */
 export default function AiInsights() {
   const { workspaceId, canEdit } = useMarketing()
-  const { data: results } = useCampaignResults()
+  const { data: results } = useSettledResults()
   const countsOpens = useCountsOpens()
   const asked = useAiCall(async (_: undefined, signal) => {
     const lines = (results ?? []).slice(0, 30).map((each) => {

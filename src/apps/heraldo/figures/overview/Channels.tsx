@@ -7,7 +7,7 @@ import { counted } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { percent, sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
-import { campaignsOf, useCampaignResults } from '../parts/figureQueries.ts'
+import { campaignsOf, useSettledResults } from '../parts/figureQueries.ts'
 import { count } from '../parts/pieces.tsx'
 
 const channels = [
@@ -30,7 +30,7 @@ const qualityOf = (rate: number): { label: string; tone: Tone } =>
 export default function Channels() {
   const { workspaceId } = useMarketing()
   const { data: rows = [] } = useQuery(campaignsOf(workspaceId))
-  const query = useCampaignResults()
+  const query = useSettledResults()
   return (
     <QueryView query={query}>
       {(results) => (

@@ -44,7 +44,7 @@ export default function Command() {
   const alerts: { tone: Tone; text: string; place: string }[] = [
     ...rows.flatMap(
       ({ domain, blacklist_count, warmup_status, spf_status, dkim_status, dmarc_status }) => [
-        ...(blacklist_count > 0
+        ...(blacklist_count
           ? [
               {
                 tone: 'destructive' as const,
@@ -82,7 +82,7 @@ export default function Command() {
           },
         ]
       : []),
-    ...(judged && judged.score < 50
+    ...(judged?.score !== undefined && judged.score < 50
       ? [
           {
             tone: 'warning' as const,

@@ -25,15 +25,19 @@ export default function Totals() {
   const { workspaceId } = useMarketing()
   const { open } = useFrame()
   const [days, setDays] = useState(30)
-  const { query, counts, before } = useTotals(days)
+  const { query, counts, settled, before } = useTotals(days)
   const daily = useQuery(countsBy(workspaceId, 'day', days))
   const { data: results = [] } = useCampaignResults(days)
   const countsOpens = useCountsOpens()
   const rates = sendRates(counts)
+  const read = sendRates(settled)
   const former = sendRates(before)
   const against = (key: keyof typeof rates, isFewBetter = false) => {
-    const change = roundTo(rates[key] - former[key], 1)
-    return before.sent ? <Change value={change} isGood={change > 0 !== isFewBetter} /> : undefined
+    const isRead = key === 'openRate' || key === 'clickRate'
+    const change = roundTo((isRead ? read : rates)[key] - former[key], 1)
+    return before.sent && (settled.sent || !isRead) ? (
+      <Change value={change} isGood={change > 0 !== isFewBetter} />
+    ) : undefined
   }
   return (
     <>
@@ -71,7 +75,7 @@ export default function Totals() {
                   detail={against('unsubscribeRate', true)}
                 />
               </FigureRow>
-              <AdviceList advice={funnelInsights(counts, countsOpens)} />
+              <AdviceList advice={funnelInsights(settled, countsOpens)} />
               <ChartCard
                 title="Opens and clicks, as they happened"
                 kind="area"

@@ -12,13 +12,13 @@ export function useScores() {
   const totals = useTotals(30)
   const readers = useQuery(readerCountsOf(workspaceId))
   const shape = useQuery(listShapeOf(workspaceId))
-  const { counts } = totals
-  const isScored = shape.data?.some(({ engagement_score }) => Number(engagement_score) > 0)
-  const judged = isScored && shape.data ? listHealth(shape.data) : undefined
+  const { counts, settled } = totals
+  const judged = shape.data && listHealth(shape.data)
   return {
     ...totals,
     readers: readers.data,
-    mail: counts.sent && readers.data ? emailHealth({ counts, ...readers.data }) : undefined,
+    mail:
+      settled.sent && readers.data ? emailHealth({ counts: settled, ...readers.data }) : undefined,
     list: judged?.score ?? null,
     judged,
     reputation: reputationScore(counts),

@@ -8,7 +8,13 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { addDays, daysBetween } from '#lib/day.ts'
 import type { AudienceFigures } from '#lib/marketing/audienceTally.ts'
-import { noSends, type SendCounts, sendRates, sumCounts } from '#lib/marketing/rates.ts'
+import {
+  noSends,
+  type SendCounts,
+  sendRates,
+  settledUntil,
+  sumCounts,
+} from '#lib/marketing/rates.ts'
 import { readObject } from '#lib/read.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import type { CampaignResult } from '../campaigns/campaignRules.ts'
@@ -19,15 +25,18 @@ export const ownZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
 type By = 'campaign' | 'day' | 'hour'
 
-/** What was sent and what became of it: of so many days, or of as many before them, or ever. */
+/**
+ * What was sent and what became of it: of so many days, or of as many before them, or ever. "settled" leaves out the
+ * mails that people may not have found time for yet.
+ */
 export const countsBy = (
   workspaceId: string | undefined,
   by: By,
   days?: number,
-  isBefore = false,
+  part: 'all' | 'before' | 'settled' = 'all',
 ) =>
   tableQuery({
-    key: ['heraldo-figures', workspaceId ?? null, by, days ?? null, isBefore],
+    key: ['heraldo-figures', workspaceId ?? null, by, days ?? null, part],
     tables: ['heraldo_counts', 'heraldo_send_jobs'],
     enabled: Boolean(workspaceId),
     read: () => {
@@ -35,8 +44,9 @@ export const countsBy = (
       return callDatabase('heraldo_figures', {
         p_workspace_id: workspaceId ?? '',
         p_by: by,
-        p_from: days ? ago(isBefore ? days * 2 : days) : undefined,
-        p_to: days && isBefore ? ago(days) : undefined,
+        p_from: days ? ago(part === 'before' ? days * 2 : days) : undefined,
+        p_to:
+          part === 'settled' ? settledUntil() : days && part === 'before' ? ago(days) : undefined,
         p_timezone: by === 'hour' ? ownZone() : undefined,
       })
     },
@@ -55,12 +65,18 @@ export function everyDay(rows: readonly { day: string; opens: number; clicks: nu
   })
 }
 
-/** All that was sent in so many days together, and in as many before. */
+/** All that was sent in so many days together, and in as many before. Rates are compared by what is settled. */
 export function useTotals(days: number) {
   const { workspaceId } = useMarketing()
   const now = useQuery(countsBy(workspaceId, 'campaign', days))
-  const before = useQuery(countsBy(workspaceId, 'campaign', days, true))
-  return { query: now, counts: sumCounts(now.data ?? []), before: sumCounts(before.data ?? []) }
+  const settled = useQuery(countsBy(workspaceId, 'campaign', days, 'settled'))
+  const before = useQuery(countsBy(workspaceId, 'campaign', days, 'before'))
+  return {
+    query: now,
+    counts: sumCounts(now.data ?? []),
+    settled: sumCounts(settled.data ?? []),
+    before: sumCounts(before.data ?? []),
+  }
 }
 
 /** All campaigns, of every channel and of automations. */
@@ -83,10 +99,15 @@ export const campaignsOf = (workspaceId: string | undefined) =>
   })
 
 /** Every campaign that went out, the newest first, with what became of its mails; those of automations come last. */
-export function useCampaignResults(days?: number) {
+export const useCampaignResults = (days?: number) => useResults(days, 'all')
+
+/** The same for comparing them: this morning's newsletter isn't the worst because nobody has read it yet. */
+export const useSettledResults = (days?: number) => useResults(days, 'settled')
+
+function useResults(days: number | undefined, part: 'all' | 'settled') {
   const { workspaceId } = useMarketing()
   const list = useQuery(campaignsOf(workspaceId))
-  const figures = useQuery(countsBy(workspaceId, 'campaign', days))
+  const figures = useQuery(countsBy(workspaceId, 'campaign', days, part))
   const countsOf = new Map<string | null, SendCounts>(
     figures.data?.map((counts) => [counts.campaign_id, counts]),
   )

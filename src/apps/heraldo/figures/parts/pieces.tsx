@@ -156,5 +156,16 @@ export function NothingSent() {
   )
 }
 
+/** Before people had time to read one, no newsletter can be compared. */
+export function NothingSettled() {
+  return (
+    <EmptyState
+      icon={ChartNoAxesColumn}
+      title="Nothing to compare yet"
+      description="Six hours after a newsletter went out, when people had time for it, you see here how it did."
+    />
+  )
+}
+
 /** Whether opens and clicks can be counted on this server; figures built on them keep silent otherwise. */
 export const useCountsOpens = () => useMailState().data?.countsOpens !== false

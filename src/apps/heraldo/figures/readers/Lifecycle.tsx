@@ -34,7 +34,7 @@ const monthName = (month: string) =>
 /** Where readers stand between joining and leaving. */
 export default function Lifecycle() {
   const { workspaceId } = useMarketing()
-  const { query, isJudged } = useAudienceFigures()
+  const { query } = useAudienceFigures()
   const { data: days = [] } = useQuery(listDaysOf(workspaceId, 30))
   const lately = {
     joined: sum(days.map((day) => day.new_subscribers)),
@@ -42,7 +42,7 @@ export default function Lifecycle() {
   }
   return (
     <AudienceView query={query}>
-      {({ stages, months }) => {
+      {({ stages, months, grades }) => {
         const known = lifecycle(stages)
         const sorted = [...stages].sort(
           (a, b) => ((order.indexOf(a.stage) + 99) % 99) - ((order.indexOf(b.stage) + 99) % 99),
@@ -55,7 +55,7 @@ export default function Lifecycle() {
               <Figure label="Joined in 30 days" value={count(lately.joined)} />
               <Figure label="Left in 30 days" value={count(lately.left)} />
             </FigureRow>
-            <AdviceList advice={lifecycleInsights(known, lately, isJudged)} />
+            <AdviceList advice={lifecycleInsights(known, lately, grades.average)} />
             <div className="grid grid-cols-1 gap-4 @2xl/view:grid-cols-2">
               <ChartCard
                 title="Stages"

@@ -1,9 +1,6 @@
-import { useQuery } from '@tanstack/react-query'
 import { ChevronLeft, ChevronRight, Gauge } from 'lucide-react'
 import { useState } from 'react'
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -11,8 +8,6 @@ import { counted } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
-import { ReaderSheet } from '../../audiences/ReaderSheet.tsx'
-import type { Reader } from '../../records/audiences.ts'
 import {
   type RankedReader,
   type Ranking,
@@ -24,21 +19,6 @@ interface RankedListProps extends Pick<Ranking, 'by' | 'group'> {
   columns: Column<RankedReader>[]
 }
 
-const readerOf = (id: string | undefined) =>
-  tableQuery<Reader | null>({
-    key: ['heraldo-subscribers', 'one', id ?? null],
-    tables: ['heraldo_subscribers'],
-    enabled: Boolean(id),
-    read: async () =>
-      dataOf(
-        await supabase
-          .from('heraldo_subscribers')
-          .select()
-          .eq('id', id ?? '')
-          .maybeSingle(),
-      ) ?? null,
-  })
-
 /** Readers in the order of what is looked at, a page at a time. A press shows everything about one. */
 export function RankedList({ by, group, columns }: RankedListProps) {
   const [search, setSearch] = useState('')
@@ -47,8 +27,7 @@ export function RankedList({ by, group, columns }: RankedListProps) {
   const list = `${by} ${group} ${settled}`
   const page = place.of === list ? place.page : 0
   const query = useRankedReaders({ by, group, search: settled, page })
-  const [chosen, setChosen] = useState<string>()
-  const { data: reader } = useQuery(readerOf(chosen))
+  const { open } = useFrame()
   const total = query.data?.total ?? 0
   const turn = (to: number) => setPlace({ of: list, page: to })
   return (
@@ -79,7 +58,7 @@ export function RankedList({ by, group, columns }: RankedListProps) {
         rows={query.data?.readers}
         query={query}
         rowId={({ subscriber_id }) => subscriber_id}
-        onOpen={({ subscriber_id }) => setChosen(subscriber_id)}
+        onOpen={({ subscriber_id }) => open(`reader/${subscriber_id}`)}
         empty={
           <EmptyState
             icon={Gauge}
@@ -88,7 +67,6 @@ export function RankedList({ by, group, columns }: RankedListProps) {
           />
         }
       />
-      {chosen && reader && <ReaderSheet reader={reader} onClose={() => setChosen(undefined)} />}
     </>
   )
 }

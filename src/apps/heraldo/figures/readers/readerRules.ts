@@ -20,16 +20,14 @@ export function lifecycle(stages: readonly Stage[]) {
     left,
     atRisk,
     retention: total ? percent(total - left, total) : 100,
-    engagement: Math.round(
-      sum(stages.map(({ count, engagement }) => count * engagement)) / Math.max(total, 1),
-    ),
   }
 }
 
 export function lifecycleInsights(
-  { total, atRisk, retention, engagement }: ReturnType<typeof lifecycle>,
+  { total, atRisk, retention }: ReturnType<typeof lifecycle>,
   { joined, left }: { joined: number; left: number },
-  isJudged: boolean,
+  /** The average score of those who can be judged. */
+  engagement: number | null,
 ) {
   if (total === 0) return []
   const share = whole(atRisk, total)
@@ -70,13 +68,13 @@ export function lifecycleInsights(
     ],
     [
       [
-        isJudged && engagement >= 60,
+        engagement !== null && engagement >= 60,
         'success',
         'Strong Engagement',
         `Average score of ${engagement}/100. Your content resonates well.`,
       ],
       [
-        isJudged && engagement < 40,
+        engagement !== null && engagement < 40,
         'warning',
         'Low Engagement',
         `Average score ${engagement}/100. Test more personalized content and send time optimization.`,
@@ -319,7 +317,8 @@ export function retentionOf(cohorts: readonly Cohort[], currentMonth: string) {
   })
   const longest = Math.max(0, ...rows.map(({ retention }) => retention.length))
   const average = Array.from({ length: longest }, (_, offset) => {
-    const known = rows.flatMap(({ retention }) => retention[offset] ?? [])
+    // The running month comes last, and isn't over.
+    const known = rows.flatMap(({ retention }) => retention.slice(0, -1)[offset] ?? [])
     return known.length ? roundTo(sum(known) / known.length, 1) : undefined
   })
   return { rows, average }

@@ -20,7 +20,8 @@ const textOf = (value: unknown) => (value === undefined || value === null ? '' :
 
 /** What the text leaves open: filled in here once, it stands wherever the text names it. */
 export default function VariablesPanel() {
-  const { editor, content, isEditable, variables, values, changeVariables } = useOpenDocument()
+  const { editor, content, isEditable, variables, given, values, changeVariables } =
+    useOpenDocument()
   const { conditionalPreview, setConditionalPreview } = useScrivanaOverlayContext()
   const used = useUsedVariables(editor, content)
   const [typed, setTyped] = useState('')
@@ -64,11 +65,11 @@ export default function VariablesPanel() {
           name={name}
           value={textOf(variables[name])}
           usual={textOf(variables[name]) ? '' : textOf(values[name])}
-          disabled={!isEditable}
+          disabled={!isEditable || given.includes(name)}
           onChange={(value) => store({ ...variables, [name]: value })}
           onInsert={editor && isEditable ? () => insert(name) : undefined}
           onRemove={
-            isEditable && others.includes(name)
+            isEditable && others.includes(name) && !given.includes(name)
               ? () => {
                   const { [name]: _, ...rest } = variables
                   store(rest)

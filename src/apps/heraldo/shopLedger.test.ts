@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import {
-  openTestBackend,
-  type TestBackend,
-  type TestUser,
-} from '../../../../tests/ground/backend.ts'
-import { openMailServer } from '../../../../tests/ground/mailServer.ts'
+import type { AudienceFigures } from '#lib/marketing/audienceTally.ts'
+import { settledUntil, sumCounts } from '#lib/marketing/rates.ts'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import { openMailServer } from '../../../tests/ground/mailServer.ts'
+import { listHealth } from './audiences/listFigures.ts'
+import { emailHealth } from './dashboard/emailHealth.ts'
+import { engagementInsights, rfmInsights } from './figures/readers/readerRules.ts'
 
 /** A shop with 20,000 readers. What its figures must say was worked out by hand. */
 let backend: TestBackend
@@ -224,6 +225,185 @@ it('keeps the day and the readers of a newsletter that was cancelled, then sent 
   const { error } = await ann.client.rpc('heraldo_start_campaign', { p_campaign_id: copy })
   expect(error?.message).toContain('no longer exists')
 })
+
+/** A newsletter that went out some days ago, to readers by their numbers. Gives each reader's letter. */
+async function sentBefore(name: string, days: number, from: number, to: number) {
+  const rows = await sql<{ id: string; n: number }>(
+    `with mailing as (
+      insert into public.mailings (workspace_id, app, subject, html) values ($1, 'heraldo', $2, '') returning id
+    ), campaign as (
+      insert into public.heraldo_campaigns (workspace_id, name, subject) values ($1, $2, $2) returning id
+    ), letter as (
+      insert into public.mail_letters (mailing_id, email, status)
+      select id, 'r' || n || '@x.example', 'sending' from mailing, generate_series($3::int, $4::int) n returning id, email
+    )
+    insert into public.heraldo_sends (id, workspace_id, campaign_id, subscriber_id, email)
+    select letter.id, $1, campaign.id, reader.id, reader.email from campaign, letter
+    join public.heraldo_subscribers reader on reader.workspace_id = $1 and reader.email = letter.email
+    returning id, substr(split_part(email, '@', 1), 2)::int as n`,
+    [workspace_id, name, from, to],
+  )
+  const letters = new Map(rows.map(({ id, n }) => [n, id]))
+  const at = new Date(Date.now() - days * 86_400_000).toISOString()
+  const tell = async (event: string, readers: Iterable<number>) => {
+    const p_events = [...readers].map((n) => ({
+      ...{ id: letters.get(n)!, event, at, url: 'https://shop.example' },
+    }))
+    await backend.service.rpc('note_letters', { p_events }).throwOnError()
+  }
+  await tell('sent', letters.keys())
+  return { letters, tell }
+}
+
+const numbers = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, n) => from + n)
+
+/** The best readers, and all that the pages say should be done. */
+async function judgement() {
+  await sql(
+    `select public.schedule_work('heraldo-look', jsonb_build_object('workspace_id', $1::text), now(), gen_random_uuid()::text)`,
+    [workspace_id],
+  )
+  const isLooking = `select from public.due_work where kind = 'heraldo-look' and status = 'waiting'`
+  while ((await sql(isLooking)).length) await backend.service.functions.invoke('run-due-work')
+  const asked = { p_workspace_id: workspace_id }
+  const { data: ranked } = await ann.client.rpc('heraldo_rank_readers', { ...asked, p_most: 5 })
+  const { data } = await ann.client.from('heraldo_audience_figures').select('figures').single()
+  const { grades, segments } = data!.figures as unknown as AudienceFigures
+  const { data: shape } = await ann.client.rpc('heraldo_list_shape', asked)
+  const settled = { ...asked, p_to: settledUntil() }
+  const { data: counts } = await ann.client.rpc('heraldo_figures', settled)
+  const { data: readers } = await ann.client.rpc('heraldo_reader_counts', asked).single()
+  const { average, readers: judged, grades: spread } = grades
+  return {
+    best: ranked!.map(({ reader }) => (reader as { email: string }).email).sort(),
+    judged,
+    spread,
+    advice: [
+      ...engagementInsights({ average: average ?? 0, readers: judged, grades: spread }),
+      ...rfmInsights(segments),
+    ].map(({ title, text }) => title ?? text),
+    health: listHealth(shape as never)?.score,
+    mail: emailHealth({ counts: sumCounts(counts!), ...readers! })?.recommendations,
+  }
+}
+
+it('lets neither scanners nor a fresh import change the best readers and the advice', async () => {
+  // Of a hundred readers, five read and press everything, and 45 read every other mail.
+  for (const [place, days] of [90, 70, 50, 20, 10, 3].entries()) {
+    const { tell } = await sentBefore(`Letter ${place}`, days, 101, 200)
+    await tell('opened', numbers(101, place % 2 ? 150 : 105))
+    await tell('clicked', numbers(101, 105))
+  }
+  const before = await judgement()
+  expect(before).toMatchObject({
+    best: numbers(101, 105).map((n) => `r${n}@x.example`),
+    // Those of the other letters got their first one today.
+    judged: 100,
+    // 30 for opens, 30 for clicks, 25 for reading this week, 15 for reading all. The 45 have 15, 0, 25 and 8.
+    spread: { A: 5, C: 45, F: 50 },
+  })
+
+  // This morning 5,000 come in with a file and get their first mail. Most haven't seen it yet; a few read it at once.
+  const { tell } = await sentBefore('Hello', 0, 10_001, 15_000)
+  await tell('opened', numbers(10_001, 10_100))
+  await tell('clicked', numbers(10_001, 10_050))
+  // A scanner loads all links of a letter to somebody who never reads.
+  const links = numbers(1, 6).map((n) => ({
+    type: 'button',
+    content: { text: `Tea ${n}`, url: `https://shop.example/${n}` },
+  }))
+  const scanned = await add('heraldo_campaigns', {
+    ...{ name: 'Scanned', subject: 'Scanned', content: { blocks: links } },
+    segment_id: await add('heraldo_segments', { name: 'One', conditions: asks('email', 'r199@') }),
+  })
+  await ann.client.rpc('heraldo_start_campaign', { p_campaign_id: scanned }).throwOnError()
+  await run()
+  const letter = server.lettersTo('r199@x.example')[0]!.replace(/=\r\n/g, '').replaceAll('=3D', '=')
+  const found = [...letter.matchAll(/href="([^"]+click=[^"]+)"/g)]
+  expect(found).toHaveLength(6)
+  for (const [, link] of found) {
+    const { status } = await backend.app.fetch(new Request(link!.replaceAll('&amp;', '&')))
+    expect(status).toBe(302)
+  }
+  await new Promise((done) => setTimeout(done, 2500))
+  expect(await judgement()).toEqual(before)
+})
+
+/** What a shop reports of one buyer: the day in March, and the amount. */
+const books: [
+  what: string,
+  events: [day: number, amount: number][],
+  earned: number,
+  sold: number,
+][] = [
+  [
+    'one refund for two orders at once',
+    [
+      [1, 80],
+      [2, 53],
+      [5, -133],
+    ],
+    0,
+    0,
+  ],
+  [
+    'a refund with its postage, larger than the purchase',
+    [
+      [1, 49.99],
+      [3, -54.99],
+    ],
+    0,
+    0,
+  ],
+  [
+    'a part of one, and all of another',
+    [
+      [1, 120],
+      [2, 30],
+      [4, -30],
+      [6, -20.5],
+    ],
+    99.5,
+    1,
+  ],
+  [
+    'an old refund, and a purchase long after it',
+    [
+      [1, -40],
+      [9, 75],
+    ],
+    75,
+    1,
+  ],
+]
+
+it.each(books)(
+  'takes off %s, in whichever order it is reported',
+  async (what, events, earned, sold) => {
+    const campaign_id = await add('heraldo_campaigns', { name: what })
+    const orders = [events, events.toReversed(), [...events.slice(1), events[0]!]]
+    for (const [place, order] of orders.entries()) {
+      const email = `${campaign_id}-${place}@x.example`
+      for (const [day, amount] of order) {
+        const p_event = {
+          ...{ email, amount, currency: 'EUR', occurred_at: `2026-03-0${day}T12:00:00Z` },
+          ...(amount > 0 ? { key: 'purchase', campaign_id } : { key: 'refund' }),
+        }
+        const asked = { p_workspace_id: workspace_id, p_event }
+        await backend.service.rpc('heraldo_report_event', asked).throwOnError()
+      }
+      const { data } = await ann.client.rpc('heraldo_revenue', { p_workspace_id: workspace_id })
+      const { amount, purchases } = data!.find((row) => row.campaign_id === campaign_id)!
+      expect([amount, purchases]).toEqual([earned * (place + 1), sold * (place + 1)])
+      const { data: returns } = await ann.client.rpc('heraldo_returns', {
+        p_workspace_id: workspace_id,
+      })
+      const { revenue, closed } = returns!.find((row) => row.campaign_id === campaign_id)!
+      expect([revenue, closed]).toEqual([amount, purchases])
+    }
+  },
+)
 
 it.each([
   ['domain', '@Blocked.example', 'domain blocked.example'],

@@ -1,0 +1,132 @@
+import { ChevronLeft, Ellipsis, FileQuestionMark, Pencil, Send } from 'lucide-react'
+import { Suspense, useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
+import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import { Tabs } from '#core/ui/Tabs.tsx'
+import { ContractDialog } from '../contracts/ContractDialog.tsx'
+import { contractCommands } from '../contracts/contractCommands.ts'
+import { ContractStatusBadge, typeLabel } from '../parts/looks.tsx'
+import { usePactora } from '../parts/usePactora.ts'
+import { useContract } from '../records/contract.ts'
+import type { Contract } from '../records/contracts.ts'
+import { contractTabs } from './contractTabs.ts'
+
+/** From these a contract goes out to be signed. */
+const isOpen = ({ status }: Contract) =>
+  ['draft', 'negotiation', 'pending_approval', 'approved'].includes(status)
+
+/** One contract with everything that belongs to it. */
+export function ContractDetail({ id, tab }: { id: string; tab: string | undefined }) {
+  const { open } = useFrame()
+  const missing = (
+    <EmptyState
+      icon={FileQuestionMark}
+      title="This contract isn’t here"
+      description="It may have been deleted, or you can’t see it."
+      actionLabel="Go to Contracts"
+      onAction={() => open('contracts')}
+      className="m-auto"
+    />
+  )
+  return (
+    <QueryView
+      query={useContract(/^[\da-f-]{36}$/i.test(id) ? id : null)}
+      failure="The contract could not be loaded."
+      loading={<ListSkeleton items={8} showAvatar={false} className="p-6" />}
+    >
+      {(contract) => (contract ? <LoadedContract contract={contract} tab={tab} /> : missing)}
+    </QueryView>
+  )
+}
+
+function LoadedContract({ contract, tab }: { contract: Contract; tab: string | undefined }) {
+  const { id, title, status, contract_type, contract_number, counterparty } = contract
+  const { open, detail } = useFrame()
+  const { mayChange } = usePactora()
+  const [isEditing, setEditing] = useState(false)
+  const canEdit = mayChange(contract)
+  const current = contractTabs.find(({ key }) => key === tab) ?? contractTabs[0]!
+  const { Screen } = current
+
+  const send: Command = {
+    id: 'contract.send',
+    label: 'Send to be signed',
+    icon: Send,
+    available: canEdit && isOpen(contract),
+    run: () => open(`contracts/${id}/text/send`),
+  }
+  const [edit, ...others] = contractCommands(
+    contract,
+    () => setEditing(true),
+    () => open('contracts'),
+  )
+  useCommands(canEdit ? [send, edit!, ...others] : [])
+
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-2 px-4 pt-3 pb-1">
+        <IconButton
+          icon={ChevronLeft}
+          size="icon-sm"
+          label="All contracts"
+          onClick={() => open('contracts')}
+        />
+        <div className="min-w-0 flex-1 basis-60">
+          <div className="flex items-center gap-2.5">
+            <h2 className="truncate font-semibold text-base" title={title}>
+              {title}
+            </h2>
+            <ContractStatusBadge status={status} />
+          </div>
+          <p className="truncate text-muted-foreground text-xs">
+            {[typeLabel(contract_type), contract_number, counterparty].filter(Boolean).join(' · ')}
+          </p>
+        </div>
+        {canEdit && (
+          <div className="flex items-center gap-2">
+            <CommandButton command={{ ...edit!, icon: Pencil }} size="sm" iconOnPhone />
+            {send.available && (
+              <CommandButton command={send} variant="default" size="sm" iconOnPhone />
+            )}
+            <DropdownMenu
+              align="end"
+              trigger={<IconButton icon={Ellipsis} size="icon-sm" label="More" />}
+            >
+              {others.map((command) => (
+                <CommandItem key={command.id} command={command} />
+              ))}
+            </DropdownMenu>
+          </div>
+        )}
+      </header>
+      <Tabs
+        label="Parts of the contract"
+        tabs={contractTabs.map(({ key, label }) => ({ value: key, label }))}
+        value={current.key}
+        onValueChange={(key) => open(`contracts/${id}/${key}`)}
+        className="shrink-0 [&>:first-child]:px-6"
+      />
+      <div
+        className={cn(
+          '@container/view min-h-0 flex-1',
+          current.isFull ? 'flex flex-col' : 'overflow-y-auto px-6 py-5',
+        )}
+      >
+        <AppErrorBoundary key={current.key}>
+          <Suspense fallback={<ListSkeleton items={6} showAvatar={false} />}>
+            <Screen contract={contract} detail={detail.split('/').slice(2).join('/')} />
+          </Suspense>
+        </AppErrorBoundary>
+      </div>
+      {isEditing && <ContractDialog contract={contract} onClose={() => setEditing(false)} />}
+    </div>
+  )
+}

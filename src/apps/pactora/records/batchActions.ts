@@ -1,0 +1,79 @@
+import type { RowChange } from '#core/data/client.ts'
+import { supabase } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
+import { write } from '#core/data/write.ts'
+
+const changes = ['pactora_contracts', 'scrivana_documents', 'history'] as const
+const counted = (count: number) => `${count} contract${count === 1 ? '' : 's'}`
+
+/** What the row rules hide counts as refused, and not as done. */
+function requireAll(ids: readonly string[], found: readonly unknown[]): number {
+  if (found.length < ids.length) {
+    throw new Error(
+      `You may not change ${counted(ids.length - found.length)} of these, or somebody has deleted them.`,
+    )
+  }
+  return ids.length
+}
+
+const change = (
+  ids: string[],
+  values: RowChange<'pactora_contracts'>,
+  verb: string,
+  failure: string,
+) =>
+  write({
+    run: async () =>
+      requireAll(
+        ids,
+        await inParts(ids, (part) =>
+          supabase.from('pactora_contracts').update(values).in('id', part).select('id'),
+        ),
+      ),
+    changes,
+    success: (count) => `${verb} ${counted(count)}`,
+    failure,
+  })
+
+export const batchChangeStatus = (ids: string[], status: string) =>
+  change(ids, { status }, 'Updated', 'Batch update failed')
+
+export const batchArchive = (ids: string[]) =>
+  change(ids, { archived_at: new Date().toISOString() }, 'Archived', 'Batch archive failed')
+
+export const batchRestore = (ids: string[]) =>
+  change(ids, { archived_at: null }, 'Restored', 'Batch restore failed')
+
+/** Each tag is added by itself, so that two people don't take away each other's. */
+export const batchAddTags = (ids: string[], tags: readonly string[]) =>
+  write({
+    run: async () => {
+      for (const p_add of tags) {
+        const found = await callDatabase('change_tags', {
+          p_table: 'pactora_contracts',
+          p_ids: ids,
+          p_add,
+        })
+        requireAll(ids, Array.from({ length: found }))
+      }
+      return ids.length
+    },
+    changes,
+    success: (count) => `Tagged ${counted(count)}`,
+    failure: 'Batch tag failed',
+  })
+
+export const batchDelete = (ids: string[]) =>
+  write({
+    run: async () =>
+      requireAll(
+        ids,
+        await inParts(ids, (part) =>
+          supabase.from('pactora_contracts').delete().in('id', part).select('id'),
+        ),
+      ),
+    changes,
+    success: (count) => `Deleted ${counted(count)}`,
+    failure: 'Batch delete failed',
+  })

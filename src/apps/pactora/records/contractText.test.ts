@@ -1,0 +1,157 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let vic: TestUser
+let workspaceId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  vic = await backend.user('vic')
+  workspaceId = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [vic, 'viewer'],
+  ])
+})
+afterAll(() => backend.close())
+
+const ok = async <T>(answer: PromiseLike<{ data: T; error: unknown }>): Promise<NonNullable<T>> => {
+  const { data, error } = await answer
+  expect(error).toBeNull()
+  return data!
+}
+const textOf = (text: string) => ({
+  type: 'doc',
+  content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+})
+
+async function drawUp(more: object = {}) {
+  const row = { workspace_id: workspaceId, title: 'Lease', value: 1200, currency: 'EUR', ...more }
+  const contract = await ok(ann.client.from('pactora_contracts').insert(row).select().single())
+  const party = {
+    contract_id: contract.id,
+    name: 'Gil Hart',
+    company: 'Hart Ltd',
+    email: 'gil@x.io',
+  }
+  await ok(ann.client.from('pactora_parties').insert(party).select())
+  const place = { p_table: 'pactora_contracts', p_record_id: contract.id }
+  const documentId = await ok(ann.client.rpc('open_record_text', place))
+  return { contract, documentId }
+}
+const documentOf = async (id: string, who = ann) =>
+  (await ok(who.client.from('scrivana_documents').select().eq('id', id)))[0]
+const contractOf = (id: string) =>
+  ok(ann.client.from('pactora_contracts').select().eq('id', id).single())
+const approve = async (contract_id: string) => {
+  const { revision } = await contractOf(contract_id)
+  const row = { contract_id, approver_id: ben.id, status: 'approved', revision }
+  await ok(backend.service.from('pactora_approvals').insert(row).select())
+}
+async function send(contract: { title: string }, documentId: string) {
+  const { id: agreement } = (await ok(
+    ann.client.rpc('inkseal_add_envelope', {
+      p_document: { workspace_id: workspaceId, title: contract.title },
+      p_signers: [{ name: 'Gil Hart', email: 'gil@x.io' }],
+    }),
+  )) as { id: string }
+  const linked = await ann.client.rpc('link_scrivana_agreement', {
+    p_document_id: documentId,
+    p_agreement_id: agreement,
+  })
+  return { agreement, error: linked.error }
+}
+const move = (agreement: string, status: string) =>
+  backend.context.engine.asOwner((db) =>
+    db.query('update public.inkseal_documents set status = $1 where id = $2', [status, agreement]),
+  )
+
+it('says in the text what the contract says, to those who see the contract', async () => {
+  const { contract, documentId } = await drawUp()
+  expect((await documentOf(documentId))?.variables).toMatchObject({
+    contract_value: 'EUR 1,200.00',
+    counterparty: 'Hart Ltd',
+    counterparty_name: 'Gil Hart',
+  })
+  const change = { value: 1500, effective_date: '2027-03-01' }
+  await ok(ann.client.from('pactora_contracts').update(change).eq('id', contract.id).select())
+  const forged = { contract_value: 'EUR 1.00', room: '12' }
+  const patch = { p_document_id: documentId, p_patch: forged }
+  await ok(ben.client.rpc('change_scrivana_variables', patch))
+  expect((await documentOf(documentId))?.variables).toMatchObject({
+    contract_value: 'EUR 1,500.00',
+    effective_date: '1 March 2027',
+    room: '12',
+  })
+  expect(await documentOf(documentId, vic)).toBeUndefined()
+  const copy = await ben.client.rpc('copy_scrivana_document', { p_document_id: documentId })
+  expect(copy.error).not.toBeNull()
+
+  const job = await drawUp({ contract_type: 'employment' })
+  expect(await documentOf(job.documentId, ben)).toBeUndefined()
+  const version = { p_document_id: job.documentId, p_content: textOf('Mine') }
+  expect((await ben.client.rpc('keep_scrivana_version', version)).error?.code).toBe('42501')
+  await ok(ann.client.from('pactora_contracts').delete().eq('id', job.contract.id).select())
+  expect(await documentOf(job.documentId)).toBeUndefined()
+})
+
+it('lets a contract out only as it was approved, and holds it as it was sent', async () => {
+  const { contract, documentId } = await drawUp()
+  expect((await send(contract, documentId)).error?.message).toMatch(/Nobody has approved/)
+  await approve(contract.id)
+  const write = (text: string) =>
+    ann.client
+      .from('scrivana_documents')
+      .update({ content: textOf(text) } as never)
+      .eq('id', documentId)
+      .select('id')
+  await ok(write('Another sentence'))
+  expect((await send(contract, documentId)).error?.message).toMatch(/Nobody has approved/)
+  await approve(contract.id)
+  const { agreement, error } = await send(contract, documentId)
+  expect(error).toBeNull()
+  expect((await write('A word changed a second later')).error?.message).toMatch(/locked/)
+
+  await move(agreement, 'sent')
+  expect((await contractOf(contract.id)).status).toBe('pending_signature')
+  const byHand = ann.client.from('pactora_contracts').update({ status: 'active' })
+  expect((await byHand.eq('id', contract.id)).error?.message).toMatch(/out to be signed/)
+  await backend.context.engine.asOwner((db) =>
+    db.query("update public.inkseal_signers set status = 'signed' where document_id = $1", [
+      agreement,
+    ]),
+  )
+  await move(agreement, 'completed')
+  expect(await contractOf(contract.id)).toMatchObject({ status: 'active' })
+  expect((await contractOf(contract.id)).execution_date).not.toBeNull()
+  const parties = ann.client.from('pactora_parties').select('name, signing_status')
+  expect(await ok(parties.eq('contract_id', contract.id))).toEqual([
+    { name: 'Gil Hart', signing_status: 'signed' },
+  ])
+  expect((await write('Less rent')).error?.message).toMatch(/locked/)
+})
+
+it('opens the text again once an agreement was withdrawn, and shows readers what was shared', async () => {
+  const { contract, documentId } = await drawUp()
+  await approve(contract.id)
+  const { agreement } = await send(contract, documentId)
+  await move(agreement, 'sent')
+  await move(agreement, 'voided')
+  expect((await contractOf(contract.id)).status).toBe('approved')
+  const { token } = await ok(
+    ann.client.from('scrivana_share_links').insert({ document_id: documentId }).select().single(),
+  )
+  const update = ann.client.from('scrivana_documents').update({ content: textOf('Later') } as never)
+  await ok(update.eq('id', documentId).select('id'))
+  const shown = await backend.client().functions.invoke('scrivana-shared', { body: { token } })
+  expect(shown.error).toBeNull()
+  expect(JSON.stringify(shown.data)).not.toContain('Later')
+})

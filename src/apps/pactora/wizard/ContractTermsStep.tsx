@@ -1,0 +1,92 @@
+import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Switch } from '#core/ui/Switch.tsx'
+import type { ContractForm, UpdateForm } from './contractForm.ts'
+import { StepHeading } from './StepHeading.tsx'
+
+interface ContractTermsStepProps {
+  data: ContractForm
+  update: UpdateForm
+}
+
+export function ContractTermsStep({ data, update }: ContractTermsStepProps) {
+  return (
+    <>
+      <StepHeading title="Key Terms" hint="Set the financial terms, dates, and legal details." />
+      <div className="grid grid-cols-2 gap-4 max-sm:*:col-span-2">
+        <Field label="Contract Value">
+          <NumericInput
+            value={data.value}
+            currency={data.currency}
+            placeholder="0.00"
+            onChange={(value) => update('value', value)}
+          />
+        </Field>
+        <Field label="Currency">
+          <CurrencyPicker
+            value={data.currency}
+            onChange={(currency) => update('currency', currency)}
+          />
+        </Field>
+        <Field label="Effective Date" name="effective_date">
+          <DatePicker
+            value={data.effective_date || null}
+            onValueChange={(day) => update('effective_date', day ?? '')}
+          />
+        </Field>
+        <Field label="Expiration Date" name="expiration_date">
+          <DatePicker
+            value={data.expiration_date || null}
+            onValueChange={(day) => update('expiration_date', day ?? '')}
+          />
+        </Field>
+        <Field
+          label="Notice Period"
+          help="So many days before it ends somebody has to say that it shall not go on."
+          className="col-span-2"
+        >
+          <NumericInput
+            className="w-40"
+            value={data.notice_period_days}
+            suffix="days"
+            onChange={(days) => update('notice_period_days', days)}
+          />
+        </Field>
+        <div className="col-span-2">
+          <Switch
+            label="Auto-Renew"
+            description="Automatically renew when contract expires"
+            checked={data.auto_renew}
+            onCheckedChange={(renews) => update('auto_renew', renews)}
+          />
+        </div>
+        {data.auto_renew && (
+          <Field label="Renewal Terms" className="col-span-2">
+            <Input
+              value={data.renewal_terms}
+              placeholder="e.g., 12-month renewal"
+              onValueChange={(terms) => update('renewal_terms', terms)}
+            />
+          </Field>
+        )}
+        <Field label="Jurisdiction">
+          <Input
+            value={data.jurisdiction}
+            placeholder="e.g., State of Delaware"
+            onValueChange={(jurisdiction) => update('jurisdiction', jurisdiction)}
+          />
+        </Field>
+        <Field label="Governing Law">
+          <Input
+            value={data.governing_law}
+            placeholder="e.g., Laws of Delaware"
+            onValueChange={(law) => update('governing_law', law)}
+          />
+        </Field>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,96 @@
+import type { RowChange } from '#core/data/client.ts'
+import type { Contract } from '../records/contracts.ts'
+
+export interface WizardParty {
+  name: string
+  email: string
+  company: string
+  role: string
+}
+
+/** What people enter about a contract, as they typed it. */
+export interface ContractForm {
+  contract_type: string
+  title: string
+  description: string
+  priority: string
+  department: string
+  owner_id: string
+  /** With commas between them. */
+  tags: string
+  value: string
+  currency: string
+  effective_date: string
+  expiration_date: string
+  notice_period_days: string
+  auto_renew: boolean
+  renewal_terms: string
+  jurisdiction: string
+  governing_law: string
+}
+
+export interface NewContractForm extends ContractForm {
+  parties: WizardParty[]
+}
+
+export type UpdateForm = <Field extends keyof ContractForm>(
+  field: Field,
+  value: ContractForm[Field],
+) => void
+
+export const emptyParty: WizardParty = { name: '', email: '', company: '', role: 'counterparty' }
+
+export const splitTags = (tags: string): string[] => [
+  ...new Set(tags.split(',').flatMap((tag) => tag.trim() || [])),
+]
+
+export const formOf = (contract: Contract): ContractForm => ({
+  contract_type: contract.contract_type,
+  title: contract.title,
+  description: contract.description ?? '',
+  priority: contract.priority,
+  department: contract.department ?? '',
+  owner_id: contract.owner_id ?? '',
+  tags: contract.tags.join(', '),
+  value: contract.value === null ? '' : String(contract.value),
+  currency: contract.currency,
+  effective_date: contract.effective_date ?? '',
+  expiration_date: contract.expiration_date ?? '',
+  notice_period_days:
+    contract.notice_period_days === null ? '' : String(contract.notice_period_days),
+  auto_renew: contract.auto_renew,
+  renewal_terms: contract.renewal_terms ?? '',
+  jurisdiction: contract.jurisdiction ?? '',
+  governing_law: contract.governing_law ?? '',
+})
+
+/** The columns that a form fills; what was left empty is stored as nothing. */
+export const rowOf = (form: ContractForm) =>
+  ({
+    contract_type: form.contract_type,
+    title: form.title.trim(),
+    description: form.description.trim() || null,
+    priority: form.priority,
+    department: form.department.trim() || null,
+    owner_id: form.owner_id || null,
+    tags: splitTags(form.tags),
+    value: form.value === '' ? null : Number(form.value),
+    currency: form.currency,
+    effective_date: form.effective_date || null,
+    expiration_date: form.expiration_date || null,
+    notice_period_days: form.notice_period_days === '' ? null : Number(form.notice_period_days),
+    auto_renew: form.auto_renew,
+    renewal_terms: (form.auto_renew && form.renewal_terms.trim()) || null,
+    jurisdiction: form.jurisdiction.trim() || null,
+    governing_law: form.governing_law.trim() || null,
+  }) satisfies RowChange<'pactora_contracts'>
+
+/** What is wrong with the terms, by field. */
+export function mistakesIn(form: ContractForm): Record<string, string | undefined> {
+  const { effective_date: from, expiration_date: until } = form
+  return {
+    title: form.title.trim() ? undefined : 'Give the contract a title.',
+    expiration_date:
+      from && until && until < from ? 'This is before the contract begins.' : undefined,
+  }
+}

@@ -1,0 +1,18 @@
+import { lazyView } from '#core/ui/lazyView.ts'
+
+/** What other apps may ask of documents. */
+export { readTemplate, type Template as DocumentTemplate } from './panels/templates/readTemplate.ts'
+
+/**
+ * A document written inside another app's record: `<RecordText table="pactora_contracts" recordId={id} … />`. In the
+ * database, `app.hold_texts` opens this for a table.
+ */
+export const RecordText = lazyView(() => import('./inside/RecordText.tsx'))
+
+/** The documents that the suite brings along, as texts to begin with. */
+export const loadDocumentTemplates = async () =>
+  (await import('./panels/templates/templates.ts')).templates
+
+/** A text of an app's own, written as these are. */
+export const readDocumentTemplate = async (id: string, text: string) =>
+  (await import('./panels/templates/readTemplate.ts')).readTemplate(id, text)

@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest'
+import { matchColumns } from '#lib/tables/fields.ts'
+import { readRecords } from '#lib/tables/records.ts'
+import { contractImportFields as fields, importedContract } from './importContracts.ts'
+
+const read = (headers: string[], rows: string[][]) =>
+  readRecords([headers, ...rows], {
+    fields,
+    match: matchColumns(headers, fields),
+    conventions: { decimal: ',', dayOrder: 'day-first' },
+    headerRow: 0,
+  })
+
+it('takes a contract that says only its name, and one that says all in words', () => {
+  const { records, problems } = read(
+    [
+      'Name',
+      'Supplier',
+      'Type',
+      'State',
+      'Amount',
+      'Currency',
+      'Start',
+      'End',
+      'Auto Renew',
+      'Tags',
+    ],
+    [
+      ['Cleaning', '', '', '', '', '', '', '', '', ''],
+      [
+        'Rent',
+        'Halden Ltd',
+        'Lease',
+        'Signed',
+        '1.234,56',
+        'eur',
+        '1.2.2026',
+        '31.1.2028',
+        'YES',
+        'a, b,',
+      ],
+    ],
+  )
+  expect(problems).toEqual([])
+  const [plain, whole] = records.map((record) => importedContract(record, 'USD'))
+  expect(plain).toMatchObject({
+    title: 'Cleaning',
+    contract_type: 'custom',
+    status: 'draft',
+    priority: 'medium',
+    currency: 'USD',
+    value: null,
+    auto_renew: false,
+  })
+  expect(whole).toMatchObject({
+    counterparty: 'Halden Ltd',
+    contract_type: 'lease',
+    status: 'active',
+    value: 1234.56,
+    currency: 'EUR',
+    effective_date: '2026-02-01',
+    expiration_date: '2028-01-31',
+    auto_renew: true,
+    tags: ['a', 'b'],
+  })
+})
+
+it('leaves out what can’t be read, with the reason', () => {
+  const headers = ['Title', 'Type', 'Status', 'Value']
+  const row = (...cells: string[]) => read(headers, [cells]).problems.map(({ reason }) => reason)
+  expect(row('', 'nda', 'draft', '1')).toEqual(['Missing'])
+  expect(row('A', 'Barter', 'Lost', '-10')).toEqual([
+    'Invalid type: Barter',
+    'Invalid status: Lost',
+    'Invalid value',
+  ])
+  expect(row('A', '', 'Approved', '')).toEqual(['Invalid status: Approved'])
+})

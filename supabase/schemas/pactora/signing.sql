@@ -1,0 +1,95 @@
+-- Contracts are signed in Inkseal, or on paper with the scan as proof. Either way this lets them out, and nothing else does.
+create or replace function app.pactora_let_out(p_contract_id uuid, p_agreement_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.pactora_contracts;
+  v_missing text;
+begin
+  select * into v from public.pactora_contracts where id = p_contract_id for no key update;
+  if v.status = any ('{signed,active,renewed,expired,terminated,cancelled}') then
+    raise exception 'This contract is % already. Draw up a new one for what changes.', v.status using errcode = 'PT409', detail = 'signed';
+  elsif v.agreement_id is distinct from p_agreement_id and exists (
+    select from public.inkseal_documents where id = v.agreement_id and status = any ('{sent,pending,in_progress}'))
+  then
+    raise exception 'This contract is out to be signed. Withdraw it before you send it again.' using errcode = 'PT409', detail = 'out';
+  end if;
+  v_missing := coalesce(app.pactora_missing_approval(v), app.pactora_missing_signer(v, p_agreement_id));
+  if v_missing is not null then
+    raise exception '%', v_missing using errcode = 'PT409', detail = 'not_approved';
+  end if;
+  if p_agreement_id is null or v.agreement_id is not distinct from p_agreement_id then return; end if;
+
+  update public.pactora_contracts set agreement_id = p_agreement_id where id = v.id;
+  update public.pactora_parties p set signer_id = s.id, signing_status = 'pending', signed_at = null, viewed_at = null
+  from public.inkseal_signers s where p.contract_id = v.id and s.document_id = p_agreement_id and lower(trim(p.email)) = lower(s.email);
+  -- Whoever signs is a party, also where they were only entered with the signatures.
+  insert into public.pactora_parties (contract_id, name, email, role, sequence, signer_id)
+  select v.id, name, email, 'counterparty', order_position + 1, id from public.inkseal_signers s
+  where document_id = p_agreement_id and role <> 'cc' and not exists (select from public.pactora_parties where contract_id = v.id and signer_id = s.id);
+end $$;
+
+-- Two of the company's own people sign what is worth more than the workspace says.
+create or replace function app.pactora_missing_signer(p_contract public.pactora_contracts, p_agreement_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select 'Two people of your company have to sign a contract of this value.'
+  where app.pactora_setting(p_contract.workspace_id, 'perm.dualSignature') = 'true'
+    and p_contract.value >= coalesce(app.whole(app.pactora_setting(p_contract.workspace_id, 'perm.dualSignatureFrom')), 0)
+    and 2 > (
+      select count(distinct lower(s.email)) from public.inkseal_signers s join auth.users u on lower(u.email) = lower(s.email)
+      join public.workspace_members m on m.user_id = u.id and m.workspace_id = p_contract.workspace_id and m.role <> 'guest'
+      where s.document_id = p_agreement_id and s.role <> 'cc')
+$$;
+
+-- Asked once more when the agreement goes out: an approval may have lapsed since it was made.
+create or replace function app.pactora_check_agreement() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.pactora_let_out(id, new.id) from public.pactora_contracts where agreement_id = new.id;
+  return new;
+end $$;
+
+create or replace function app.pactora_follow_agreement() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v public.pactora_contracts;
+  v_today date;
+begin
+  select * into v from public.pactora_contracts where agreement_id = new.id for no key update;
+  if v.id is null then return null; end if;
+  v_today := app.workspace_day(v.workspace_id);
+  if new.status = any ('{sent,pending,in_progress}') then
+    update public.pactora_contracts set status = 'pending_signature' where id = v.id and status <> 'pending_signature';
+  elsif new.status = 'completed' then
+    update public.pactora_contracts set execution_date = v_today, effective_date = coalesce(effective_date, v_today),
+      status = case when coalesce(effective_date, v_today) <= v_today then 'active' else 'signed' end
+    where id = v.id;
+  elsif v.status = 'pending_signature' then
+    -- Declined, withdrawn or too late: it can be changed and sent again.
+    update public.pactora_contracts set status = case when app.pactora_missing_approval(v) is null then 'approved' else 'draft' end where id = v.id;
+  end if;
+  return null;
+end $$;
+
+create or replace function app.pactora_follow_signer() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.pactora_parties set
+    signing_status = case new.status when 'completed' then 'signed' else new.status end,
+    viewed_at = coalesce(viewed_at, case when new.status = 'viewed' then now() end),
+    signed_at = case when new.status in ('signed', 'completed') then coalesce(signed_at, now()) end
+  where signer_id = new.id and new.status = any ('{pending,notified,viewed,signed,completed,declined}');
+  return null;
+end $$;
+
+-- Statuses that approvers and signers have to give are not set by hand.
+create or replace function app.pactora_guard_status() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_missing text;
+begin
+  if new.status = any ('{pending_approval,approved,pending_signature,signed}') then
+    raise exception 'This follows from approvals and signatures, and can’t be set by hand.' using errcode = 'PT409', detail = 'status';
+  elsif tg_op = 'INSERT' then return new;
+  elsif old.status = 'pending_signature' then
+    raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
+  elsif new.status = any ('{active,renewed}') and old.status = any ('{draft,negotiation,pending_approval,approved}') then
+    v_missing := app.pactora_missing_approval(new);
+    if v_missing is not null then raise exception '%', v_missing using errcode = 'PT409', detail = 'not_approved'; end if;
+  end if;
+  return new;
+end $$;
