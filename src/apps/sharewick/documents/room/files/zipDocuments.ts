@@ -9,7 +9,7 @@ import { downloadFiles } from './storedFiles.ts'
 const mostZipped = 50
 
 export const zipName = (companyName: string | null | undefined): string =>
-  `${(companyName || 'data-room').replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '-')}-documents.zip`
+  `${(companyName || 'data-room').replace(/[^A-Za-z0-9_-]+/g, '-')}-documents.zip`
 
 /** Names in an archive, where a second one of a name gets its file's place in front. */
 export function archiveNames(files: readonly { name: string; position: number }[]): string[] {
