@@ -3,10 +3,12 @@ import { Square } from 'lucide-react'
 import { useState } from 'react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { recentAnswers } from '#core/ai/recentAnswers.ts'
 import { useAiCall } from '#core/ai/useAiCall.ts'
+import { useAiReady } from '#core/ai/useAiReady.ts'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase, callFunction } from '#core/data/functions.ts'
+import { type AnswerOf, callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -26,6 +28,16 @@ interface MailSeriesSectionProps {
   stages: readonly Stage[]
   activities: readonly Activity[]
 }
+
+type Drafted = AnswerOf<'dealwright-email-sequence'>['sequence']
+const kept = recentAnswers<Drafted>()
+
+const goals = [
+  'Move the deal on to its next stage',
+  'Arrange a meeting',
+  'Get an answer to our proposal',
+  'Hear from somebody who has gone silent',
+]
 
 const runningSeries = (dealId: string) =>
   tableQuery({
@@ -47,14 +59,22 @@ export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectio
   const { settings, workspaceId = '' } = useCrm()
   const running = useQuery(runningSeries(deal.id)).data
   const [series, setSeries] = useState<MailSeries>()
+  const isAiReady = useAiReady()
+  const [order, setOrder] = useState({ sequenceGoal: goals[0]!, stepCount: 4 })
+  const show = ({ steps }: Drafted) =>
+    setSeries({ id: crypto.randomUUID(), name: 'Follow-up', steps })
+  const keyOf = (asked: typeof order) => [deal.id, asked.sequenceGoal, asked.stepCount].join('-')
   const writing = useAiCall(
-    (_: undefined, signal) =>
+    (asked: typeof order, signal) =>
       callFunction(
         'dealwright-email-sequence',
-        { workspaceId, deal: dealSummary(deal, stages, activities) },
+        { workspaceId, deal: dealSummary(deal, stages, activities), ...asked },
         signal,
       ),
-    ({ sequence: { steps } }) => setSeries({ id: crypto.randomUUID(), name: 'Follow-up', steps }),
+    ({ sequence }, asked) => {
+      kept.keep(keyOf(asked), sequence)
+      show(sequence)
+    },
   )
   if (deal.outcome !== 'open') return null
   const start = (chosen: MailSeries) =>
@@ -104,7 +124,39 @@ export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectio
             options={settings.followUpSequences.map(({ id, name }) => ({ value: id, label: name }))}
           />
         )}
-        <AiButton variant="outline" size="sm" call={writing} onClick={() => writing.run(undefined)}>
+        {isAiReady && (
+          <>
+            <Select
+              size="sm"
+              aria-label="What the e-mails are for"
+              className="w-56"
+              value={order.sequenceGoal}
+              onValueChange={(sequenceGoal) => setOrder({ ...order, sequenceGoal })}
+              options={goals.map((goal) => ({ value: goal, label: goal }))}
+            />
+            <Select
+              size="sm"
+              aria-label="How many e-mails"
+              className="w-28"
+              value={String(order.stepCount)}
+              onValueChange={(count) => setOrder({ ...order, stepCount: Number(count) })}
+              options={[1, 2, 3, 4, 5, 6, 7, 8].map((count) => ({
+                value: String(count),
+                label: counted(count, 'e-mail'),
+              }))}
+            />
+          </>
+        )}
+        <AiButton
+          variant="outline"
+          size="sm"
+          call={writing}
+          onClick={() => {
+            const recent = kept.find(keyOf(order))
+            if (recent) show(recent)
+            else writing.run(order)
+          }}
+        >
           Draft follow-ups
         </AiButton>
       </div>

@@ -1,3 +1,4 @@
+import { Lightbulb, Target, TrendingUp, TriangleAlert } from 'lucide-react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
@@ -8,6 +9,13 @@ import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
 import { useCountsOpens } from '../parts/pieces.tsx'
+
+const icons = {
+  anomaly: TriangleAlert,
+  recommendation: Lightbulb,
+  trend: TrendingUp,
+  optimization: Target,
+}
 
 /** What an AI makes of the campaigns' figures, when somebody asks it. */
 export default function AiInsights() {
@@ -46,7 +54,12 @@ export default function AiInsights() {
       <AiNotice error={asked.error} onRetry={asked.again} />
       {cards ? (
         <AdviceList
-          advice={cards.map(({ severity, title, text }) => ({ kind: severity, title, text }))}
+          advice={cards.map(({ type, severity, title, text }) => ({
+            kind: severity,
+            icon: icons[type],
+            title,
+            text,
+          }))}
         />
       ) : (
         <p className="max-w-prose text-muted-foreground">

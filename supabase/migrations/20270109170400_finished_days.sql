@@ -41,7 +41,7 @@ begin
   )
   select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
     'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
-    'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
+    'is_for_others', nullif(t.assignee_id <> v_me, false), 'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
   from listed l join public.workstep_tasks t on t.id = l.id join public.workstep_projects p on p.id = t.project_id
   left join public.workstep_tasks u on u.id = t.parent_task_id
   order by t.is_completed, case when not t.is_completed then t.due_date end, t.completed_at desc, t.id;
