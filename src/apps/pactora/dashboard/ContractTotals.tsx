@@ -8,7 +8,7 @@ import type { ContractFigures } from '../records/figures.ts'
 export function ContractTotals({ figures }: { figures: ContractFigures }) {
   const { figure, money, shortMoney } = useNotation()
   const { workspaceId, canEdit } = usePactora()
-  const { currency, missing } = figures
+  const { currency, currencies, missing } = figures
   const sum = (value: number) => ({
     value: value < 100_000 ? money(value, currency) : shortMoney(value, currency),
     exact: money(value, currency),
@@ -18,7 +18,7 @@ export function ContractTotals({ figures }: { figures: ContractFigures }) {
       workspaceId={workspaceId}
       canEdit={canEdit}
       base={currency}
-      currencies={missing}
+      currencies={currencies}
       missing={missing}
     />
   )

@@ -41,7 +41,7 @@ export default function GeneralSettings() {
             onChange={(code) => saveSumCurrency(workspaceId, code)}
           />
         </SettingRow>
-        {figures && canChange && (
+        {canChange && figures?.currencies.some((code) => code !== figures.currency) && (
           <SettingRow
             label="Exchange Rates"
             description="What contracts in other currencies count for in the sums"
@@ -50,7 +50,7 @@ export default function GeneralSettings() {
               workspaceId={workspaceId}
               canEdit
               base={figures.currency}
-              currencies={figures.missing}
+              currencies={figures.currencies}
               missing={figures.missing}
             />
           </SettingRow>
