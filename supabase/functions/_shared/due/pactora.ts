@@ -97,4 +97,15 @@ function writeFigures(digest: unknown, notation: Notation): string[] {
 export const pactoraHandlers: DueHandlers = {
   'pactora-notice-mail': mailNotice,
   'pactora-digest': mailDigests,
+  'pactora-morning': async (payload, host) => {
+    const { workspace_id, since } = readObject(payload)
+    const p_workspace_id = readText(workspace_id, '')
+    const p_since = readText(since, '')
+    dataOf(
+      await asService(host).rpc('pactora_morning', {
+        p_workspace_id,
+        ...(p_since && { p_since }),
+      }),
+    )
+  },
 }

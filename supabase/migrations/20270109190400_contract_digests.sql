@@ -1,15 +1,6 @@
--- A summary of each day and week of contracts, and a log that answers in time.
-create view app.pactora_log as
-  select * from public.history
-  where app = 'pactora' and workspace_id = any ((select app.my_agreement_workspaces())::uuid[])
-    and case when is_gone then workspace_id = any ((select app.my_workspaces('admin'))::uuid[])
-      else record_id not in (select unnest(app.my_closed_contracts())) end;
-grant select on app.pactora_log to authenticated;
-
+-- A summary of each day and week of contracts, and imports that know what came before.
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
-drop function app.pactora_log_lines(uuid,text,date,date,text);
-
 create or replace function public.pactora_figures(p_workspace_id uuid) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
@@ -54,20 +45,6 @@ begin
 end $$;
 
 select app.offer('public.pactora_figures(uuid)', 'authenticated');
-
-create or replace function public.pactora_counts(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
-  select jsonb_build_object(
-    'pendingApprovals', count(a.id), 'mine', count(*) filter (where a.approver_id = auth.uid()),
-    'overdueObligations', (select count(*) from public.pactora_obligations
-      where workspace_id = p_workspace_id and status not in ('completed', 'waived') and due_date < day),
-    'expiringSoon', (select count(*) from public.pactora_contracts
-      where workspace_id = p_workspace_id and status = 'active' and not is_archived and expiration_date between day and day + 30))
-  from (select app.workspace_day(p_workspace_id) as day) today
-  left join public.pactora_approvals a on a.status = 'pending' and a.contract_id in (select id from public.pactora_contracts where workspace_id = p_workspace_id)
-  group by day
-$$;
-
-select app.offer('public.pactora_counts(uuid)', 'authenticated');
 
 create or replace function app.pactora_plan_digest(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v_tomorrow constant date := app.workspace_day(p_workspace_id) + 1;
@@ -119,49 +96,68 @@ end $$;
 
 select app.offer('public.pactora_digests(uuid)', 'service_role');
 
-create or replace function public.pactora_log(
-  p_workspace_id uuid, p_type text default null, p_from date default null, p_to date default null, p_search text default null,
-  p_before bigint default null, p_most int default 200
-) returns setof public.history language plpgsql stable set search_path = '' as $$
+create or replace function public.pactora_import(p_workspace_id uuid, p_rows jsonb) returns int
+language plpgsql set search_path = '' as $$
 declare
-  v_zone constant text := app.workspace_zone(p_workspace_id);
-  v_search constant text := '%' || regexp_replace(nullif(p_search, ''), '([\\%_])', '\\\1', 'g') || '%';
-  v_since constant timestamptz := coalesce(p_from::timestamp at time zone v_zone, '-infinity');
-  v_until timestamptz := coalesce((p_to + 1)::timestamp at time zone v_zone, 'infinity');
+  v record;
+  v_count int := 0;
+  -- Of what comes at once the last is on top, as of what comes one after the other.
+  v_ids constant uuid[] := array(select gen_random_uuid() as id from jsonb_array_elements(p_rows) order by 1 desc);
 begin
-  if p_before is not null then v_until := least(v_until, (select created_at from public.history where id = p_before)); end if;
-  return query select * from app.pactora_log h
-  where workspace_id = p_workspace_id and created_at >= v_since and (created_at < v_until or created_at = v_until and id < p_before)
-    and (p_type is null or event = p_type)
-    and (v_search is null or concat_ws(' ', event, record_title, actor_name, details::text) ilike v_search)
-  order by created_at desc, id desc limit least(p_most, 1000);
+  if jsonb_array_length(p_rows) > 500 then
+    raise exception 'These are too many at once: at most 500 can be sent.' using errcode = 'PT413', detail = 'too_many';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  for v in
+    select r, n from jsonb_array_elements(p_rows) with ordinality e (r, n)
+    where n not in (
+      select n from jsonb_array_elements(p_rows) with ordinality e (r, n)
+      join public.pactora_contracts c on c.workspace_id = p_workspace_id and c.title = r ->> 'title'
+      where case when r ->> 'contract_number' <> '' then c.contract_number = r ->> 'contract_number'
+        else (c.counterparty, c.effective_date, c.expiration_date, c.value) is not distinct from
+          (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric) end)
+    order by n
+  loop
+    perform public.pactora_draw_up(v.r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[v.n]),
+      case when v.r ->> 'counterparty' is null then '[]' else jsonb_build_array(jsonb_build_object(
+        'name', v.r ->> 'counterparty', 'company', v.r ->> 'counterparty', 'email', v.r ->> 'email')) end);
+    v_count := v_count + 1;
+  end loop;
+  perform set_config('app.is_quiet', '', true);
+  return v_count;
 end $$;
 
-select app.offer('public.pactora_log(uuid,text,date,date,text,bigint,int)', 'authenticated');
+select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');
 
-create or replace function public.pactora_log_figures(
-  p_workspace_id uuid, p_type text default null, p_from date default null, p_to date default null, p_search text default null
-) returns jsonb language plpgsql stable set search_path = '' as $$
+create or replace function public.pactora_draw_up(
+  p_contract jsonb, p_parties jsonb default '[]', p_template_id uuid default null, p_content jsonb default null
+) returns public.pactora_contracts language plpgsql set search_path = '' as $$
 declare
-  v_zone constant text := app.workspace_zone(p_workspace_id);
-  v_search constant text := '%' || regexp_replace(nullif(p_search, ''), '([\\%_])', '\\\1', 'g') || '%';
-  v_since constant timestamptz := coalesce(p_from::timestamp at time zone v_zone, '-infinity');
-  v_until constant timestamptz := coalesce((p_to + 1)::timestamp at time zone v_zone, 'infinity');
-  v_today constant timestamptz := app.workspace_day(p_workspace_id)::timestamp at time zone v_zone;
+  v public.pactora_contracts := jsonb_populate_record(null::public.pactora_contracts, p_contract);
+  v_content jsonb := p_content;
 begin
-  return (
-    with groups as (
-      select event, actor_id, count(*) as n, count(*) filter (where created_at >= v_today) as today from app.pactora_log
-      where workspace_id = p_workspace_id and created_at >= v_since and created_at < v_until and (p_type is null or event = p_type)
-        and (v_search is null or concat_ws(' ', event, record_title, actor_name, details::text) ilike v_search)
-      group by event, actor_id)
-    select jsonb_build_object('total', coalesce(sum(n), 0), 'uniqueActors', count(distinct actor_id), 'todayCount', coalesce(sum(today), 0),
-      'topTypes', coalesce((select jsonb_agg(jsonb_build_array(event, n) order by n desc, event) from (
-        select event, sum(n) as n from groups group by event order by n desc, event limit 8) t), '[]'))
-    from groups);
+  insert into public.pactora_contracts (id, workspace_id, owner_id, title, description, contract_type, status, priority, department, tags, custom_fields,
+    value, currency, effective_date, expiration_date, notice_period_days, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number)
+  values (coalesce(v.id, gen_random_uuid()), v.workspace_id, coalesce(v.owner_id, auth.uid()), v.title, v.description, coalesce(v.contract_type, 'custom'), coalesce(v.status, 'draft'),
+    coalesce(v.priority, 'medium'), v.department, coalesce(v.tags, '{}'), coalesce(v.custom_fields, '{}'), v.value, coalesce(v.currency, 'USD'),
+    v.effective_date, v.expiration_date, v.notice_period_days, coalesce(v.auto_renew, false), v.renewal_terms, v.jurisdiction, v.governing_law,
+    v.contract_number)
+  returning * into v;
+  insert into public.pactora_parties (contract_id, name, company, email, role, sequence)
+  select v.id, trim(p ->> 'name'), nullif(trim(p ->> 'company'), ''), nullif(lower(trim(p ->> 'email')), ''), coalesce(p ->> 'role', 'counterparty'), n
+  from jsonb_array_elements(app.list(p_parties)) with ordinality e (p, n) where trim(p ->> 'name') <> '';
+  if p_template_id is not null then
+    select content into v_content from public.scrivana_documents where record_table = 'pactora_templates' and record_id = p_template_id;
+    perform app.pactora_count_use(p_template_id);
+  end if;
+  if v_content is not null then
+    perform public.open_record_text('pactora_contracts', v.id, v_content), app.pactora_seat_parties(v.id);
+  end if;
+  select * into v from public.pactora_contracts where id = v.id;
+  return v;
 end $$;
 
-select app.offer('public.pactora_log_figures(uuid,text,date,date,text)', 'authenticated');
+select app.offer('public.pactora_draw_up(jsonb,jsonb,uuid,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 
