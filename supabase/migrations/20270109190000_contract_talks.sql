@@ -149,9 +149,9 @@ begin
   select * into v_contract from public.pactora_contracts where id = v.contract_id for no key update;
   update public.pactora_redlines set status = p_status, resolved_at = now(), resolved_by = auth.uid() where id = p_id and status = 'pending';
   if not found then raise exception 'This change was settled already.' using errcode = 'PT409', detail = 'settled'; end if;
-  perform app.happened(v_contract, 'redline_' || p_status, array[v_contract.owner_id], jsonb_build_object(
-    'from', v.original_text, 'to', v.proposed_text, 'place', format('contracts/%s/negotiation', v_contract.id),
-    'notice', format('A change of “%s” was %s', v_contract.title, p_status), 'message', coalesce(v.proposed_text, v.comment)));
+  perform app.happened(v_contract, 'redline_' || p_status, array[v_contract.owner_id], jsonb_strip_nulls(jsonb_build_object(
+    'from', v.original_text, 'to', v.proposed_text, 'message', case when coalesce(v.original_text, v.proposed_text) is null then v.comment end,
+    'notice', format('A change of “%s” was %s', v_contract.title, p_status), 'place', format('contracts/%s/negotiation', v_contract.id))));
 end $$;
 
 select app.offer('public.resolve_redline(uuid,text,jsonb,integer)', 'authenticated');
