@@ -86,6 +86,8 @@ interface RoundWrite extends Write {
   share_class_id: string | null
   pool_target_share_class_id: string | null
   round_date?: Day | null
+  /** Who invested beside the lead, for when the round is closed again. */
+  other_investors: { name: string; amount: number }[]
   closing_effects: ClosingEffects
 }
 
@@ -106,6 +108,10 @@ export interface RoundReopening extends Write {
  */
 export interface RoundJoined extends Write {
   status: 'closed'
+  /** Where some of its new money was taken back. */
+  raised_amount?: number
+  shares_issued?: number
+  post_money_valuation?: number
   closing_effects?: ClosingEffects
 }
 

@@ -2,7 +2,7 @@
  * A closing is one step, and is taken back as one: its new shares, the conversions, the pool's growth and
  * the conversion prices that it lowered.
  */
-import { toNumber } from '#lib/number.ts'
+import { toNumber, wholeShares } from '#lib/number.ts'
 import {
   CapTableDraft,
   type CapTablePlan,
@@ -106,7 +106,16 @@ export function planReopening(
   if (pool && grown) {
     draft.change(grown, { authorized_shares: Math.max(0, grown.authorized_shares - pool.added) })
   }
-  const derived = is_price_derived ? ({ price_per_share: 0, shares_issued: 0 } as const) : {}
+  const money = standing.filter(({ entry }) => entry.transaction_type === 'issuance')
+  const bought = wholeShares(toNumber(round.raised_amount), toNumber(round.price_per_share))
+  const rest = bought - toNumber(round.shares_issued)
+  const derived = {
+    ...(is_price_derived && { price_per_share: 0 as const }),
+    // Each investor pays for whole shares. Terms that change may buy another number of them.
+    ...((is_price_derived || (rest >= 0 && rest < Math.max(1, money.length))) && {
+      shares_issued: 0 as const,
+    }),
+  }
   const reopened = {
     id: round.id,
     seen: round.updated_at,
