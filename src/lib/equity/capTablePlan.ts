@@ -147,6 +147,17 @@ export const noonOf = (day: Day): string => `${day}T12:00:00Z`
 
 export const isWholeShares = (shares: number): boolean => Number.isSafeInteger(shares) && shares > 0
 
+/** Rows as they will stand once a plan's are written. */
+export function withWrites<Row extends { id: string }>(
+  rows: readonly Row[],
+  writes: readonly { id: string }[],
+): Row[] {
+  const changed = new Map(writes.map((row) => [row.id, row]))
+  const known = new Set(rows.map(({ id }) => id))
+  const added = writes.filter(({ id }) => !known.has(id)) as Row[]
+  return [...rows.map((row) => ({ ...row, ...changed.get(row.id) })), ...added]
+}
+
 /** The holders and classes while a plan is made: each change counts for the next. */
 export class CapTableDraft {
   readonly #holders: Map<string, ShareholderWrite>

@@ -15,11 +15,10 @@ import {
   noonOf,
   type Planned,
   type SafeWrite,
-  type ShareClassWrite,
 } from './capTablePlan.ts'
 import { isOutstanding } from './conversion.ts'
 import { buildCapTable, poolToGrow } from './fullyDiluted.ts'
-import { lowerSince } from './laterRounds.ts'
+import { heldClasses, lowerSince } from './laterRounds.ts'
 import { noteConversionAmount } from './noteInterest.ts'
 import type {
   EquityTransaction,
@@ -87,18 +86,13 @@ export function planRoundClose(
   const { classOf, problem } = roundClasses(draft, request, round, records, sold)
   if (!classOf) return { problem }
 
-  /** The classes that have the prices of this round, with the shares that it puts into each. */
+  /** The classes that have the prices of this round. */
   const pricedAnew = () => {
     const filled = new Set(
       records.shareClasses.filter((row) => toNumber(row.issued_shares) > 0).map(({ id }) => id),
     )
-    const rows = new Map<ShareClassWrite, number>()
-    for (const { price, shares } of sold) {
-      const row = draft.shareClass(classOf(price))
-      const isAnew = row && !(row.id === classOf() && filled.has(row.id))
-      if (isAnew) rows.set(row, (rows.get(row) ?? 0) + shares)
-    }
-    return rows
+    const ids = sold.flatMap(({ price }) => classOf(price) ?? [])
+    return new Set(ids.filter((id) => !(id === classOf() && filled.has(id))))
   }
 
   const transactions: NewTransaction[] = []
@@ -127,7 +121,7 @@ export function planRoundClose(
   }
   if (joins) {
     const joined = { id: round.id, seen: round.updated_at, status: 'closed' } as const
-    const rounds = [joined, ...lowerSince(round, pricedAnew(), draft, records)]
+    const rounds = [joined, ...lowerSince(round, draft, records, transactions, pricedAnew())]
     return { plan: draft.plan({ transactions, safes, rounds }) }
   }
 
@@ -174,7 +168,7 @@ export function planRoundClose(
     },
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
-  const later = lowerSince(round, pricedAnew(), draft, records)
+  const later = lowerSince(round, draft, records, transactions, pricedAnew())
   return {
     plan: {
       ...draft.plan({ transactions, safes, rounds: [closed, ...later] }),
@@ -252,12 +246,12 @@ function protectClasses(
     day && day < records.today
       ? { ...records, ...recordsOn(day, records, records.ledger ?? [], round.id), today: day }
       : records
+  // A class that nobody held before the round has nobody to protect.
+  const held = heldClasses(then.shareholders)
   const lowered = loweredPrices(then.shareClasses, money, buildCapTable(then)).flatMap(
     ({ classId, newConversionPrice: after }) => {
       const row = draft.shareClass(classId)
-      // A class that nobody held before the round has nobody to protect.
-      const held = records.shareClasses.find(({ id }) => id === classId)
-      return row && toNumber(held?.issued_shares) > 0
+      return row && held.has(classId)
         ? [{ row, change: { share_class_id: classId, before: row.conversion_price, after } }]
         : []
     },

@@ -2,6 +2,7 @@
  * A closing is one step, and is taken back as one: its new shares, the conversions, the pool's growth and
  * the conversion prices that it lowered.
  */
+import type { Day } from '#lib/day.ts'
 import { toNumber, wholeShares } from '#lib/number.ts'
 import {
   CapTableDraft,
@@ -12,7 +13,8 @@ import {
   type Planned,
 } from './capTablePlan.ts'
 import { poolToGrow } from './fullyDiluted.ts'
-import type { EquityTransaction, FundingRound, Stored } from './records.ts'
+import { lowerSince } from './laterRounds.ts'
+import type { EquityTransaction, FundingRound, Numeric, SafeInstrument, Stored } from './records.ts'
 import { isReversal, movementOf, sharesTakenBack } from './reversals.ts'
 import { type TakenFrom, takeBack } from './takeBack.ts'
 
@@ -22,6 +24,9 @@ export type ClosedRound = Stored<FundingRound> & { closing_effects?: unknown }
 export interface ReopeningRecords extends TakenFrom {
   transactions: readonly EquityTransaction[]
   rounds: readonly ClosedRound[]
+  safes: readonly Stored<SafeInstrument>[]
+  optionPoolAuthorized?: Numeric
+  today: Day
 }
 
 /** What a round issued, each entry with the shares that nobody has taken back. */
@@ -123,7 +128,9 @@ export function planReopening(
     closing_effects: null,
     ...derived,
   } as const
-  return { plan: draft.plan({ ...plan, rounds: [reopened] }) }
+  const then = { ...records, ledger: records.transactions }
+  const since = lowerSince(round, draft, then, plan.transactions)
+  return { plan: draft.plan({ ...plan, rounds: [reopened, ...since] }) }
 }
 
 /** The first closings kept no word of what they did; their pools grew as the terms say. */
