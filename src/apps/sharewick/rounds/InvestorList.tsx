@@ -19,7 +19,7 @@ interface InvestorListProps {
 export function InvestorList({ lead, leadShares, investors, shares, onChange }: InvestorListProps) {
   const { format } = useEquity()
   const countOf = (count: number) => (
-    <span className="w-36 text-right text-muted-foreground tabular-nums">
+    <span className="w-36 text-right text-muted-foreground tabular-nums max-sm:w-auto max-sm:flex-1">
       {format.formatNumber(count)} shares
     </span>
   )
