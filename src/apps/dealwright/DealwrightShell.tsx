@@ -104,10 +104,11 @@ export function DealwrightShell() {
     group: 'Deals',
     find: async (words) =>
       firstMatches(deals, words, (deal) => [deal.title, deal.companyName, deal.contactName]).map(
-        ({ id, title, companyName }) => ({
+        ({ id, title, companyName, expectedCloseDate }) => ({
           id,
           label: title,
           detail: companyName,
+          date: expectedCloseDate || undefined,
           run: () => setDealId(id),
         }),
       ),
@@ -131,6 +132,7 @@ export function DealwrightShell() {
         id: activity.id,
         label: activity.title,
         detail: deals.find(({ id }) => id === activity.dealId)?.title,
+        date: activity.scheduledAt,
         run: () => {
           if (activity.dealId) setDealId(activity.dealId)
           else if (canEdit) setAsked({ kind: 'activity', activity })

@@ -26,7 +26,15 @@ const places: readonly PlannedGroup[] = [
     views: [
       { key: 'dashboard', label: 'Overview', icon: LayoutDashboard },
       { key: 'contracts', label: 'Contracts', icon: FileText, isFull: true },
-      { key: 'approvals', label: 'Approvals', icon: Stamp },
+      {
+        key: 'approvals',
+        label: 'Approvals',
+        icon: Stamp,
+        tabs: [
+          { key: 'requests', label: 'Requests' },
+          { key: 'chains', label: 'Chains' },
+        ],
+      },
       { key: 'obligations', label: 'Obligations', icon: ListTodo, role: 'editor' },
       { key: 'renewals', label: 'Renewals', icon: RefreshCcw, role: 'editor' },
       { key: 'calendar', label: 'Calendar', icon: CalendarDays, role: 'editor' },
@@ -35,7 +43,7 @@ const places: readonly PlannedGroup[] = [
   {
     label: 'Draw up',
     views: [
-      { key: 'templates', label: 'Templates', icon: LayoutTemplate, role: 'editor' },
+      { key: 'templates', label: 'Templates', icon: LayoutTemplate, role: 'editor', isFull: true },
       { key: 'clauses', label: 'Clauses', icon: Library, role: 'editor' },
       { key: 'negotiation', label: 'Negotiation', icon: MessagesSquare, role: 'editor' },
       { key: 'playbooks', label: 'Playbooks', icon: BookOpenCheck, role: 'editor' },

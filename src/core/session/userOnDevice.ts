@@ -8,7 +8,8 @@ import { isObject, readObject } from '#lib/read.ts'
  * renewed, and the client library tries for half a minute before it says so.
  */
 export function userOnDevice(): User | undefined {
-  const { storageKey } = supabase.auth as unknown as { storageKey: string }
+  // Pieces of the kit are also shown without a backend.
+  const { storageKey = '' } = (supabase?.auth ?? {}) as unknown as { storageKey?: string }
   const { user } = readObject(readStored(storageKey))
   return isObject(user) && typeof user.id === 'string' ? (user as unknown as User) : undefined
 }

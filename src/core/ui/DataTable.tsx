@@ -3,7 +3,7 @@ import { sum } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
 import type { ColumnLook } from './columnLook.ts'
-import type { Command } from './commands.ts'
+import { type Command, runCommand } from './commands.ts'
 import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
 import { type Column, rowHeight, SkeletonRow } from './DataRow.tsx'
 import { DataRows } from './DataRows.tsx'
@@ -55,8 +55,10 @@ interface DataTableProps<Row> {
   onOpen?: (row: Row) => void
   /** The menu at a row's end and under the right button. */
   rowCommands?: (row: Row) => Command[]
-  /** Makes rows selectable: what can be done with all selected ones. */
+  /** Makes rows selectable: what can be done with all selected ones. One with the shortcut "Delete" follows that key. */
   selectionCommands?: (rows: Row[]) => Command[]
+  /** What the selected ones come to, beside their number. */
+  selectionNote?: (rows: Row[]) => string
   /** Sets rows apart by what they mean. Their background must be solid, since columns pass below the first. */
   rowClass?: (row: Row) => string | undefined
   /** For a screen that needs to know the selection itself. */
@@ -95,6 +97,7 @@ export function DataTable<Row>({
   onOpen,
   rowCommands,
   selectionCommands,
+  selectionNote,
   rowClass,
   selection: givenSelection,
   fill,
@@ -159,6 +162,12 @@ export function DataTable<Row>({
     hasTotals,
     selection: selectable ? selection : undefined,
     onOpen,
+    onDelete: () => {
+      const command = selectionCommands?.(selectedRows).find(
+        ({ shortcut }) => shortcut === 'Delete',
+      )
+      if (command) void runCommand(command)
+    },
     rowCommands,
   })
 
@@ -265,6 +274,7 @@ export function DataTable<Row>({
       {selectionCommands && selectedRows.length > 0 && (
         <SelectionBar
           count={selectedRows.length}
+          note={selectionNote?.(selectedRows)}
           commands={selectionCommands(selectedRows)}
           onClear={selection.clear}
         />

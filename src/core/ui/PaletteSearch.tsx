@@ -1,9 +1,12 @@
 import { Command as Palette } from 'cmdk'
 import { Search } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { type Command, offeredCommands, runCommand } from './commands.ts'
 import { type Found, offeredFinders } from './finders.ts'
 import { Kbd } from './Kbd.tsx'
+import { writeShortDate, writeShortDay } from './notation.ts'
+import { isNear, PaletteFilters, type Range, RecentSearches } from './PaletteFilters.tsx'
+import { forgetSearches, keepSearch, recentSearches } from './recentSearches.ts'
 import { useSettled } from './useSettled.ts'
 
 const screenActions = 'Actions'
@@ -78,14 +81,38 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
     const end = field.current?.value.length ?? 0
     field.current?.setSelectionRange(end, end)
   }, [])
-  const { groups: finds, isLooking } = useFinds(typed)
+  const { groups: found, isLooking } = useFinds(typed)
+  const [kind, setKind] = useState<string>()
+  const [days, setDays] = useState<Range>()
+  const [searches, setSearches] = useState(recentSearches)
+  const near = found
+    .map(({ group, found: all }) => ({
+      group,
+      found: all.filter(({ date }) => isNear(date, days)),
+    }))
+    .filter((each) => each.found.length > 0)
+  const chosenKind = near.some(({ group }) => group === kind) ? kind : undefined
+  const finds = near.filter(({ group }) => !chosenKind || group === chosenKind)
+  const switchKind = (event: KeyboardEvent) => {
+    const kinds = [undefined, ...near.map(({ group }) => group)]
+    const number = event.ctrlKey || event.metaKey ? Number(event.key) : 0
+    if (event.key === 'Tab' && near.length > 0) {
+      setKind(kinds[(kinds.indexOf(chosenKind) + 1) % kinds.length])
+    } else if (number >= 1 && number < kinds.length) {
+      // Once more, and all are back.
+      setKind(kinds[number] === chosenKind ? undefined : kinds[number])
+    } else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
   const choose = (command: Command) => {
+    if (found.length > 0) keepSearch(typed)
     onDone()
     // After the palette has given the focus back, so that a dialog which opens can take it.
     setTimeout(() => void runCommand(command))
   }
   return (
-    <Palette label="Commands" loop vimBindings={false} filter={matchCommand}>
+    <Palette label="Commands" loop vimBindings={false} filter={matchCommand} onKeyDown={switchKind}>
       <div className="flex h-12 items-center gap-3 border-b px-4">
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Palette.Input
@@ -97,11 +124,33 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
           className="h-full flex-1 bg-transparent text-base outline-none"
         />
       </div>
+      {typed.trim() === '' && searches.length > 0 && (
+        <RecentSearches
+          searches={searches}
+          onChoose={(words) => {
+            setTyped(words)
+            field.current?.focus()
+          }}
+          onClear={() => setSearches(forgetSearches())}
+        />
+      )}
+      {found.length > 0 && (
+        <PaletteFilters
+          kinds={near.map((each) => ({ name: each.group, count: each.found.length }))}
+          kind={chosenKind}
+          onKind={setKind}
+          range={
+            found.some((each) => each.found.some(({ date }) => date))
+              ? { days, onDays: setDays }
+              : undefined
+          }
+        />
+      )}
       <Palette.List className="max-h-[min(24rem,60dvh)] scroll-py-2 overflow-y-auto overscroll-contain p-2">
         <Palette.Empty className="py-8 text-center text-muted-foreground">
           {isLooking ? 'Searching…' : 'No command matches.'}
         </Palette.Empty>
-        {groups.map(([group, commands]) => (
+        {(chosenKind ? [] : groups).map(([group, commands]) => (
           <Palette.Group key={group} heading={group} className={groupClass}>
             {commands?.map((command) => (
               <Palette.Item
@@ -144,6 +193,11 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
                     </span>
                   )}
                 </span>
+                {each.date && (
+                  <span className="shrink-0 text-muted-foreground text-xs">
+                    {each.date.length === 10 ? writeShortDay(each.date) : writeShortDate(each.date)}
+                  </span>
+                )}
               </Palette.Item>
             ))}
           </Palette.Group>

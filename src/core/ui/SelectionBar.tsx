@@ -12,12 +12,21 @@ interface SelectionBarProps {
   unit?: readonly [one: string, many: string]
   commands: Command[]
   onClear: () => void
+  /** What they come to, such as a total. */
+  note?: string
   /** Menus, which stand before the commands. */
   children?: ReactNode
 }
 
 /** What can be done with the selected rows. It stands below them, so that none is covered or moves. */
-export function SelectionBar({ count, unit, commands, onClear, children }: SelectionBarProps) {
+export function SelectionBar({
+  count,
+  unit,
+  commands,
+  onClear,
+  note,
+  children,
+}: SelectionBarProps) {
   return (
     <div
       role="toolbar"
@@ -26,6 +35,7 @@ export function SelectionBar({ count, unit, commands, onClear, children }: Selec
     >
       <span aria-live="polite" className="whitespace-nowrap tabular-nums">
         {writeFigure(count)} {unit && `${unit[count === 1 ? 0 : 1]} `}selected
+        {note && <span className="text-muted-foreground"> ({note})</span>}
       </span>
       <Separator orientation="vertical" className="mx-1" />
       {children}

@@ -5,6 +5,8 @@ import type { Command } from './commands.ts'
 export interface Found extends Pick<Command, 'id' | 'label' | 'icon' | 'run'> {
   /** The words around those that were looked for. */
   detail?: string
+  /** A day or moment that it is about. */
+  date?: string
 }
 
 /** Looks for what the page doesn't hold, such as the words of all texts. */

@@ -18,6 +18,8 @@ interface RowInputOptions<Row> {
   /** Where rows can be selected. */
   selection: RowSelection | undefined
   onOpen?: (row: Row) => void
+  /** The key for it, while rows are selected. */
+  onDelete?: () => void
   rowCommands?: (row: Row) => Command[]
 }
 
@@ -42,6 +44,7 @@ export function useRowInput<Row>({
   hasTotals,
   selection,
   onOpen,
+  onDelete,
   rowCommands,
 }: RowInputOptions<Row>) {
   const [activeId, setActiveId] = useState<string>()
@@ -85,6 +88,8 @@ export function useRowInput<Row>({
     else if (event.key === ' ' && selection) selection.toggle(ids[active]!, ids, event.shiftKey)
     else if (all && selection) selection.select(ids)
     else if (event.key === 'Escape' && selection?.selected.size) selection.clear()
+    else if ((event.key === 'Delete' || event.key === 'Backspace') && selection?.selected.size)
+      onDelete?.()
     else if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) {
       const row = document.getElementById(`${tableId}${ids[active]}`)
       if (row) openMenu(rows[active]!, row.lastElementChild ?? row)

@@ -109,12 +109,15 @@ export type CompanyHealth = 'healthy' | 'steady' | 'critical'
 
 const longQuiet = 45 * 86_400_000
 
-/** Critical: something is open and nobody has cared for long, or most was lost. Healthy: it buys, or is looked after. */
+/**
+ * Critical: something is open and nobody has cared for long, or most was lost. Healthy: it buys, or is looked after. Of one
+ * without any activity, such as those of a file, nobody knows.
+ */
 export function classifyCompanyHealth(company: CompanyRollup, now = Date.now()): CompanyHealth {
   const { openCount, wonCount, lostCount, winRate, lastActivity } = company
-  const isQuiet = !lastActivity || now - Date.parse(lastActivity) > longQuiet
+  const isQuiet = Boolean(lastActivity) && now - Date.parse(lastActivity ?? '') > longQuiet
   if ((openCount > 0 && isQuiet) || (lostCount > 1 && winRate < 25)) return 'critical'
-  return wonCount > 0 || (openCount > 0 && !isQuiet) ? 'healthy' : 'steady'
+  return wonCount > 0 || (openCount > 0 && lastActivity && !isQuiet) ? 'healthy' : 'steady'
 }
 
 /** Nothing was done for it in 90 days. */

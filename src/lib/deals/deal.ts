@@ -32,7 +32,7 @@ export interface Deal {
   closedCurrency?: string
   /** Of a deal that is counted: its value in its own currency, for which no rate is known. It adds nothing to sums. */
   unrated?: number
-  /** When it came into its stage, without the time in which it was closed. */
+  /** When it came into its stage, without the time in which it was closed. Of one from a file, often nobody knows. */
   stageEnteredAt?: string
   /** Where it stood when it was won or lost. */
   closedStageId?: string
@@ -41,6 +41,8 @@ export interface Deal {
   position: number
   sourceId?: string
   labels: string[]
+  /** Came with a file. */
+  isImported?: boolean
 }
 
 export interface Stage {

@@ -364,9 +364,10 @@ it('fills a template, and leaves other braces alone', () => {
       sender: 'Ann',
       today,
       money: String,
+      writeDay: (day) => `on ${day}`,
     },
   )
-  expect(filled).toBe('Ida: Roof, Mar 5, 2026 {Deal.title} {x}')
+  expect(filled).toBe('Ida: Roof, on 2026-03-05 {Deal.title} {x}')
 })
 
 it('reads what rules and series do, step by step', () => {

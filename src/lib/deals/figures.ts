@@ -74,6 +74,10 @@ export const writeValue = (
 export const standingOf = ({ outcome, closedStageId, stageId }: Deal): string =>
   outcome === 'open' ? stageId : (closedStageId ?? stageId)
 
+/** What nobody knows stays out of averages. */
+export const isStageDated = ({ stageEnteredAt, isImported }: Deal): boolean =>
+  stageEnteredAt !== undefined || !isImported
+
 /** How long a deal has been in its stage, without the time after it was closed. */
 export function daysInStage(deal: Deal, now: number): number {
   const { closed, entered } = timesOf(deal)

@@ -65,17 +65,6 @@ export const starterEmailTemplates: readonly EmailTemplate[] = [
   },
 ]
 
-const dateText = new Intl.DateTimeFormat('en-US', {
-  month: 'short',
-  day: 'numeric',
-  year: 'numeric',
-  timeZone: 'UTC',
-})
-
-/** A calendar day as people write it: "Mar 5, 2026". */
-export const writtenDay = (day: string): string =>
-  day ? dateText.format(new Date(`${day.slice(0, 10)}T00:00Z`)) : ''
-
 interface Filling {
   deal: Pick<
     Deal,
@@ -93,26 +82,28 @@ interface Filling {
   /** Who writes. */
   sender: string
   today: string
+  /** As the workspace writes them. */
   money: (value: number, currency: string) => string
+  writeDay: (day: string) => string
 }
 
 /** Fills the fields of a template from a deal; other braces stay. */
 export function fillMergeFields(
   text: string,
-  { deal, stages, sender, today, money }: Filling,
+  { deal, stages, sender, today, money, writeDay }: Filling,
 ): string {
   const values: Record<string, string> = {
     '{deal.title}': deal.title,
     '{deal.value}': money(deal.value, deal.currency),
     '{deal.stage}': stages.find(({ id }) => id === deal.stageId)?.name ?? '',
     '{deal.probability}': `${deal.probability}%`,
-    '{deal.closeDate}': writtenDay(deal.expectedCloseDate),
+    '{deal.closeDate}': deal.expectedCloseDate && writeDay(deal.expectedCloseDate),
     '{deal.company}': deal.companyName,
     '{contact.name}': deal.contactName,
     '{contact.email}': deal.contactEmail,
     '{contact.firstName}': deal.contactName.split(' ')[0] || deal.contactName,
     '{sender.name}': sender,
-    '{today}': writtenDay(today),
+    '{today}': writeDay(today),
   }
   return text.replace(/\{[a-z]+(?:\.[a-zA-Z]+)?\}/g, (key) => values[key] ?? key)
 }

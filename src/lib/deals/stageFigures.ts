@@ -14,6 +14,7 @@ import {
   isIn,
   isLost,
   isOpen,
+  isStageDated,
   isWon,
   localClock,
   meanOf,
@@ -85,12 +86,13 @@ export interface StageVelocityEntry {
 }
 
 /** Deals that are kept without the day on which they came into their stage say it by their history. */
-function daysStood(deal: Deal, held: readonly Activity[] | undefined, now: number): number {
+function daysStood(deal: Deal, held: readonly Activity[] | undefined, now: number) {
   if (deal.stageEnteredAt) return daysInStage(deal, now)
   const moved = (held ?? [])
     .flatMap(({ type, scheduledAt }) => (type === 'stage_change' ? scheduledAt : []))
     .sort()
     .at(-1)
+  if (!moved && !isStageDated(deal)) return []
   const until = isOpen(deal) ? now : (timesOf(deal).closed ?? now)
   return Math.max(0, dayDifference(until, moved || deal.createdAt))
 }
@@ -104,13 +106,14 @@ export function computeStageVelocity(
   const held = byDeal(activities)
   const byStage = Map.groupBy(deals, standingOf)
   return inOrder(stages).map(({ id, name }, place) => {
-    const days = (byStage.get(id) ?? []).map((deal) => daysStood(deal, held.get(deal.id), now))
+    const here = byStage.get(id) ?? []
+    const days = here.flatMap((deal) => daysStood(deal, held.get(deal.id), now))
     const avgDays = halfUp(meanOf(days, Number))
     return {
       name,
       avgDays,
       maxDays: days.reduce((most, each) => Math.max(most, each), 0),
-      dealCount: days.length,
+      dealCount: here.length,
       color: colourAt(place),
       isBottleneck: avgDays > 14,
     }
@@ -351,7 +354,7 @@ export function computeStageFlow(
       movedForwardValue,
       dropped: lost.length,
       droppedValue: sumOf(lost),
-      avgDaysInStage: halfUp(meanOf(here, (deal) => daysInStage(deal, now))),
+      avgDaysInStage: halfUp(meanOf(here.filter(isStageDated), (deal) => daysInStage(deal, now))),
       conversionRate: percentOf(forward.length, entered),
       dropOffRate: percentOf(lost.length, entered),
       valueRetention: totalValue > 0 ? percentOf(movedForwardValue, totalValue) : 0,
@@ -397,7 +400,7 @@ export const averageDaysInStages = (
   return stages.map((stage) => ({
     ...stage,
     days: halfUp(
-      meanOf(held.get(stage.id) ?? [], (deal) => {
+      meanOf((held.get(stage.id) ?? []).filter(isStageDated), (deal) => {
         const { closed, entered } = timesOf(deal)
         return Math.max(0, (isOpen(deal) ? now : (closed ?? now)) - entered) / 86_400_000
       }),

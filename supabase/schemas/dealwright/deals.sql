@@ -53,6 +53,7 @@ declare
   v_is_moved boolean := true;
   v_stage public.dealwright_stages;
   v_last_id uuid;
+  v_day date;
   v_rated text;
 begin
   if tg_op = 'INSERT' then
@@ -137,11 +138,17 @@ begin
   else
     -- What a closed deal was worth stays, also for whoever reopens it for a correction, or returns to a former currency.
     new.closed_currency := app.dealwright_currency(new.workspace_id);
-    v_rated := concat_ws(' ', new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at));
-    new.closed_rate := coalesce((new.closed_rates ->> v_rated)::numeric,
-      app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, app.dealwright_day(new.workspace_id, new.closed_at)));
-    if new.closed_rate is not null and new.currency <> new.closed_currency then
-      new.closed_rates := new.closed_rates || jsonb_build_object(v_rated, new.closed_rate);
+    if new.currency = new.closed_currency then
+      new.closed_rate := 1;
+    elsif tg_op = 'UPDATE' and old.closed_rate is not null
+      and (old.currency, old.closed_currency, old.closed_at) is not distinct from (new.currency, new.closed_currency, new.closed_at) then
+      new.closed_rate := old.closed_rate;
+    else
+      v_day := app.dealwright_day(new.workspace_id, new.closed_at);
+      v_rated := concat_ws(' ', new.currency, new.closed_currency, v_day);
+      new.closed_rate := coalesce((new.closed_rates ->> v_rated)::numeric,
+        app.dealwright_rate(new.workspace_id, new.currency, new.closed_currency, v_day));
+      if new.closed_rate is not null then new.closed_rates := new.closed_rates || jsonb_build_object(v_rated, new.closed_rate); end if;
     end if;
   end if;
   return new;
@@ -195,9 +202,23 @@ begin
   end if;
   -- Whoever adds a deal has it, if nobody else does.
   if new.owner_id is distinct from v_owner and (tg_op = 'UPDATE' or new.owner_id is distinct from auth.uid()) then
-    perform app.happened(new, 'assigned', app.dealwright_listeners(new.workspace_id, 'assigned', new.owner_id), jsonb_build_object(
-      'from', app.person_label(v_owner), 'to', app.person_label(new.owner_id), 'notice', 'A deal is yours now'));
+    -- Of an update, people hear once for all its deals.
+    perform app.happened(new, 'assigned', case when tg_op = 'INSERT' then app.dealwright_listeners(new.workspace_id, 'assigned', new.owner_id) end,
+      jsonb_build_object('from', app.person_label(v_owner), 'to', app.person_label(new.owner_id), 'notice', 'A deal is yours now'));
   end if;
+  return null;
+end $$;
+
+create or replace function app.dealwright_tell_owners() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.is_quiet() then return null; end if;
+  perform app.notify(array_agg(after::public.dealwright_deals), 'assigned',
+    app.dealwright_listeners(after.workspace_id, 'assigned', after.owner_id),
+    '{"notice": "A deal is yours now", "notices": "%s deals are yours now"}')
+  from after join before using (id)
+  where after.owner_id <> coalesce(before.owner_id, '00000000-0000-0000-0000-000000000000') and after.deleted_at is null
+  group by after.workspace_id, after.owner_id;
   return null;
 end $$;
 

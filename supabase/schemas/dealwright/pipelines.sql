@@ -185,37 +185,78 @@ language sql stable security definer set search_path = '' as $$
     where workspace_id = p_workspace_id and key = 'currency' and value #>> '{}' ~ '^[A-Z]{3}$'), 'USD')
 $$;
 
--- What one unit of a currency was worth in another on the day nearest to this one of which that is known: by a rate
--- between them, or by those that both have into a third one.
+-- What one unit of a currency was worth in another on the day nearest to this one of which that is known.
 create or replace function app.dealwright_daily_rate(p_from text, p_to text, p_day date) returns numeric
-language sql stable security definer set search_path = '' as $$
-  select value from (
-    (select r.rate_date, coalesce(o.rate, 1) / r.rate as value from public.ledgra_fx_rates r
-      left join public.ledgra_fx_rates o on o.company_id is null and o.rate_date = r.rate_date and o.base_currency = r.base_currency and o.quote_currency = p_to
-      where r.company_id is null and r.quote_currency = p_from and r.rate_date <= p_day and (r.base_currency = p_to or o.rate is not null)
-      order by r.rate_date desc, r.base_currency <> p_to, r.base_currency limit 1)
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_day date;
+  v_rate numeric;
+begin
+  -- Nearly always, the nearest day that knows the one knows the other as well. A file asks for thousands of them.
+  select rate_date into v_day from (
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_from and rate_date <= p_day order by rate_date desc limit 1)
     union all
-    (select r.rate_date, coalesce(o.rate, 1) / r.rate from public.ledgra_fx_rates r
-      left join public.ledgra_fx_rates o on o.company_id is null and o.rate_date = r.rate_date and o.base_currency = r.base_currency and o.quote_currency = p_to
-      where r.company_id is null and r.quote_currency = p_from and r.rate_date > p_day and (r.base_currency = p_to or o.rate is not null)
-      order by r.rate_date, r.base_currency <> p_to, r.base_currency limit 1)
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_from and rate_date > p_day order by rate_date limit 1)
     union all
-    (select rate_date, rate from public.ledgra_fx_rates
-      where company_id is null and base_currency = p_from and quote_currency = p_to and rate_date <= p_day order by rate_date desc limit 1)
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_to and base_currency = p_from and rate_date <= p_day order by rate_date desc limit 1)
     union all
-    (select rate_date, rate from public.ledgra_fx_rates
-      where company_id is null and base_currency = p_from and quote_currency = p_to and rate_date > p_day order by rate_date limit 1)
-  ) known order by abs(rate_date - p_day), rate_date limit 1
-$$;
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_to and base_currency = p_from and rate_date > p_day order by rate_date limit 1)
+  ) near order by abs(rate_date - p_day), rate_date limit 1;
+  v_rate := app.dealwright_rate_of(p_from, p_to, v_day);
+  if v_rate is not null or v_day is null then return v_rate; end if;
+  -- Of a currency that is new here, only later days are known.
+  select near.rate_date into v_day from (
+    (select r.rate_date from public.ledgra_fx_rates r join public.ledgra_fx_rates o using (rate_date, base_currency)
+      where r.company_id is null and r.quote_currency = p_from and o.company_id is null and o.quote_currency = p_to and rate_date <= p_day
+      order by rate_date desc limit 1)
+    union all
+    (select r.rate_date from public.ledgra_fx_rates r join public.ledgra_fx_rates o using (rate_date, base_currency)
+      where r.company_id is null and r.quote_currency = p_from and o.company_id is null and o.quote_currency = p_to and rate_date > p_day
+      order by rate_date limit 1)
+    union all
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_from and base_currency = p_to and rate_date <= p_day order by rate_date desc limit 1)
+    union all
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_from and base_currency = p_to and rate_date > p_day order by rate_date limit 1)
+    union all
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_to and base_currency = p_from and rate_date <= p_day order by rate_date desc limit 1)
+    union all
+    (select rate_date from public.ledgra_fx_rates
+      where company_id is null and quote_currency = p_to and base_currency = p_from and rate_date > p_day order by rate_date limit 1)
+  ) near order by abs(rate_date - p_day), rate_date limit 1;
+  return app.dealwright_rate_of(p_from, p_to, v_day);
+end $$;
+
+-- That of one day: by a rate between the two, or by those that both have into a third one.
+create or replace function app.dealwright_rate_of(p_from text, p_to text, p_day date) returns numeric
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return coalesce(
+    (select 1 / rate from public.ledgra_fx_rates
+      where company_id is null and rate_date = p_day and base_currency = p_to and quote_currency = p_from limit 1),
+    (select rate from public.ledgra_fx_rates
+      where company_id is null and rate_date = p_day and base_currency = p_from and quote_currency = p_to limit 1),
+    (select o.rate / r.rate from public.ledgra_fx_rates r
+      join public.ledgra_fx_rates o on o.company_id is null and o.rate_date = p_day and o.base_currency = r.base_currency and o.quote_currency = p_to
+      where r.company_id is null and r.rate_date = p_day and r.quote_currency = p_from order by r.base_currency limit 1));
+end $$;
 
 -- What one unit of a currency is worth in another on a day: by the workspace's own rates, else by the daily ones.
 create or replace function app.dealwright_rate(p_workspace_id uuid, p_from text, p_to text, p_day date) returns numeric
-language sql stable security definer set search_path = '' as $$
-  with own as (
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if p_from = p_to then return 1; end if;
+  return (with own as (
     select from_currency as source, to_currency as target, rate, 1 as place from public.dealwright_exchange_rates where workspace_id = p_workspace_id
     union all select to_currency, from_currency, 1 / rate, 2 from public.dealwright_exchange_rates where workspace_id = p_workspace_id
   )
-  select case when p_from = p_to then 1 else coalesce(
+  select coalesce(
     (select rate from own where source = p_from and target = p_to order by place limit 1),
     (select a.rate * b.rate from own a join own b on b.source = a.target
       where a.source = p_from and b.target = p_to order by a.place + b.place, a.target limit 1),
@@ -225,10 +266,10 @@ language sql stable security definer set search_path = '' as $$
       where source = p_from and worth is not null order by place, target limit 1),
     (select worth from own cross join lateral (select rate * app.dealwright_daily_rate(p_from, source, p_day) as worth) w
       where target = p_to and worth is not null order by place, source limit 1)
-  ) end
-$$;
+  ));
+end $$;
 
--- Gives closed deals their rate that came before one was known, or before the workspace's new currency: a thousand at a
+-- Gives closed deals their rate that came before one was known, or before the workspace's new currency: some at a
 -- time. Answers whether there may be more.
 create or replace function public.dealwright_rate_closed(p_workspace_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
@@ -243,10 +284,10 @@ begin
   update public.dealwright_deals set closed_currency = v_base where id in (
     select id from public.dealwright_deals
     where workspace_id = p_workspace_id and outcome <> 'open' and deleted_at is null and currency = any (v_rated)
-      and (closed_rate is null or closed_currency is distinct from v_base) limit 1000);
+      and (closed_rate is null or closed_currency is distinct from v_base) limit 200);
   get diagnostics v_count = row_count;
   perform set_config('app.is_quiet', '', true);
-  return v_count = 1000;
+  return v_count = 200;
 end $$;
 select app.offer('public.dealwright_rate_closed(uuid)', 'service_role');
 
@@ -330,6 +371,14 @@ language sql security definer set search_path = '' as $$
     total_value = excluded.total_value, weighted_value = excluded.weighted_value, open_deals = excluded.open_deals,
     won_deals = excluded.won_deals, lost_deals = excluded.lost_deals, won_value = excluded.won_value, win_rate = excluded.win_rate
 $$;
+
+create or replace function public.dealwright_snapshot(p_pipeline_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.dealwright_require((select workspace_id from public.dealwright_pipelines where id = p_pipeline_id), 'editor');
+  perform app.dealwright_snapshot_of(p_pipeline_id);
+end $$;
+select app.offer('public.dealwright_snapshot(uuid)', 'authenticated');
 
 -- What each past month was to bring, as it looked when the month began. Months that nobody looked at then are left out.
 create or replace function public.dealwright_forecasts(p_pipeline_id uuid) returns table (month text, expected numeric)

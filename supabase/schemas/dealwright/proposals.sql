@@ -8,6 +8,12 @@ declare
 begin
   select * into v from public.dealwright_deals where id = p_deal_id and deleted_at is null;
   perform app.dealwright_require(v.workspace_id, 'editor');
+  -- The customer's browser shows them as they are: a picture that comes along, and a colour.
+  if coalesce(p_branding ->> 'logoUrl', '') !~ '^(data:image/png;base64,[A-Za-z0-9+/=]+)?$' or length(p_branding ->> 'logoUrl') > 200000 then
+    raise exception 'This logo can’t be used. Choose a smaller picture.' using errcode = 'PT422';
+  elsif coalesce(p_branding ->> 'accentColor', '#14b8a6') !~ '^#[0-9a-fA-F]{6}$' then
+    raise exception 'This is no colour.' using errcode = 'PT422';
+  end if;
   insert into public.dealwright_deal_shares (workspace_id, deal_id, title, description, branding, settings, expires_at, deal_snapshot)
   select v.workspace_id, v.id, coalesce(nullif(trim(p_title), ''), v.title || ' — Proposal'), coalesce(p_description, ''),
     jsonb_build_object('companyName', coalesce(v.company_name, ''), 'logoUrl', '', 'accentColor', '#14b8a6') || coalesce(p_branding, '{}'),

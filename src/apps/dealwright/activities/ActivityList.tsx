@@ -15,12 +15,11 @@ import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { writeTime } from '#core/ui/notation.ts'
+import { writeDay, writeTime } from '#core/ui/notation.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { dayOf } from '#lib/day.ts'
 import type { Activity } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { readOneOf } from '#lib/read.ts'
 import { useDesk } from '../parts/desk.ts'
 import { activityLooks } from '../parts/looks.ts'
@@ -78,7 +77,7 @@ export default function ActivityList() {
         header: 'When',
         width: 170,
         cell: ({ scheduledAt }) =>
-          `${writtenDay(dayOf(new Date(scheduledAt)))}, ${writeTime(scheduledAt)}`,
+          `${writeDay(dayOf(new Date(scheduledAt)))}, ${writeTime(scheduledAt)}`,
         sort: momentOf,
       },
       {

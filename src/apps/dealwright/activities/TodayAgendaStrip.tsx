@@ -11,12 +11,19 @@ export function TodayAgendaStrip() {
   const today = localToday()
   const todays = useMemo(() => {
     const near = new Date(Date.now() - 2 * 86_400_000).toISOString()
-    return activities
-      .filter(
-        ({ scheduledAt, type }) =>
-          scheduledAt > near && type !== 'stage_change' && dayOf(new Date(scheduledAt)) === today,
-      )
-      .sort((a, b) => (a.scheduledAt < b.scheduledAt ? -1 : 1))
+    return (
+      activities
+        .filter(
+          ({ scheduledAt, type }) =>
+            scheduledAt > near && type !== 'stage_change' && dayOf(new Date(scheduledAt)) === today,
+        )
+        // What is done already needs nobody's eyes.
+        .sort(
+          (a, b) =>
+            Number(Boolean(a.completedAt)) - Number(Boolean(b.completedAt)) ||
+            (a.scheduledAt < b.scheduledAt ? -1 : 1),
+        )
+    )
   }, [activities, today])
   if (todays.length === 0) return null
   const done = todays.filter(({ completedAt }) => completedAt).length

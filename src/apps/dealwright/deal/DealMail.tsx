@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { MailOpen, MousePointerClick, Reply } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { write } from '#core/data/write.ts'
@@ -12,12 +12,18 @@ import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { writeDay } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { localToday } from '#lib/day.ts'
 import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
 import { computeDealEngagementScore, computeEngagementDecay } from '#lib/deals/engagement.ts'
-import { emailMergeFields, fillMergeFields, starterEmailTemplates } from '#lib/deals/mergeFields.ts'
+import {
+  type EmailTemplate,
+  emailMergeFields,
+  fillMergeFields,
+  starterEmailTemplates,
+} from '#lib/deals/mergeFields.ts'
 import { isEmail } from '#lib/email.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
@@ -37,22 +43,32 @@ interface DealMailProps {
 /** Writing to the customer, and what became of it. */
 export function DealMail({ deal, stages, activities }: DealMailProps) {
   const { canEdit, isSample } = useCrm()
+  const [followed, setFollowed] = useState(0)
   return (
     <div className="flex flex-col gap-5 pt-4">
       {isSample ? (
         <Notice title="Samples get no mail">Sign in to write to your own customers.</Notice>
       ) : (
         <>
-          {canEdit && <Composer deal={deal} stages={stages} />}
+          {canEdit && <Composer deal={deal} stages={stages} followed={followed} />}
           {canEdit && <MailSeriesSection deal={deal} stages={stages} activities={activities} />}
-          <Sent deal={deal} activities={activities} />
+          <Sent
+            deal={deal}
+            activities={activities}
+            onFollowUp={canEdit ? () => setFollowed(followed + 1) : undefined}
+          />
         </>
       )}
     </div>
   )
 }
 
-function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
+interface ComposerProps extends Pick<DealMailProps, 'deal' | 'stages'> {
+  /** How often somebody asked to follow up. */
+  followed: number
+}
+
+function Composer({ deal, stages, followed }: ComposerProps) {
   const { workspaceId = '', settings, userId } = useCrm()
   const money = useMoney()
   const sender = useColleagues().find((each) => each.userId === userId)?.name ?? ''
@@ -67,7 +83,24 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
   const [templateId, setTemplateId] = useState<string | null>(null)
   const suppression = useQuery(suppressionOf(workspaceId, to.trim()))
   const fill = (written: string) =>
-    fillMergeFields(written, { deal, stages, sender, today: localToday(), money })
+    fillMergeFields(written, { deal, stages, sender, today: localToday(), money, writeDay })
+
+  const take = (template: EmailTemplate) => {
+    setTemplateId(template.id)
+    setDraft({ subject: fill(template.subject), text: fill(template.body) })
+    if (text.trim()) {
+      offerUndo(`“${template.name}” took the place of your text`, () => setDraft(draft))
+    }
+  }
+  const words = useRef<HTMLTextAreaElement>(null)
+  const latest = useRef({ take, text })
+  latest.current = { take, text }
+  useEffect(() => {
+    if (followed === 0) return
+    // Half a letter is gone on with.
+    if (!latest.current.text.trim()) latest.current.take(starterEmailTemplates[0]!)
+    words.current?.focus()
+  }, [followed])
 
   const send = async () => {
     const address = to.trim()
@@ -108,12 +141,8 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
           placeholder="Without a template"
           onValueChange={(id) => {
             const template = templates.find((each) => each.id === id)
-            setTemplateId(id)
-            if (!template) return
-            setDraft({ subject: fill(template.subject), text: fill(template.body) })
-            if (text.trim()) {
-              offerUndo(`“${template.name}” took the place of your text`, () => setDraft(draft))
-            }
+            if (template) take(template)
+            else setTemplateId(id)
           }}
           options={templates.map(({ id, name }) => ({ value: id, label: name }))}
         />
@@ -129,6 +158,7 @@ function Composer({ deal, stages }: Pick<DealMailProps, 'deal' | 'stages'>) {
         help={`Fields such as ${emailMergeFields[8].key} are filled in when it is sent.`}
       >
         <Textarea
+          ref={words}
           rows={8}
           value={text}
           onChange={({ target }) => setDraft({ ...draft, text: target.value })}
@@ -149,7 +179,11 @@ const states: Record<string, string | undefined> = {
   uncertain: 'Perhaps not delivered',
 }
 
-function Sent({ deal, activities }: Pick<DealMailProps, 'deal' | 'activities'>) {
+interface SentProps extends Pick<DealMailProps, 'deal' | 'activities'> {
+  onFollowUp: (() => void) | undefined
+}
+
+function Sent({ deal, activities, onFollowUp }: SentProps) {
   const query = useQuery(dealSends(deal.id, true))
   const engagement = useQuery(dealEngagement(deal.id, true)).data ?? undefined
   useLiveRows(['dealwright_email_sends'], 'deal_id', deal.id)
@@ -177,7 +211,17 @@ function Sent({ deal, activities }: Pick<DealMailProps, 'deal' | 'activities'>) 
               The deal’s pulse: {pulse.label} ({pulse.score}/100), {pulse.trend}
             </p>
             {countsOpens && decay.level !== 'active' && (
-              <Notice tone="warning" title="Your customer has gone quiet">
+              <Notice
+                tone="warning"
+                title="Your customer has gone quiet"
+                actions={
+                  onFollowUp && (
+                    <Button size="sm" variant="outline" onClick={onFollowUp}>
+                      Send Follow-up
+                    </Button>
+                  )
+                }
+              >
                 {decay.suggestion}
               </Notice>
             )}

@@ -12,10 +12,9 @@ import { useMemo } from 'react'
 import { useWholeHistory } from '#core/history/history.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
-import { writeTime } from '#core/ui/notation.ts'
+import { writeDay, writeTime } from '#core/ui/notation.ts'
 import { dayOf } from '#lib/day.ts'
 import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { buildDealTimeline, type TimelineEntry } from '#lib/deals/timeline.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { readObject, readText } from '#lib/read.ts'
@@ -93,7 +92,7 @@ export function DealStory({ deal, stages, activities }: DealStoryProps) {
       )}
       {days.map(([day, entries]) => (
         <section key={day}>
-          <h2 className="mb-1 text-muted-foreground text-xs">{writtenDay(day)}</h2>
+          <h2 className="mb-1 text-muted-foreground text-xs">{writeDay(day)}</h2>
           <ol className="relative flex flex-col before:absolute before:inset-y-2 before:left-3 before:w-px before:bg-border">
             {entries.map((entry) => {
               const look = entry.activityType && activityLooks[entry.activityType]

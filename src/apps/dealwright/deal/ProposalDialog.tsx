@@ -1,27 +1,31 @@
-import { Ban, Copy } from 'lucide-react'
-import { useState } from 'react'
+import { Ban, Copy, ImagePlus } from 'lucide-react'
+import { useRef, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { publicLink } from '#core/data/pageSettings.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
-import { counted } from '#core/ui/notation.ts'
+import { counted, writeDay } from '#core/ui/notation.ts'
+import { toast } from '#core/ui/toast.tsx'
 import { addDays, type Day, dayOf, localToday } from '#lib/day.ts'
 import type { Deal } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
+import { readObject, readText } from '#lib/read.ts'
 import { ProposalView } from '../proposal/ProposalView.tsx'
 import { useCrm } from '../records/crm.ts'
 import { attachments } from './attachments.ts'
+import { readLogo } from './readLogo.ts'
 import { ShareViews } from './ShareViews.tsx'
 
 const shares = defineRecords({
@@ -73,6 +77,12 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
     requireApproval: true,
   })
   const [chosen, setChosen] = useState<string[]>([])
+  // The house looks the same in its next proposal.
+  const [look, setLook] = useStoredValue(`dealwright-proposal-look-${userId}`, (stored) => ({
+    accentColor: readText(readObject(stored).accentColor, '#14b8a6'),
+    logoUrl: readText(readObject(stored).logoUrl, ''),
+  }))
+  const logo = useRef<HTMLInputElement>(null)
   const [viewed, setViewed] = useState<string>()
   const tick = (key: keyof typeof ticked, label: string) => (
     <Checkbox
@@ -95,7 +105,7 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
           p_deal_id: deal.id,
           p_title: title,
           p_description: description,
-          p_branding: { companyName },
+          p_branding: { companyName, ...look },
           p_settings: { ...ticked, showDocuments: chosen.length > 0 },
           p_attachment_ids: chosen,
           p_expires_at: (lastDay && new Date(`${lastDay}T23:59:59`).toISOString()) as string,
@@ -124,6 +134,40 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
             <Field label="For" optional>
               <Input value={companyName} onChange={({ target }) => setCompanyName(target.value)} />
             </Field>
+            <div className="flex items-end gap-3">
+              <Field label="Colour">
+                <ColorButton
+                  label="Colour"
+                  value={look.accentColor}
+                  onChange={(accentColor) => setLook({ ...look, accentColor })}
+                />
+              </Field>
+              <Button variant="outline" onClick={() => logo.current?.click()}>
+                <ImagePlus aria-hidden />
+                {look.logoUrl ? 'Another logo' : 'Add a logo'}
+              </Button>
+              {look.logoUrl && (
+                <Button variant="ghost" onClick={() => setLook({ ...look, logoUrl: '' })}>
+                  Without it
+                </Button>
+              )}
+              <input
+                ref={logo}
+                type="file"
+                accept="image/*"
+                hidden
+                aria-label="Logo"
+                onChange={({ target }) => {
+                  const [file] = target.files ?? []
+                  target.value = ''
+                  if (!file) return
+                  readLogo(file).then(
+                    (logoUrl) => setLook({ ...look, logoUrl }),
+                    () => toast.error('This picture could not be read.'),
+                  )
+                }}
+              />
+            </div>
             {tick('showValue', 'Show the value')}
             {tick('showTimeline', 'Show the closing day and the next steps')}
             {tick('requireApproval', 'Ask for an answer')}
@@ -158,8 +202,7 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
                     >
                       {counted(share.view_count, 'view')}
                     </button>
-                    {share.expires_at &&
-                      ` · until ${writtenDay(dayOf(new Date(share.expires_at)))}`}
+                    {share.expires_at && ` · until ${writeDay(dayOf(new Date(share.expires_at)))}`}
                     {share.rejected_reason && ` · “${share.rejected_reason}”`}
                   </p>
                   {viewed === share.id && <ShareViews shareId={share.id} />}
@@ -196,6 +239,8 @@ export function ProposalDialog({ deal, onClose }: ProposalDialogProps) {
               title,
               description,
               companyName,
+              accentColor: look.accentColor,
+              logoUrl: look.logoUrl || undefined,
               sender: colleagues.find((each) => each.userId === userId)?.name,
               ...(ticked.showValue && { value: deal.value, currency: deal.currency }),
               ...(ticked.showTimeline && {

@@ -18,7 +18,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable, type RowGroups } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { counted } from '#core/ui/notation.ts'
+import { counted, writeDay } from '#core/ui/notation.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -26,13 +26,18 @@ import { useSettled } from '#core/ui/useSettled.ts'
 import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, type Outcome, sumOf } from '#lib/deals/deal.ts'
 import { countDuplicateDealGroups } from '#lib/deals/duplicates.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { capitalize, matchesSearch } from '#lib/text.ts'
 import { dayIn } from '#lib/zone.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportDialog } from '../import/ImportDialog.tsx'
+import { ColumnFilterButton } from '../parts/ColumnFilterButton.tsx'
 import { useDesk } from '../parts/desk.ts'
+import {
+  type ColumnFilters,
+  type FilteredColumn,
+  filterByColumns,
+} from '../parts/filterByColumns.ts'
 import { Labels } from '../parts/Labels.tsx'
 import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
@@ -82,15 +87,32 @@ export default function DealTable() {
   const sought = useSettled(search, 150)
   const nameOf = usePeople(useOwners(pipelineDeals))
 
-  const shown = useMemo(
-    () =>
-      pipelineDeals.filter(
-        (deal) =>
-          (outcome === 'all' || deal.outcome === outcome) &&
-          matchesSearch(sought, [deal.title, deal.companyName, deal.contactName]),
-      ),
-    [pipelineDeals, outcome, sought],
+  const [filters, setFilters] = useState<ColumnFilters>({})
+  const filtered = useMemo(
+    (): FilteredColumn<Deal>[] => [
+      { id: 'title', label: 'Deal', kind: 'text', of: (d) => d.title },
+      { id: 'company', label: 'Company', kind: 'text', of: (d) => d.companyName },
+      { id: 'value', label: 'Value', kind: 'number', of: amountOf },
+      { id: 'probability', label: 'Prob.', kind: 'number', of: (d) => d.probability },
+      { id: 'closes', label: 'Closes', kind: 'day', of: (d) => d.expectedCloseDate },
+      {
+        id: 'stage',
+        label: 'Stage',
+        kind: 'text',
+        of: (d) => stages.find(({ id }) => id === d.stageId)?.name,
+      },
+      { id: 'priority', label: 'Priority', kind: 'text', of: (d) => d.priority },
+    ],
+    [amountOf, stages],
   )
+  const shown = useMemo(() => {
+    const found = pipelineDeals.filter(
+      (deal) =>
+        (outcome === 'all' || deal.outcome === outcome) &&
+        matchesSearch(sought, [deal.title, deal.companyName, deal.contactName]),
+    )
+    return filterByColumns(found, filtered, filters)
+  }, [pipelineDeals, outcome, sought, filtered, filters])
   const duplicates = useMemo(() => countDuplicateDealGroups(pipelineDeals), [pipelineDeals])
   const weighted = shown.reduce(
     (sum, deal) => sum + ((amountOf(deal) ?? 0) * deal.probability) / 100,
@@ -162,7 +184,7 @@ export default function DealTable() {
         id: 'closes',
         header: 'Close Date',
         width: 110,
-        cell: (d) => writtenDay(d.expectedCloseDate),
+        cell: (d) => d.expectedCloseDate && writeDay(d.expectedCloseDate),
         sort: (d) => d.expectedCloseDate || null,
       },
       {
@@ -186,7 +208,7 @@ export default function DealTable() {
         header: 'Created',
         width: 112,
         hidden: true,
-        cell: (d) => writtenDay(dayIn(zone, d.createdAt)),
+        cell: (d) => writeDay(dayIn(zone, d.createdAt)),
         sort: (d) => d.createdAt,
       },
     ]
@@ -245,11 +267,14 @@ export default function DealTable() {
           onValueChange={setOutcome}
           options={outcomes}
         />
-        <span className="text-muted-foreground text-xs tabular-nums">
-          {counted(shown.length, 'deal')} · {money(sumOf(shown, amountOf))} total ·{' '}
-          {money(weighted)} weighted <MissingRates />
-        </span>
+        {query.data !== undefined && (
+          <span className="text-muted-foreground text-xs tabular-nums">
+            {counted(shown.length, 'deal')} · {money(sumOf(shown, amountOf))} total ·{' '}
+            {money(weighted)} weighted <MissingRates />
+          </span>
+        )}
         <div className="ml-auto flex flex-wrap gap-2">
+          <ColumnFilterButton columns={filtered} filters={filters} onChange={setFilters} />
           <Select
             size="sm"
             aria-label="Group by"
@@ -343,6 +368,7 @@ export default function DealTable() {
             run: () => deleteDeals([deal.id]),
           },
         ]}
+        selectionNote={(rows) => money(sumOf(rows, amountOf))}
         selectionCommands={(rows) => [
           {
             id: 'deals.change',
@@ -361,6 +387,7 @@ export default function DealTable() {
             id: 'deals.delete',
             label: 'Delete',
             icon: Trash2,
+            shortcut: 'Delete',
             destructive: true,
             available: canEdit,
             run: () => deleteDeals(rows.map(rowId)),

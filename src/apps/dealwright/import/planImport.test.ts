@@ -4,8 +4,8 @@ import { localToday } from '#lib/day.ts'
 import { settleConventions } from '#lib/tables/conventions.ts'
 import { matchColumns } from '#lib/tables/fields.ts'
 import { readRecords } from '#lib/tables/records.ts'
-import { dealFields } from './importFields.ts'
-import { planDeals } from './planImport.ts'
+import { activityFields, dealFields } from './importFields.ts'
+import { planActivities, planDeals } from './planImport.ts'
 
 const known = {
   contacts: [],
@@ -74,4 +74,20 @@ it('knows a won deal by its stage where no column says so', () => {
     ['open', 'Lead'],
   ])
   expect(unknownStages).toEqual(['Wonderland'])
+})
+
+it('knows the rows of files again that were brought in by earlier versions', () => {
+  expect(planFile('Title,Amount\nRoof,5').rows[0]!.key).toBe(
+    'deals {"title":"Roof","value":5,"currency":"","stage":"","owner":"","companyName":"","contactName":"","contactEmail":"","priority":"","probability":null,"outcome":"","outcomeReason":"","source":"","expectedCloseDate":null,"created":null,"closed":null,"notes":""}',
+  )
+  const rows = readCsv('Title,Scheduled\nVisit,2026-04-01T14:30:00Z')
+  const { records } = readRecords(rows, {
+    fields: activityFields,
+    match: matchColumns(rows[0]!, activityFields),
+    conventions: settleConventions(rows),
+    headerRow: 0,
+  })
+  expect(planActivities(records, known).rows[0]!.key).toBe(
+    'activities {"title":"Visit","type":"","deal":"","description":"","scheduledAt":"2026-04-01","completed":null}',
+  )
 })

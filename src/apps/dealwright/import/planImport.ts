@@ -207,7 +207,9 @@ export function planDeals(
       }),
     }
     if (here.has(looksOf(deal))) counts.alike += 1
-    return { key: keyOf('deals', values), values: deal }
+    // Files from before there were labels say the same as then, and are known again.
+    const { labels: written, ...others } = values
+    return { key: keyOf('deals', written ? values : others), values: deal }
   })
   return {
     rows,
@@ -273,7 +275,12 @@ export function planActivities(
         ? scheduledAt
         : null
     return {
-      key: keyOf('activities', values),
+      // By their days, as before times were read.
+      key: keyOf('activities', {
+        ...values,
+        scheduledAt: values.scheduledAt?.slice(0, 10) ?? null,
+        completed: values.completed?.slice(0, 10) ?? null,
+      }),
       values: {
         title: values.title,
         type,

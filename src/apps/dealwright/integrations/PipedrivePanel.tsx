@@ -172,7 +172,7 @@ function ImportCard({ status }: { status: Status }) {
             <ImportOptionRow
               icon={Handshake}
               label="Deals"
-              description="Open, won and lost, each in its own currency and with its dates"
+              description="Open, won and lost, each in its own currency and with its dates. Whose owner isn’t a member here yet belongs to nobody until you import again"
               count={stats.deals_processed}
               checked
               forced
@@ -190,7 +190,7 @@ function ImportCard({ status }: { status: Status }) {
             <Button onClick={start}>{finished_at ? 'Import again' : 'Import'}</Button>
             <p className="text-muted-foreground text-xs">
               {finished_at
-                ? 'Brings what is new there. What you changed here stays.'
+                ? 'Brings what is new there. What you changed here stays. Deals of people who weren’t members yet get their owner.'
                 : 'Nobody gets mail about it, and no rules or webhooks run.'}
             </p>
           </div>

@@ -1,9 +1,8 @@
 import { Check } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
-import { writeTime } from '#core/ui/notation.ts'
+import { writeDay, writeTime } from '#core/ui/notation.ts'
 import { dayOf } from '#lib/day.ts'
 import type { Activity, Deal } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { useCrm } from '../records/crm.ts'
 import { useDesk } from './desk.ts'
@@ -77,7 +76,7 @@ export function ActivityRows({ activities, empty, hasDays = true, onOpen }: Acti
                 isLate && 'font-medium text-destructive',
               )}
             >
-              {hasDays && `${writtenDay(dayOf(new Date(scheduledAt)))}, `}
+              {hasDays && `${writeDay(dayOf(new Date(scheduledAt)))}, `}
               {writeTime(scheduledAt)}
             </span>
           </li>

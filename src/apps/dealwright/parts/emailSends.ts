@@ -1,6 +1,7 @@
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { type Contact, percentOf } from '#lib/deals/deal.ts'
 import type { DealEngagement, EmailSend } from '#lib/deals/engagement.ts'
 
@@ -39,6 +40,38 @@ export const dealSends = (dealId: string, isLive: boolean) =>
       ).map(toSend),
   })
 
+const toEngagement = (row: Row<'dealwright_deal_engagement'>): DealEngagement => ({
+  score: row.score,
+  emailsSent: row.emails_sent,
+  emailsOpened: row.emails_opened,
+  emailsClicked: row.emails_clicked,
+  emailsReplied: row.emails_replied,
+  lastOpenAt: row.last_open_at,
+  lastClickAt: row.last_click_at,
+  lastReplyAt: row.last_reply_at,
+})
+
+/** Of every deal that got mails, by its id. */
+export const allEngagement = (workspaceId: string | undefined) =>
+  tableQuery<ReadonlyMap<string, DealEngagement>>({
+    key: ['dealwright-all-engagement', workspaceId ?? null],
+    tables: ['dealwright_email_sends'],
+    enabled: workspaceId !== undefined,
+    read: async (signal) => {
+      const rows = await readAll((from, to) =>
+        supabase
+          .from('dealwright_deal_engagement')
+          .select()
+          .eq('workspace_id', workspaceId ?? '')
+          .gt('emails_sent', 0)
+          .order('deal_id')
+          .range(from, to)
+          .abortSignal(signal),
+      )
+      return new Map(rows.map((row) => [row.deal_id, toEngagement(row)]))
+    },
+  })
+
 export const dealEngagement = (dealId: string, isLive: boolean) =>
   tableQuery<DealEngagement | null>({
     key: ['dealwright-deal-engagement', dealId],
@@ -53,18 +86,7 @@ export const dealEngagement = (dealId: string, isLive: boolean) =>
           .abortSignal(signal)
           .maybeSingle(),
       )
-      return row
-        ? {
-            score: row.score,
-            emailsSent: row.emails_sent,
-            emailsOpened: row.emails_opened,
-            emailsClicked: row.emails_clicked,
-            emailsReplied: row.emails_replied,
-            lastOpenAt: row.last_open_at,
-            lastClickAt: row.last_click_at,
-            lastReplyAt: row.last_reply_at,
-          }
-        : null
+      return row && toEngagement(row)
     },
   })
 

@@ -22,14 +22,31 @@ import { matchesSearch } from '#lib/text.ts'
 import { DuplicateDialog } from '../duplicates/DuplicateDialog.tsx'
 import { ExportDialog } from '../export/ExportDialog.tsx'
 import { ImportDialog } from '../import/ImportDialog.tsx'
+import { ColumnFilterButton } from '../parts/ColumnFilterButton.tsx'
 import { useDesk } from '../parts/desk.ts'
+import {
+  type ColumnFilters,
+  type FilteredColumn,
+  filterByColumns,
+} from '../parts/filterByColumns.ts'
 import { useCrm } from '../records/crm.ts'
 import { ContactCards } from './ContactCards.tsx'
 import { ContactPane } from './ContactPane.tsx'
 import { ContactTable } from './ContactTable.tsx'
-import { computeContactStats } from './contactFigures.ts'
+import { type ContactFigures, computeContactStats } from './contactFigures.ts'
 
 const figuresOf = rememberLast(computeContactStats)
+
+const columnsOf = (
+  figures: ReadonlyMap<string, ContactFigures>,
+): readonly FilteredColumn<Contact>[] => [
+  { id: 'name', label: 'Contact', kind: 'text', of: ({ name, email }) => `${name} ${email}` },
+  { id: 'company', label: 'Company', kind: 'text', of: ({ company }) => company },
+  { id: 'phone', label: 'Phone', kind: 'text', of: ({ phone }) => phone },
+  { id: 'tags', label: 'Tags', kind: 'text', of: ({ tags }) => tags.join(' ') },
+  { id: 'deals', label: 'Deals', kind: 'number', of: ({ id }) => figures.get(id)?.count ?? 0 },
+  { id: 'value', label: 'Value', kind: 'number', of: ({ id }) => figures.get(id)?.totalValue ?? 0 },
+]
 
 /** Everyone who buys, with what they buy and when they were last heard of. */
 export default function ContactList() {
@@ -57,15 +74,14 @@ export default function ContactList() {
     held.delete('')
     return [...held.values()].filter((same) => same.length > 1).length
   }, [contacts])
-  const shown = useMemo(
-    () =>
-      sought.trim()
-        ? contacts.filter(({ name, company, email }) =>
-            matchesSearch(sought, [name, company, email]),
-          )
-        : contacts,
-    [contacts, sought],
-  )
+  const [filters, setFilters] = useState<ColumnFilters>({})
+  const columns = useMemo(() => columnsOf(figures), [figures])
+  const shown = useMemo(() => {
+    const found = sought.trim()
+      ? contacts.filter(({ name, company, email }) => matchesSearch(sought, [name, company, email]))
+      : contacts
+    return isCards ? found : filterByColumns(found, columns, filters)
+  }, [contacts, sought, isCards, columns, filters])
   const open = contacts.find(({ id }) => id === openId)
 
   return (
@@ -84,6 +100,9 @@ export default function ContactList() {
           />
           <span className="text-muted-foreground text-xs">{counted(shown.length, 'contact')}</span>
           <div className="ml-auto flex flex-wrap gap-2">
+            {!isCards && (
+              <ColumnFilterButton columns={columns} filters={filters} onChange={setFilters} />
+            )}
             {canEdit && !isCards && (
               <Button
                 variant="outline"
@@ -156,7 +175,7 @@ export default function ContactList() {
                 <EmptyState
                   icon={ContactIcon}
                   title="No contacts found"
-                  description="Try a different search term"
+                  description="Try a different search term or filter"
                 />
               )
             }

@@ -3,9 +3,9 @@ import { type ReactNode, useMemo } from 'react'
 import { useTableLook } from '#core/frame/useTableLook.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeDay } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { Contact } from '#lib/deals/deal.ts'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
 import { sum } from '#lib/number.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { dayIn } from '#lib/zone.ts'
@@ -131,7 +131,7 @@ export function ContactTable({
         header: 'Created',
         width: 112,
         hidden: true,
-        cell: ({ createdAt }) => writtenDay(dayIn(zone, createdAt)),
+        cell: ({ createdAt }) => writeDay(dayIn(zone, createdAt)),
         sort: ({ createdAt }) => createdAt,
       },
     ]
@@ -189,6 +189,7 @@ export function ContactTable({
           id: 'contacts.delete',
           label: 'Delete',
           icon: Trash2,
+          shortcut: 'Delete',
           destructive: true,
           available: canEdit,
           run: () => deleteContacts(rows.map(rowId)),

@@ -6,7 +6,9 @@ import { CardTitle } from '#core/views/CardTitle.tsx'
 import type { Day } from '#lib/day.ts'
 import { priorityLooks } from '#lib/deals/board.ts'
 import { type Deal, isOverdue } from '#lib/deals/deal.ts'
+import type { DealEngagement } from '#lib/deals/engagement.ts'
 import { type DealHealth, worryOf } from '#lib/deals/health.ts'
+import { EngagementMark } from '../parts/EngagementMark.tsx'
 import { Labels } from '../parts/Labels.tsx'
 import type { CardField } from './useBoardPrefs.ts'
 import type { DealScore } from './useDealScores.ts'
@@ -16,12 +18,14 @@ interface DealCardProps {
   money: (value: number, currency: string) => string
   health: DealHealth | undefined
   score: DealScore | undefined
+  engagement: DealEngagement | undefined
   today: Day
   /** What people want to see beside title and value. */
   fields: readonly CardField[]
 }
 
-export function DealCard({ deal, money, health, score, today, fields }: DealCardProps) {
+export function DealCard(props: DealCardProps) {
+  const { deal, money, health, score, engagement, today, fields } = props
   const { title, value, currency, companyName, contactName, expectedCloseDate, labels } = deal
   const isLate = isOverdue(deal, today)
   const has = (field: CardField) => fields.includes(field)
@@ -55,6 +59,7 @@ export function DealCard({ deal, money, health, score, today, fields }: DealCard
             {Math.round(score.score)}
           </span>
         )}
+        {has('engagement') && <EngagementMark engagement={engagement} />}
         {worry && (
           <span
             title={health.factors

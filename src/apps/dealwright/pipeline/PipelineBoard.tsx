@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
-import { Handshake, Sparkles } from 'lucide-react'
+import { Camera, Handshake, Sparkles } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuCheckItem } from '#core/ui/Menu.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
@@ -19,10 +20,12 @@ import {
   sortStageDeals,
 } from '#lib/deals/board.ts'
 import { type Activity, type Deal, type Stage, sumOf } from '#lib/deals/deal.ts'
+import type { DealEngagement } from '#lib/deals/engagement.ts'
 import { computeDealHealth, type DealHealth } from '#lib/deals/health.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { CrmView } from '../parts/CrmView.tsx'
 import { useDesk } from '../parts/desk.ts'
+import { allEngagement } from '../parts/emailSends.ts'
 import { useMoney, useShortMoney } from '../parts/money.ts'
 import { useStageMove } from '../parts/useStageMove.ts'
 import { useCrm } from '../records/crm.ts'
@@ -31,7 +34,7 @@ import { DealCard } from './DealCard.tsx'
 import { PipelineSummary } from './PipelineSummary.tsx'
 import { StageTools } from './StageTools.tsx'
 import { StageTrend } from './StageTrend.tsx'
-import { trendsOf } from './trends.ts'
+import { takeSnapshot, trendsOf } from './trends.ts'
 import { cardFields, type Lane, lanes, useBoardPrefs } from './useBoardPrefs.ts'
 import { useDealScores } from './useDealScores.ts'
 
@@ -43,6 +46,7 @@ const laneLabels: Record<Lane, string> = {
 }
 
 const noHealth: ReadonlyMap<string, DealHealth> = new Map()
+const noEngagement: ReadonlyMap<string, DealEngagement> = new Map()
 const healthOn = rememberLast(
   (
     _today: Day,
@@ -86,6 +90,7 @@ function LoadedBoard() {
   const { swimlaneMode: lane, visibleCardFields: fields, wipLimits } = prefs
 
   const { data: trends = [] } = useQuery(trendsOf(pipeline?.id ?? '', isSample))
+  const { data: engagement = noEngagement } = useQuery(allEngagement(crm.workspaceId))
   const today = localToday()
   // Until the activities are here, a deal would look forgotten.
   const health = activityQuery.data
@@ -110,7 +115,7 @@ function LoadedBoard() {
         name,
         isFixed: true,
         isOrdered: sort === 'default',
-        cards: sortStageDeals(held.get(id) ?? [], sort, health, amountOf),
+        cards: sortStageDeals(held.get(id) ?? [], sort, engagement, amountOf),
       }
     })
   }
@@ -124,11 +129,12 @@ function LoadedBoard() {
         money={money}
         health={health.get(deal.id)}
         score={scores.get(deal.id)}
+        engagement={engagement.get(deal.id)}
         today={today}
         fields={fields}
       />
     ),
-    [money, health, scores, today, fields],
+    [money, health, scores, engagement, today, fields],
   )
   const byId = new Map<string, Stage>(stages.map((stage) => [stage.id, stage]))
   const board = (deals: readonly Deal[], label: string, className: string, inLane = '') => {
@@ -196,9 +202,16 @@ function LoadedBoard() {
   }
   return (
     <div className="flex h-full min-h-0 flex-col gap-3">
-      <PipelineSummary />
+      <PipelineSummary deals={shown} />
       <div className="flex flex-wrap items-center gap-2">
         <BoardFilterBar filters={filters} onChange={setFilters} currency={settings.currency} />
+        {canEdit && !isSample && pipeline && (
+          <IconButton
+            icon={Camera}
+            label="Capture a snapshot of today"
+            onClick={() => void takeSnapshot(pipeline.id)}
+          />
+        )}
         {canEdit && !isSample && isAiReady && (
           <Button
             variant="outline"

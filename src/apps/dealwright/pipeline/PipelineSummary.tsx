@@ -1,16 +1,16 @@
 import { useMemo } from 'react'
 import { counted, writeFigure } from '#core/ui/notation.ts'
-import { sumOf } from '#lib/deals/deal.ts'
+import { type Deal, sumOf } from '#lib/deals/deal.ts'
 import { MissingRates } from '../parts/MissingRates.tsx'
 import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 
-/** What is open, in the workspace's currency, and in which stages it lies. */
-export function PipelineSummary() {
-  const { pipelineDeals, stages, amountOf } = useCrm()
+/** What is open of these deals, in the workspace's currency, and in which stages it lies. */
+export function PipelineSummary({ deals }: { deals: readonly Deal[] }) {
+  const { stages, amountOf } = useCrm()
   const money = useMoney()
   const { open, total, valued, weighted, parts } = useMemo(() => {
-    const open = pipelineDeals.filter(({ outcome }) => outcome === 'open')
+    const open = deals.filter(({ outcome }) => outcome === 'open')
     const held = Map.groupBy(open, ({ stageId }) => stageId)
     const weigh = (sum: number, deal: (typeof open)[number]) =>
       sum + ((amountOf(deal) ?? 0) * deal.probability) / 100
@@ -27,7 +27,7 @@ export function PipelineSummary() {
         })
         .filter(({ value }) => value > 0),
     }
-  }, [pipelineDeals, stages, amountOf])
+  }, [deals, stages, amountOf])
   const figures = [
     ['Pipeline', money(total)],
     ['Weighted', money(weighted)],

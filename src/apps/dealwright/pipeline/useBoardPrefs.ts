@@ -6,6 +6,7 @@ export const cardFields = [
   { key: 'labels', label: 'Labels' },
   { key: 'priority', label: 'Priority' },
   { key: 'warning', label: 'Warning' },
+  { key: 'engagement', label: 'Engagement' },
   { key: 'close', label: 'Close date' },
 ] as const
 export type CardField = (typeof cardFields)[number]['key']

@@ -8,6 +8,9 @@ export interface Proposal {
   /** Whose name it goes out in. */
   sender?: string
   companyName?: string
+  /** A picture that came along, and a colour such as "#14b8a6". */
+  logoUrl?: string
+  accentColor?: string
   value?: number
   currency?: string
   closeDate?: string
@@ -28,10 +31,20 @@ interface ProposalViewProps {
 /** A proposal as its customer sees it, and as its sender sees it before. */
 export function ProposalView({ proposal, onOpen }: ProposalViewProps) {
   const { title, description, sender, companyName, value, currency = 'USD', closeDate } = proposal
-  const { nextSteps = [], documents = [] } = proposal
+  const { nextSteps = [], documents = [], logoUrl, accentColor } = proposal
   return (
     <div className="flex flex-col gap-6">
       <header>
+        {logoUrl && (
+          <img src={logoUrl} alt={sender ?? ''} className="mb-4 max-h-16 max-w-60 object-contain" />
+        )}
+        {accentColor && (
+          <span
+            aria-hidden
+            className="mb-4 block h-1 w-16 rounded-full"
+            style={{ background: accentColor }}
+          />
+        )}
         {companyName && (
           <p className="text-muted-foreground">
             For <bdi>{companyName}</bdi>

@@ -227,3 +227,47 @@ it('says of every closed month what the ledger says, whatever happens since', as
   await closing.stored()
   expect(await wonByMonth()).toEqual(ledger)
 })
+
+it('takes the rate of the nearest day that knows both currencies, if need be by a third one', async () => {
+  const add = (rate_date: string, rates: object) =>
+    backend.service
+      .from('ledgra_fx_rates')
+      .insert(
+        Object.entries(rates).map(([quote_currency, rate]) => ({
+          rate_date,
+          base_currency: 'DKK',
+          source: 'daily',
+          quote_currency,
+          rate: Number(rate),
+        })),
+      )
+      .throwOnError()
+  await add('2025-03-01', { NOK: 1.5, SEK: 3 })
+  await add('2025-04-01', { NOK: 9 })
+  const ben = await backend.user('ben')
+  const workspace_id = await backend.workspace(ben)
+  await ben.client.rpc('dealwright_begin', { p_workspace_id: workspace_id }).throwOnError()
+  const setting = { workspace_id, key: 'currency', value: 'SEK' }
+  await ben.client.from('dealwright_settings').upsert(setting, { onConflict: 'workspace_id,key' })
+  const { data: stage } = await ben.client.from('dealwright_stages').select().limit(1).single()
+  const sold = { workspace_id, pipeline_id: stage!.pipeline_id, stage_id: stage!.id, title: 'Sold' }
+  const { data } = await ben.client
+    .from('dealwright_deals')
+    .insert(
+      ['NOK', 'DKK', 'SEK', 'XTS'].map((currency) => ({
+        ...sold,
+        currency,
+        outcome: 'won',
+        is_imported: true,
+        closed_at: '2025-03-31T12:00:00Z',
+      })),
+    )
+    .select('currency, closed_rate')
+    .throwOnError()
+  expect(Object.fromEntries(data.map((row) => [row.currency, row.closed_rate]))).toEqual({
+    NOK: 2,
+    DKK: 3,
+    SEK: 1,
+    XTS: null,
+  })
+})

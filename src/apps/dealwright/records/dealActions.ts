@@ -50,12 +50,11 @@ export function dealActions(sources: Sources) {
   const change = (changed: Map<string, object>) =>
     deals.change({ changed: changed as Map<string, Record<string, unknown>> })
 
-  /** New rows, with what they leave open filled in. */
   /** Stores the rows of a file, so many at once. Those that are here already are left alone. */
   async function bringIn<Values, Row extends ContactRow | DealRow | ActivityRow>(
     list: ChangingRows<Row>,
     wanted: readonly Imported<Values>[],
-    build: (values: readonly Values[]) => Row[],
+    build: (values: readonly Values[], before: number) => Row[],
     onProgress: Progress = () => {},
   ) {
     const keys = wanted.map(({ key }) => key)
@@ -64,7 +63,10 @@ export function dealActions(sources: Sources) {
     for (let start = 0; start < fresh.length; start += atOnce) {
       onProgress(start)
       const part = fresh.slice(start, start + atOnce)
-      const rows = build(part.map(({ values }) => values))
+      const rows = build(
+        part.map(({ values }) => values),
+        start,
+      )
       const added = rows.map((row, i) => ({ ...row, id: part[i]!.id }))
       await leaveOut(() => list.change({ added }, { givesWay: true })).stored
     }
@@ -72,8 +74,9 @@ export function dealActions(sources: Sources) {
     return { added: fresh.length, known: wanted.length - fresh.length }
   }
 
-  const newDeals = (wanted: readonly NewDeal[], isImported = false) => {
-    let place = deals.rows.at(-1)?.position ?? 0
+  /** `before`: how many of the same file were stored already, which `deals` doesn't know yet. */
+  const newDeals = (wanted: readonly NewDeal[], isImported = false, before = 0) => {
+    let place = (deals.rows.at(-1)?.position ?? 0) + before
     return wanted.map((deal): DealRow => {
       place += 1
       const stage = stages.find(({ id }) => id === deal.stageId)
@@ -171,7 +174,7 @@ export function dealActions(sources: Sources) {
 
     /** Old customers get no mail because of a file: nothing follows from these. */
     importDeals: (wanted: readonly Imported<NewDeal>[], onProgress?: Progress) =>
-      bringIn(deals, wanted, (values) => newDeals(values, true), onProgress),
+      bringIn(deals, wanted, (values, before) => newDeals(values, true, before), onProgress),
 
     /** `seen`: what stood there when its author began to type, where a colleague has written since. */
     updateDeal(id: string, changed: Partial<Deal>, seen?: Partial<Deal>) {

@@ -595,13 +595,13 @@ it('moves a pipeline into another one only where each deal gets a place', async 
 
 it('shows a customer only what was ticked, and keeps the first answer', async () => {
   const deal = await addDeal('Bridge', { value: 4321, notes: 'They can pay more', probability: 63 })
-  const share = async (settings: object) =>
+  const share = async (settings: object, logoUrl = '') =>
     (
       await ben.client.rpc('dealwright_share_deal', {
         p_deal_id: deal.id,
         p_title: '',
         p_description: 'Hello',
-        p_branding: {},
+        p_branding: { logoUrl },
         p_settings: settings as never,
         p_attachment_ids: [],
         p_expires_at: null as never,
@@ -614,6 +614,12 @@ it('shows a customer only what was ticked, and keeps the first answer', async ()
   expect(shown.proposal).toMatchObject({ title: 'Bridge — Proposal', asksForAnswer: true })
   expect(JSON.stringify(shown)).not.toMatch(/4321|pay more|63/)
 
+  // A logo comes along; one from elsewhere would tell its server who reads the proposal.
+  const logo = `data:image/png;base64,${'A'.repeat(100_000)}`
+  const { data: looked } = await call({ token: await share({}, logo) })
+  expect(looked.proposal).toMatchObject({ logoUrl: logo, accentColor: '#14b8a6' })
+  expect(await share({}, 'https://elsewhere.example/logo.png')).toBeNull()
+
   const answer = (approves: boolean) => call({ token, answer: { approves, name: 'Zoe' } })
   expect((await answer(true)).data.proposal.answer).toBe('approved')
   expect((await answer(false)).error).toBeTruthy()
@@ -624,7 +630,7 @@ it('shows a customer only what was ticked, and keeps the first answer', async ()
     .update({ status: 'revoked' })
     .match({ deal_id: deal.id, status: 'active' })
     .select('id')
-  expect(ended).toHaveLength(2)
+  expect(ended).toHaveLength(3)
   const late = { token: revoked, answer: { approves: true, name: 'Zoe' } }
   expect((await call(late)).error).toBeTruthy()
 })

@@ -6,14 +6,27 @@ interface Held {
   merged_into?: string | null
 }
 
-/** Always the same id for the same text. */
-function idOf(text: string): string {
-  const hash = plainSha256(new TextEncoder().encode(text)).slice(0, 16)
-  hash[6] = (hash[6]! & 0x0f) | 0x80
-  hash[8] = (hash[8]! & 0x3f) | 0x80
-  const hex = Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('')
+const digestOf = (text: string) => plainSha256(new TextEncoder().encode(text)).slice(0, 16)
+
+function uuidOf(bytes: Uint8Array): string {
+  const hex = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
   return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
 }
+
+/** Always the same id for the same text. */
+function idOf(text: string): string {
+  const hash = digestOf(text)
+  hash[6] = (hash[6]! & 0x0f) | 0x80
+  hash[8] = (hash[8]! & 0x3f) | 0x80
+  return uuidOf(hash)
+}
+
+/**
+ * That of a deal's value in a field of people's own, as the database makes it: two people who fill it in without a
+ * connection write one value.
+ */
+export const customValueId = (dealId: string, fieldId: string): string =>
+  uuidOf(digestOf(`${dealId} ${fieldId}`))
 
 /**
  * Gives each row of a file its id, made from what it says: sent again, it is the same row. Undefined where it is here

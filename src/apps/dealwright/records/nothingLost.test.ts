@@ -6,6 +6,10 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import type { ChangingRows } from './crm.ts'
+import { dealActions } from './dealActions.ts'
+import { customValueId } from './importedIds.ts'
+import type { DealRow } from './rows.ts'
 
 let backend: TestBackend
 let ann: TestUser
@@ -226,5 +230,50 @@ it('keeps comments and own fields that were written without a connection', async
     .from('dealwright_deal_custom_values')
     .select()
     .eq('deal_id', deal_id)
-  expect(values).toHaveLength(1)
+  expect(values).toMatchObject([{ id: customValueId(deal_id, field.id), value: 'L' }])
+})
+
+it('tells a new owner once of all deals, and puts a long file in its order', async () => {
+  const ben = await backend.user('ben')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: workspaceId, user_id: ben.id, role: 'editor' })
+    .throwOnError()
+  const given = [await addDeal('One'), await addDeal('Two'), await addDeal('Three')]
+  const ids = given.map(({ id }) => id)
+  await ann.client
+    .from('dealwright_deals')
+    .update({ owner_id: ben.id })
+    .in('id', ids)
+    .throwOnError()
+  const { data: told } = await ben.client.from('notices').select('title').eq('event', 'assigned')
+  expect(told).toEqual([{ title: '3 deals are yours now' }])
+
+  const added: DealRow[] = []
+  const deals: ChangingRows<DealRow> = {
+    rows: [],
+    change: (change) => {
+      added.push(...(change.added ?? []))
+      return { undo: () => undefined, stored: Promise.resolve() }
+    },
+  }
+  const { importDeals } = dealActions({
+    workspaceId,
+    userId: ann.id,
+    currency: 'EUR',
+    deals,
+    contacts: { rows: [], change: deals.change as never },
+    activities: { rows: [], change: deals.change as never },
+    stages: [],
+    visibleContacts: [],
+  })
+  const rows = Array.from({ length: 1002 }, (_, n) => ({
+    key: String(n),
+    values: { title: String(n), stageId: '' },
+  }))
+  await importDeals(rows)
+  expect(added.toSorted((a, b) => a.position - b.position).map(({ title }) => title)).toEqual(
+    rows.map(({ key }) => key),
+  )
+  expect(new Set(added.map(({ position }) => position)).size).toBe(1002)
 })

@@ -126,7 +126,12 @@ export const toDeal = reading(
     closedAt: row.closed_at ?? undefined,
     closedRate: row.closed_rate === null ? undefined : Number(row.closed_rate),
     closedCurrency: row.closed_currency ?? undefined,
-    stageEnteredAt: row.stage_entered_at ?? undefined,
+    // A file rarely says when: its deals would all seem to have stood there since they began.
+    stageEnteredAt:
+      row.is_imported && row.stage_entered_at === row.created_at
+        ? undefined
+        : (row.stage_entered_at ?? undefined),
+    isImported: row.is_imported,
     closedStageId: row.closed_stage_id ?? undefined,
     closedProbability: row.closed_probability ?? undefined,
     position: row.position,

@@ -15,11 +15,13 @@ const words: Record<string, readonly [ofMany: string, ofOne: string]> = {
   not_signed: ['ended the signing of', 'ended the signing'],
   signed_on_paper: ['entered signatures on paper for', 'entered signatures on paper'],
 }
+export const activityTypes = Object.keys(words)
 const wordsFor = (place: 0 | 1) =>
   Object.fromEntries(Object.entries(words).map(([event, said]) => [event, said[place]]))
 const [ofMany, ofOne] = [wordsFor(0), wordsFor(1)]
 
-const writeValue = (field: string, value: unknown) => {
+/** A stored key in words. */
+export const writeValue = (field: string, value: unknown) => {
   const key = String(value)
   if (field === 'contract_type') return kindOf(contractTypes, key)?.label
   return field === '' ? kindOf(contractStatuses, key)?.label : undefined

@@ -3,6 +3,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { TableField } from '#lib/tables/fields.ts'
+import { readTags } from '#lib/tagText.ts'
 import { priorities, statuses } from '#lib/tasks/task.ts'
 import { nameKey } from '#lib/text.ts'
 import { useTeam } from '../parts/useTeam.ts'
@@ -18,12 +19,6 @@ const statusNamed = (text: string | undefined) => {
 }
 const priorityNamed = (text: string | undefined) =>
   priorities.find((priority) => priority === keyOf(text))
-
-const labelsIn = (text = '') =>
-  text
-    .split(/[,;]/)
-    .map((name) => name.trim())
-    .filter(Boolean)
 
 const fields = [
   {
@@ -79,7 +74,7 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
           isKnown: (text: string) => unknown,
         ) => {
           const named = records.flatMap(({ values }) =>
-            key === 'labels' ? labelsIn(values.labels) : values[key] || [],
+            key === 'labels' ? readTags(values.labels ?? '') : values[key] || [],
           )
           return [...new Set(named.filter((text) => !isKnown(text)))]
         }
@@ -114,7 +109,7 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
             start_date: values.start ?? null,
             due_date: values.due ?? null,
             estimated_hours: values.hours ?? null,
-            label_ids: labelsIn(values.labels).flatMap((name) => labelOf(name)?.id ?? []),
+            label_ids: readTags(values.labels ?? '').flatMap((name) => labelOf(name)?.id ?? []),
             description: values.description || null,
           }),
         )

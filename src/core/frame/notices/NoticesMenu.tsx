@@ -3,6 +3,8 @@ import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { addDays, dayOf, localToday } from '#lib/day.ts'
 import { type FrameNotice, NoticeList } from './NoticeList.tsx'
 
 export interface NoticesMenuProps {
@@ -18,6 +20,24 @@ export interface NoticesMenuProps {
   onDismiss?: (id: string) => void
 }
 
+const filters = [
+  { value: 'all', label: 'All' },
+  { value: 'unread', label: 'Unread' },
+  { value: 'warnings', label: 'Warnings' },
+] as const
+type Filter = (typeof filters)[number]['value']
+
+const fits: Record<Filter, (notice: FrameNotice) => boolean> = {
+  all: () => true,
+  unread: ({ isRead }) => !isRead,
+  warnings: ({ severity }) => severity === 'warning' || severity === 'critical',
+}
+
+function ageOf(at: string): string {
+  const [day, today] = [dayOf(new Date(at)), localToday()]
+  return day >= today ? 'Today' : day >= addDays(today, -6) ? 'This week' : 'Earlier'
+}
+
 /** The latest notices, one press away from every view. */
 export function NoticesMenu({
   notices,
@@ -28,6 +48,7 @@ export function NoticesMenu({
   onDismiss,
 }: NoticesMenuProps) {
   const [isOpen, setOpen] = useState(false)
+  const [filter, setFilter] = useState<Filter>('all')
   const unread = notices.data?.filter(({ isRead }) => !isRead).length ?? 0
   return (
     <Popover
@@ -55,6 +76,15 @@ export function NoticesMenu({
     >
       <header className="flex h-11 shrink-0 items-center justify-between border-b pr-2 pl-4">
         <h2 className="font-medium">Notifications</h2>
+        {notices.data && notices.data.length > 0 && (
+          <SegmentedControl
+            label="Which"
+            value={filter}
+            onValueChange={setFilter}
+            options={[...filters]}
+            className="mr-auto ml-3"
+          />
+        )}
         {unread > 0 && (
           <Button variant="ghost" size="sm" onClick={onMarkAllRead}>
             Mark all read
@@ -67,16 +97,27 @@ export function NoticesMenu({
           failure="Your notifications could not be loaded."
           empty={<p className="px-4 py-8 text-center text-muted-foreground">All caught up</p>}
         >
-          {(list) => (
-            <NoticeList
-              notices={list.slice(0, 20)}
-              onOpen={(id) => {
-                if (onOpen(id)) setOpen(false)
-              }}
-              onSnooze={onSnooze}
-              onDismiss={onDismiss}
-            />
-          )}
+          {(list) => {
+            const shown = list.filter(fits[filter]).slice(0, 20)
+            if (shown.length === 0) {
+              return <p className="px-4 py-8 text-center text-muted-foreground">None of these</p>
+            }
+            return [...Map.groupBy(shown, ({ at }) => ageOf(at))].map(([age, notices]) => (
+              <section key={age}>
+                <h3 className="bg-muted px-4 py-1 font-medium text-muted-foreground text-xs">
+                  {age}
+                </h3>
+                <NoticeList
+                  notices={notices}
+                  onOpen={(id) => {
+                    if (onOpen(id)) setOpen(false)
+                  }}
+                  onSnooze={onSnooze}
+                  onDismiss={onDismiss}
+                />
+              </section>
+            ))
+          }}
         </QueryView>
       </div>
       {onShowAll && notices.data && notices.data.length > 0 && (

@@ -1,9 +1,10 @@
 import { meetsKnownCondition } from '#lib/databases/recordFilters.ts'
-import { utcToday } from '#lib/day.ts'
 import { fillMergeFields } from '#lib/deals/mergeFields.ts'
 import { type RuleStep, readRuleSteps } from '#lib/deals/ruleSteps.ts'
-import { formatCurrencyValue } from '#lib/money.ts'
+import { withoutEmptyDecimals } from '#lib/money.ts'
+import { readNotation, writeDayAs, writeMoney } from '#lib/notation.ts'
 import { readObject, readText } from '#lib/read.ts'
+import { dayIn } from '#lib/zone.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
@@ -82,8 +83,9 @@ async function actOf(host: FunctionHost, { id, do: task }: RuleStep, run: Run) {
       deal: run.fields,
       stages: run.stages,
       sender: author.name,
-      today: utcToday(),
-      money: formatCurrencyValue,
+      today: dayIn(run.zone),
+      money: (value, currency) => withoutEmptyDecimals(writeMoney(value, currency, run.notation)),
+      writeDay: (day) => writeDayAs(day, run.notation.date_format),
     })
   const [subject, text] = [fill(task.subject), fill(task.body)]
   const mail = writeMail(host, author, { subject, text, isSeries: true })
@@ -102,6 +104,9 @@ async function readRun(host: FunctionHost, id: string) {
   )
   if (!run) return undefined
   const deal = run.dealwright_deals
+  const workspace = dataOf(
+    await db.from('workspaces').select('notation, timezone').eq('id', deal.workspace_id).single(),
+  )
   const stages = dataOf(
     await db.from('dealwright_stages').select('id, name').eq('pipeline_id', deal.pipeline_id),
   )
@@ -112,6 +117,8 @@ async function readRun(host: FunctionHost, id: string) {
     woken: run.woken === 'time' ? ('time' as const) : undefined,
     authorId: run.author_id,
     dealId: deal.id,
+    notation: readNotation(workspace.notation),
+    zone: workspace.timezone,
     stages: stages ?? [],
     fields: {
       title: deal.title,

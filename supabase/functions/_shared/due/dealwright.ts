@@ -1,3 +1,4 @@
+import { readNotation, writeDayAs } from '#lib/notation.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -54,10 +55,14 @@ async function mailDigest(host: FunctionHost, p_workspace_id: string, p_user_id:
   const digest = readObject(
     dataOf(await db.rpc('dealwright_digest', { p_workspace_id, p_user_id })),
   )
+  const workspace = dataOf(
+    await db.from('workspaces').select('notation').eq('id', p_workspace_id).maybeSingle(),
+  )
+  const { date_format } = readNotation(workspace?.notation)
   const lines = (list: unknown) =>
     readList(list).map((each) => {
       const { title, day } = readObject(each)
-      return `${readText(day, '')}: ${readText(title, '')}`
+      return `${writeDayAs(readText(day, ''), date_format)}: ${readText(title, '')}`
     })
   const [closing, due] = [lines(digest.closing), lines(digest.due)]
   const { data } = await db.auth.admin.getUserById(p_user_id)

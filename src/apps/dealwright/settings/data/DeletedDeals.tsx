@@ -1,7 +1,7 @@
 import { RotateCcw, Trash2 } from 'lucide-react'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
+import { writeDay } from '#core/ui/notation.ts'
 import { dayIn } from '#lib/zone.ts'
 import { useMoney } from '../../parts/money.ts'
 import { type Crm, useCrm } from '../../records/crm.ts'
@@ -44,7 +44,7 @@ export function DeletedDeals() {
       id: 'deleted',
       header: 'Deleted',
       width: 112,
-      cell: (d) => writtenDay(dayIn(zone, d.deletedAt)),
+      cell: (d) => writeDay(dayIn(zone, d.deletedAt)),
       sort: (d) => d.deletedAt,
     },
   ]

@@ -1,6 +1,6 @@
 import { Merge, RotateCcw } from 'lucide-react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
-import { writtenDay } from '#lib/deals/mergeFields.ts'
+import { writeDay } from '#core/ui/notation.ts'
 import { dayIn } from '#lib/zone.ts'
 import { merges, undoMerge } from '../../duplicates/merge.ts'
 import { useCrm } from '../../records/crm.ts'
@@ -27,7 +27,7 @@ export function MergedRecords() {
       id: 'merged',
       header: 'Merged',
       width: 112,
-      cell: (m) => writtenDay(dayIn(zone, m.created_at)),
+      cell: (m) => writeDay(dayIn(zone, m.created_at)),
       sort: (m) => m.created_at,
     },
   ]
