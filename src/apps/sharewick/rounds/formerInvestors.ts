@@ -18,7 +18,10 @@ export function formerInvestors(
     own.filter((entry) => entry.transaction_type === 'issuance').map(({ id }) => id),
   )
   const back = own.filter((entry) => money.has(entry.reversed_transaction_id ?? ''))
-  const last = back.reduce((latest, { recorded_at: at }) => (at > latest ? at : latest), '')
+  const last = back
+    .map((entry) => entry.recorded_at)
+    .sort()
+    .at(-1)
   const together = back.filter(({ recorded_at }) => recorded_at === last)
   // Whoever invested alone was the lead, whatever the terms called them then.
   if (together.length < 2) return []
