@@ -592,13 +592,6 @@ $$;
 
 select app.offer('public.inquira_days(uuid)', 'authenticated');
 
-create or replace function public.inquira_trashed(p_workspace_id uuid) returns uuid[] language sql stable set search_path = '' as $$
-  select coalesce(array_agg(t.form_id), '{}') from public.inquira_trash t join public.inquira_forms f on f.id = t.form_id
-  where f.workspace_id = p_workspace_id
-$$;
-
-select app.offer('public.inquira_trashed(uuid)', 'authenticated');
-
 create or replace function public.inquira_count_answers(p_form_id uuid, p_question_id text)
 returns table (version_id uuid, part text, value text, count bigint) language sql stable set search_path = '' as $$
   with given as materialized (
@@ -613,13 +606,6 @@ returns table (version_id uuid, part text, value text, count bigint) language sq
 $$;
 
 select app.offer('public.inquira_count_answers(uuid,text)', 'authenticated');
-
-create or replace function public.inquira_count_people(p_form_id uuid, p_question_id text) returns bigint
-language sql stable set search_path = '' as $$
-  select count(*) from public.inquira_responses where form_id = p_form_id and not partial and answers ? p_question_id
-$$;
-
-select app.offer('public.inquira_count_people(uuid,text)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
 
