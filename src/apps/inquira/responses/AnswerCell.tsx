@@ -85,7 +85,7 @@ export function AnswerCell({ value, type, question }: AnswerCellProps) {
       const text = matrixText(value, question)
       return <span title={text}>{cut(text, 36)}</span>
     }
-    const parts = filledParts(value)
+    const parts = filledParts(value, question)
     return (
       <span title={parts.map(([key, text]) => `${key}: ${text}`).join(', ')}>
         {cut(parts.map(([, text]) => text).join(', '), 36)}

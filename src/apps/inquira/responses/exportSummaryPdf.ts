@@ -27,6 +27,7 @@ export async function exportSummaryPdf(area: HTMLElement, title: string): Promis
     await new Promise((done) => setTimeout(done, 60))
   }
   await new Promise((done) => setTimeout(done, 600))
+  area.scrollIntoView()
   const [{ jsPDF }, picture] = await Promise.all([
     import('jspdf'),
     captureElementToPng(area, {
@@ -39,6 +40,6 @@ export async function exportSummaryPdf(area: HTMLElement, title: string): Promis
   const { width, height } = pageFor(picture.width, picture.height)
   const orientation = height < pageWidth ? 'landscape' : 'portrait'
   const pdf = new jsPDF({ unit: 'mm', format: [pageWidth, height], orientation })
-  pdf.addImage(picture, 'PNG', 0, 0, width, height)
+  pdf.addImage(picture, 'PNG', 0, 0, width, height, undefined, 'FAST')
   saveFile(summaryFileName(title, new Date()), pdf.output('blob'))
 }
