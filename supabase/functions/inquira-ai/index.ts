@@ -65,7 +65,7 @@ export default async function ai(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const asked = await readBody(request, body)
   await requireWorkspaceRole(person, asked.workspaceId, 'editor')
-  const payer = { userId: person.user.id, app: 'inquira', workspaceId: asked.workspaceId }
+  const payer = { userId: person.user.id, app: 'inquira' as const, workspaceId: asked.workspaceId }
 
   if (asked.action === 'translate') {
     const { from, to, texts } = asked

@@ -20,7 +20,7 @@ begin
   if v_form.id is null or not app.inquira_is_open(v_form) then return null; end if;
   select * into v_version from public.inquira_versions where id = p_version_id and form_id = v_form.id;
   if v_version.id is null then
-    select * into v_version from public.inquira_versions where id = v_form.version_id;
+    select * into v_version from public.inquira_versions where id = app.inquira_next_version(v_form);
     if app.let_visitor('form ' || v_form.id || ' seen', p_network, 1000) then
       insert into public.inquira_form_views as v (form_id, version_id, day)
       values (v_form.id, v_version.id, app.workspace_day(v_form.workspace_id))
@@ -100,7 +100,8 @@ begin
 
   -- What began because somebody had stopped ends.
   update public.rule_runs set status = 'ended' where record_id = v.id and status = 'active';
-  perform app.happened(v, 'submitted', '{}', jsonb_build_object('by', v.respondent, 'form_id', v.form_id, 'form_name', v_form.title));
+  perform app.happened(v, 'submitted', '{}', jsonb_build_object('by', v.respondent));
+  perform app.inquira_tell('submission.created', v_form, v);
   if trim(coalesce(v_form.settings ->> 'submissionAlertRecipients', '')) <> '' then
     -- Several come in one letter: an address takes five an hour.
     perform app.wake_work('inquira-alert', greatest(now() + interval '1 minute', (
@@ -129,7 +130,8 @@ begin
       order by submitted_at limit 500 for update skip locked)
     returning *
   loop
-    perform app.happened(v, 'partial', '{}', jsonb_build_object('by', v.respondent, 'form_id', v.form_id));
+    perform app.happened(v, 'partial', '{}', jsonb_build_object('by', v.respondent));
+    perform app.inquira_tell('submission.partial', f, v) from public.inquira_forms f where id = v.form_id;
   end loop;
   delete from public.inquira_forms where id in (select form_id from public.inquira_trash where deleted_at < now() - interval '30 days' limit 20);
   delete from public.inquira_responses where id in (

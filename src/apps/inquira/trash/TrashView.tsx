@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { ListChecks, RotateCcw, Trash2 } from 'lucide-react'
 import { useMemo } from 'react'
 import { supabase } from '#core/data/client.ts'
@@ -12,7 +13,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
 import { Page, PageHeader } from '#core/ui/Page.tsx'
 import { useInquira } from '../parts/useInquira.ts'
-import { keptForms, trashed } from '../records/forms.ts'
+import { keptForms, trashOf } from '../records/forms.ts'
 import { daysLeft } from './daysLeft.ts'
 
 interface TrashedForm {
@@ -57,7 +58,7 @@ const tone = (left: number) => (left > 10 ? 'neutral' : left > 3 ? 'warning' : '
 /** The forms that somebody has put away. After thirty days they are deleted with all that was answered. */
 export default function TrashView() {
   const { userId, workspaceId = '' } = useInquira()
-  const { query } = trashed.useList(userId)
+  const query = useQuery(trashOf(userId))
   const { rows: forms } = useKeptList(keptForms, workspaceId)
   const { date } = useNotation()
   const rows = useMemo(() => {

@@ -59,7 +59,30 @@ async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void
   )
 }
 
+/** Writes what a workflow says to whoever answered. One that has to wait is tried again later. */
+async function writeToRespondent(payload: unknown, host: FunctionHost): Promise<void> {
+  const { to, subject, text, workspace_id, form_id, form_name } = readObject(payload)
+  const address = readText(to, '')
+  await countLetter(host, {
+    to: address,
+    workspaceId: readText(workspace_id, ''),
+    about: `form ${readText(form_id, '')}`,
+  })
+  const heading = readText(subject, '') || readText(form_name, '')
+  await host.sendMail(
+    letter({
+      to: address,
+      subject: heading.replace(/\s+/g, ' ').slice(0, 200),
+      heading,
+      paragraphs: readText(text, '').split(/\n{2,}/),
+      note: `You get this because somebody entered this address in the form “${readText(form_name, '')}”. If it wasn’t you, ignore it.`,
+      from: 'Inquira',
+    }),
+  )
+}
+
 export const inquiraHandlers: DueHandlers = {
+  'inquira-letter': writeToRespondent,
   'inquira-alert': tellOfAnswers,
   'inquira-care': async (_, host) => {
     dataOf(await asService(host).rpc('inquira_care'))
