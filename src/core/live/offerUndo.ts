@@ -1,7 +1,7 @@
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
+import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
-import { counted } from '#lib/text.ts'
 import { type KeptChange, type KeptRow, stepsOf } from './keptChange.ts'
 import type { Step } from './keptList.ts'
 import { openUndoHistory } from './undoHistory.ts'
