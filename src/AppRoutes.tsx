@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { Navigate, Outlet, Route, Routes } from 'react-router'
+import { generatePath, Navigate, Outlet, Route, Routes, useParams } from 'react-router'
 import { ownApp, type SuiteApp, suiteApps } from '#core/apps/suiteApps.ts'
 import { DesktopWindowBar } from '#core/desktop/DesktopWindowBar.tsx'
 import { SwitchedOff } from '#core/frame/SwitchedOff.tsx'
@@ -15,6 +15,7 @@ import { PageTitleSync } from './PageTitleSync.tsx'
 import { apps } from './registry.ts'
 
 const LauncherHome = lazy(() => import('#core/launcher/LauncherHome.tsx'))
+const SignedInElsewhere = lazy(() => import('#core/session/SignedInElsewhere.tsx'))
 const ResetPasswordPage = lazy(() => import('#core/session/ResetPasswordPage.tsx'))
 
 const screens = new Map(apps.map((app) => [app.id, lazy(app.load)]))
@@ -29,6 +30,11 @@ function AppScreen({ app }: { app: SuiteApp }) {
       {isOff(app.id) ? <SwitchedOff app={app} /> : Screen && <Screen />}
     </WorkspaceGate>
   )
+}
+
+/** Sends an address that an app had, or is known by, to its place there: "/page/5f…" is a note. */
+function Elsewhere({ place }: { place: string }) {
+  return <Navigate replace to={generatePath(place, useParams())} />
 }
 
 function SignInWindow() {
@@ -68,7 +74,7 @@ export function AppRoutes() {
             ))}
             {mounted.flatMap(({ route, aliases = {} }) =>
               Object.entries(aliases).map(([path, place]) => (
-                <Route key={path} path={path} element={<Navigate replace to={route + place} />} />
+                <Route key={path} path={path} element={<Elsewhere place={route + place} />} />
               )),
             )}
             {home === '/' && (
@@ -84,6 +90,7 @@ export function AppRoutes() {
             <Route element={<SignInWindow />}>
               <Route path="/auth" element={<AuthPage home={home} />} />
               <Route path="/reset-password" element={<ResetPasswordPage />} />
+              <Route path="/signed-in" element={<SignedInElsewhere />} />
             </Route>
             <Route path="*" element={<Navigate replace to={home} />} />
           </Routes>

@@ -140,6 +140,12 @@ export async function openDatabase(
     last = result.catch(() => {})
     return result
   }
+  /** Whoever reads a table first notes which rows are there, in a file that may have to grow for it. */
+  const read = <T>(work: () => Promise<T>): Promise<T> =>
+    work().catch((error) => {
+      if (error.code === '53100' && room?.lendSome()) return work()
+      throw error
+    })
   const exec = (sql: string) =>
     inOrder(async () => {
       await pglite.exec(sql)
@@ -170,7 +176,7 @@ export async function openDatabase(
     statement: (caller, sql, params, { readOnly, undo } = {}) =>
       inOrder(async () => {
         const steps = [becoming(caller, readOnly || isFull()), { sql, params }]
-        if (!undo) return statements.run(steps)
+        if (!undo) return readOnly ? read(() => statements.run(steps)) : statements.run(steps)
         try {
           return await statements.run([begin, ...steps])
         } finally {

@@ -1,6 +1,9 @@
-import { existsSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, statfsSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 
 const spareSize = 32 * 1024 * 1024
+/** What a start needs of it, and how much of the rest is lent at once. */
+const leastSpare = (spareSize / 4) * 3
+const lent = 1024 * 1024
 /** More than the spare, or giving that back would look like room to write. */
 const leastRoom = 2 * spareSize
 
@@ -10,6 +13,7 @@ const leastRoom = 2 * spareSize
  */
 export function diskRoom(folder: string) {
   const spare = `${folder}.spare`
+  const sizeOfSpare = () => (existsSync(spare) ? statSync(spare).size : 0)
   const hasRoomFor = (bytes: number) => {
     const { bavail, bsize } = statfsSync(folder)
     return bavail * bsize >= leastRoom + bytes
@@ -23,8 +27,15 @@ export function diskRoom(folder: string) {
     giveUpSpare() {
       if (isFull()) rmSync(spare, { force: true })
     },
+    /** Gives up a little of the spare for reads on a disk without any room, and says whether it could. */
+    lendSome(): boolean {
+      const size = sizeOfSpare()
+      if (size < leastSpare + lent) return false
+      truncateSync(spare, size - lent)
+      return true
+    },
     keepSpare() {
-      if (!existsSync(spare) && !isFull()) writeFileSync(spare, Buffer.alloc(spareSize))
+      if (sizeOfSpare() < spareSize && !isFull()) writeFileSync(spare, Buffer.alloc(spareSize))
     },
   }
 }

@@ -84,6 +84,10 @@ it.runIf(hasOwnDisks)(
   },
 )
 
+it.runIf(hasOwnDisks)('reads on a full disk what was written last', async () => {
+  expect(await runOnDisk('readOnFullDisk.ts')).toEqual([['5000']])
+})
+
 it.runIf(hasOwnDisks)('starts on a full disk after it was killed there, to be read', async () => {
   const read = [[{ email: 'ann@example.com' }], 503]
   expect(await runOnDisk('startOnFullDisk.ts')).toEqual([read, read, read])

@@ -9,7 +9,11 @@ import { RestError, tooMuch } from './restError.ts'
 import { Statement } from './statement.ts'
 
 export async function callFunction(call: Call): Promise<Response> {
-  const { catalogue, name, method, range, search, shape } = call
+  const { catalogue, name, method, preferences, range, search, shape } = call
+  // Nobody can tell what a function changes.
+  if (preferences.maxAffected !== undefined) {
+    throw new RestError(400, 'PGRST122', 'A function takes no limit of the rows that it changes.')
+  }
   const isRead = method !== 'POST'
   const known = new Set(
     catalogue.routines.get(name)?.flatMap(({ args }) => args.map((arg) => arg.name)),

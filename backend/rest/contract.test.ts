@@ -311,6 +311,12 @@ it.each<
     'PGRST124',
   ],
   [
+    'a function with a limit of the rows that it changes',
+    () => db.rpc('add_up', { a: 1, b: 2 }).setHeader('Prefer', 'handling=strict, max-affected=1'),
+    400,
+    'PGRST122',
+  ],
+  [
     'a change of other than the one row asked for',
     () => db.from('roles').delete().eq('film_id', 1).select().single(),
     406,

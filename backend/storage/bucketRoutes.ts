@@ -186,6 +186,7 @@ const ends = ({ bucketId, sourceKey, destinationKey, ...rest }: z.infer<typeof T
 /** The file in a request: the client library sends a Blob as a form and anything else as it is. */
 async function uploadOf(request: Request, limit: number): Promise<Upload> {
   const type = request.headers.get('content-type') ?? 'application/octet-stream'
+  if (request.headers.has('x-metadata')) throw new StorageFault('InvalidMetadata')
   if (!type.startsWith('multipart/form-data')) {
     return {
       body: request.body,
@@ -201,6 +202,7 @@ async function uploadOf(request: Request, limit: number): Promise<Upload> {
     .catch((error) => {
       throw new StorageFault(error instanceof TooLarge ? 'EntityTooLarge' : 'InvalidRequest')
     })
+  if (form.has('metadata')) throw new StorageFault('InvalidMetadata')
   const file = [...form.values()].find((value) => value instanceof Blob)
   if (!file) throw new StorageFault('InvalidRequest')
   return {

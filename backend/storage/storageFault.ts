@@ -7,6 +7,7 @@ const faults = {
   InvalidJWT: [403, 'Invalid or expired token'],
   InvalidKey: [400, "A file can't be stored under this name."],
   InvalidMimeType: [415, 'This bucket does not take files of this type.'],
+  InvalidMetadata: [400, 'Files keep no metadata of their own here.'],
   InvalidRequest: [400, "The request can't be read."],
   KeyAlreadyExists: [409, 'The resource already exists'],
   LinkTooLong: [400, 'A signed link lasts seven days at most.'],

@@ -247,7 +247,7 @@ async function sentBefore(name: string, days: number, from: number, to: number) 
   const at = new Date(Date.now() - days * 86_400_000).toISOString()
   const tell = async (event: string, readers: Iterable<number>) => {
     const p_events = [...readers].map((n) => ({
-      ...{ id: letters.get(n)!, event, at, url: 'https://shop.example' },
+      ...{ id: letters.get(n)!, event, at, url: 'https://shop.example', bounce: 'soft' },
     }))
     await backend.service.rpc('note_letters', { p_events }).throwOnError()
   }
@@ -328,6 +328,22 @@ it('lets neither scanners nor a fresh import change the best readers and the adv
   }
   await new Promise((done) => setTimeout(done, 2500))
   expect(await judgement()).toEqual(before)
+})
+
+it('takes a full mailbox for a bad address until mail arrives there, and among subscribers alone', async () => {
+  const invalid = async () => {
+    const asked = { p_workspace_id: workspace_id }
+    return (await ann.client.rpc('heraldo_reader_counts', asked).single()).data!.invalid
+  }
+  const full = await sentBefore('To a full mailbox', 2, 300, 300)
+  await full.tell('bounced', [300])
+  expect(await invalid()).toBe(1)
+  const next = await sentBefore('To one with room', 1, 300, 300)
+  expect(await invalid()).toBe(0)
+  await next.tell('bounced', [300])
+  const gone = { unsubscribed_at: new Date().toISOString() }
+  await ann.client.from('heraldo_subscribers').update(gone).eq('email', 'r300@x.example')
+  expect(await invalid()).toBe(0)
 })
 
 /** What a shop reports of one buyer: the day in March, and the amount. */

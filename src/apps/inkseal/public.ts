@@ -1,6 +1,10 @@
 /** What other apps may ask of the e-signature app. It works in every target, the app's own screens or not. */
 export { useInksealBranding } from './branding/brandingConfig.ts'
-export { readAgreementFile, storeAgreementFile } from './records/agreementFile.ts'
+export {
+  agreementFileAddress,
+  readAgreementFile,
+  storeAgreementFile,
+} from './records/agreementFile.ts'
 export {
   type CreatedAgreement,
   createAgreement,

@@ -7,6 +7,7 @@ export default {
   description: 'Notes and pages of your workspace',
   route: '/jotwell',
   paths: ['*'],
+  aliases: { '/page/:pageId': '/:pageId' },
   icon: NotebookPen,
   color: '#d97706',
   category: 'Productivity',

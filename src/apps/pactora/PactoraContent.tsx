@@ -1,16 +1,47 @@
+import { Plus } from 'lucide-react'
+import { useCallback } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
-import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { type Command, useCommands } from '#core/ui/commands.ts'
+import { useContractFinders } from './frame/useContractFinders.ts'
+import { useViewKeys, viewKeys } from './frame/useViewKeys.ts'
+import { usePactora } from './parts/usePactora.ts'
+import { useContractSidebarCounts } from './records/counts.ts'
+import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
 
 /** The contracts of one workspace, from the first draft to the last day. */
 export default function PactoraContent() {
-  const { currentWorkspace } = useWorkspace()
+  const { workspaceId, canEdit } = usePactora()
   const navigate = useNavigate()
-  const notices = useNotices(recordNotices, (place) => void navigate(`/pactora/${place}`), {
-    app: 'pactora',
-    workspace_id: currentWorkspace?.id,
-  })
-  return <AppFrame app="pactora" groups={views} notices={notices} />
+  const open = useCallback((place: string) => void navigate(`/pactora/${place}`), [navigate])
+  const { counts } = useContractSidebarCounts(workspaceId)
+  const notices = useNotices(recordNotices, open, { app: 'pactora', workspace_id: workspaceId })
+  useViewKeys(open)
+  useContractFinders(workspaceId, open)
+
+  const add: Command = {
+    id: 'contract.add',
+    label: 'New Contract',
+    icon: Plus,
+    shortcut: '⌘N',
+    available: canEdit && Boolean(workspaceId),
+    run: () => open('contracts/new'),
+  }
+  useCommands([add])
+  return (
+    <AppFrame
+      app="pactora"
+      groups={views}
+      settings={settings}
+      notices={notices}
+      keys={viewKeys}
+      badges={{
+        approvals: { count: counts.pendingApprovals, urgent: counts.mine > 0 },
+        obligations: { count: counts.overdueObligations, urgent: true },
+        renewals: { count: counts.expiringSoon },
+      }}
+    />
+  )
 }

@@ -43,7 +43,7 @@ const places: readonly PlannedGroup[] = [
   {
     label: 'Draw up',
     views: [
-      { key: 'templates', label: 'Templates', icon: LayoutTemplate, role: 'editor' },
+      { key: 'templates', label: 'Templates', icon: LayoutTemplate, role: 'editor', isFull: true },
       { key: 'clauses', label: 'Clauses', icon: Library, role: 'editor' },
       { key: 'negotiation', label: 'Negotiation', icon: MessagesSquare, role: 'editor' },
       { key: 'playbooks', label: 'Playbooks', icon: BookOpenCheck, role: 'editor' },

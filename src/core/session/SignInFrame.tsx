@@ -5,7 +5,7 @@ import { OwnershipDrawing } from './OwnershipDrawing.tsx'
 interface SignInFrameProps {
   title: string
   description: ReactNode
-  children: ReactNode
+  children?: ReactNode
 }
 
 /** The room in which people arrive: what to do on the left, the company's sign on the right. */

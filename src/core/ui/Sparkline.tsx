@@ -3,10 +3,12 @@ import { useId } from 'react'
 interface SparklineProps {
   data: number[]
   color?: string
+  /** In pixels; the height stays. */
+  width?: number
 }
 
 /** The course of a figure, drawn small. */
-export function Sparkline({ data, color = 'var(--primary)' }: SparklineProps) {
+export function Sparkline({ data, color = 'var(--primary)', width = 80 }: SparklineProps) {
   const gradient = `sparkGrad-${useId().replace(/[^\w-]/g, '')}`
   if (data.length < 2) return null
   const least = Math.min(...data)
@@ -16,7 +18,14 @@ export function Sparkline({ data, color = 'var(--primary)' }: SparklineProps) {
   )
   const line = `M${points.join('L')}`
   return (
-    <svg width={80} height={32} aria-hidden className="opacity-60">
+    <svg
+      width={width}
+      height={32}
+      viewBox="0 0 80 32"
+      preserveAspectRatio="none"
+      aria-hidden
+      className="opacity-60"
+    >
       <defs>
         <linearGradient id={gradient} x1="0" y1="0" x2="0" y2="1">
           <stop offset="0%" stopColor={color} stopOpacity={0.3} />

@@ -10,6 +10,7 @@ export const aiApps = [
   'heraldo',
   'inkseal',
   'jotwell',
+  'pactora',
   'proselo',
   'scrivana',
   'sharewick',

@@ -1,6 +1,6 @@
 /** What a workspace's contract settings say until somebody chooses: "general.prefix" is `general.prefix` here. */
 export const contractSettings = {
-  general: { prefix: 'PAC', brandColor: '', showLogo: true },
+  general: { orgName: '', prefix: 'PAC', brandColor: '', showLogo: true },
   notif: {
     contractCreated: false,
     contractSigned: true,

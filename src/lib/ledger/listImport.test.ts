@@ -23,7 +23,7 @@ Cobalt||0||`),
   expect(read.rows.map(({ payment_terms, tags }) => [payment_terms, tags])).toEqual([
     [30, ['vip', 'wholesale', 'export']],
     [null, []],
-    [null, []],
+    [0, []],
   ])
   expect(mapContacts(sheet('Name|Email')).errors).toEqual(['No data rows found in file'])
 })

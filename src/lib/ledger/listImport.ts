@@ -1,5 +1,6 @@
 import type { Cell } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
+import { readTags } from '../tagText.ts'
 import { nameKey } from '../text.ts'
 import { cellText, cellValue, parseMigrationDate } from './migration/values.ts'
 
@@ -65,6 +66,12 @@ export interface ContactImportRow {
   tags: string[]
 }
 
+/** Whoever pays at once has 0 days. */
+function daysIn(text: string): number | null {
+  const days = Number.parseInt(text, 10)
+  return Number.isNaN(days) ? null : days
+}
+
 export function mapContacts({ headers, data }: ImportSheet): ImportOutcome<ContactImportRow> {
   const errors: string[] = []
   const rows = data.flatMap((record, index): ContactImportRow[] => {
@@ -82,13 +89,10 @@ export function mapContacts({ headers, data }: ImportSheet): ImportOutcome<Conta
         company_name: pick('Company', 'Company Name', 'Organization'),
         tax_id: pick('Tax ID', 'Tax Number', 'VAT', 'VAT Number', 'EIN'),
         contact_type: pick('Type', 'Contact Type').toLowerCase(),
-        payment_terms: Number.parseInt(pick('Payment Terms', 'Terms', 'Net Days'), 10) || null,
+        payment_terms: daysIn(pick('Payment Terms', 'Terms', 'Net Days')),
         currency: pick('Currency', 'Cur'),
         notes: pick('Notes', 'Note', 'Comments'),
-        tags: pick('Tags', 'Labels')
-          .split(/[,;]/)
-          .map((tag) => tag.trim())
-          .filter(Boolean),
+        tags: readTags(pick('Tags', 'Labels')),
       },
     ]
   })

@@ -131,8 +131,8 @@ begin
     end if;
     continue when v_stamp = v_new -> v_column;
     continue when v_column like '%\_at' and tg_op = 'INSERT' and v_new ->> v_column is not null
-      -- Elsewhere, a company may be a customer's name.
-      and app.is_new_company(app.as_id(v_new ->> 'company_id'));
+      -- What comes from a backup has happened already. Elsewhere, a company may be a customer's name.
+      and (current_setting('app.restoring', true) = 'on' or app.is_new_company(app.as_id(v_new ->> 'company_id')));
     v_stamps := v_stamps || jsonb_build_object(v_column, v_stamp);
   end loop;
   return jsonb_populate_record(new, v_stamps);

@@ -177,10 +177,20 @@ begin
   v_is_quiet := not (select starts_automations from public.heraldo_import_jobs where id = job_id);
   perform set_config('app.is_quiet', case when v_is_quiet then 'on' else '' end, true);
 
+  -- Whoever left elsewhere gets no mail here either. Only the readers themselves take that back.
+  insert into public.heraldo_suppressions (workspace_id, value, reason, source, created_at)
+  select distinct on (2) p_workspace_id, lower(trim(email)), stopped_because,
+    case when stopped_because in ('unsubscribed', 'complaint') then 'reader' else 'import' end, least(coalesce(stopped_at, now()), now())
+  from jsonb_to_recordset(p_rows) as r (email text, stopped_because text, stopped_at timestamptz)
+  where stopped_because in ('unsubscribed', 'complaint', 'hard_bounce', 'legal') and app.is_address(lower(trim(email)))
+  on conflict (workspace_id, entry_type, value) do nothing;
+
   with row as (
     select distinct on (email) * from (
-      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields
-      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb)) r
+      select lower(trim(email)) as email, first_name, last_name, phone, tags, custom_fields, lifecycle_stage,
+        least(subscribed_at, now()) as subscribed_at, case when stopped_at > now() then now() else stopped_at end as stopped_at, stopped_because, greatest(least(engagement_score, 100), 0) as engagement_score
+      from jsonb_to_recordset(p_rows) as r (email text, first_name text, last_name text, phone text, tags text[], custom_fields jsonb,
+        lifecycle_stage text, subscribed_at timestamptz, stopped_at timestamptz, stopped_because text, engagement_score numeric)) r
   ), changed as (
     update public.heraldo_subscribers s set
       first_name = case when 'first_name' = any (p_columns) and (p_mode = 'overwrite' or row.first_name <> '') then nullif(row.first_name, '') else s.first_name end,
@@ -192,8 +202,11 @@ begin
     from row where s.workspace_id = p_workspace_id and lower(s.email) = row.email and p_mode <> 'skip'
     returning s.id
   ), added as (
-    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source)
-    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}'), 'import'
+    insert into public.heraldo_subscribers (workspace_id, email, first_name, last_name, phone, tags, custom_fields, source,
+      lifecycle_stage, engagement_score, subscribed_at, unsubscribed_at, bounce_type)
+    select p_workspace_id, email, nullif(first_name, ''), nullif(last_name, ''), nullif(phone, ''), coalesce(tags, '{}'), coalesce(custom_fields, '{}'), 'import',
+      coalesce(lifecycle_stage, 'new'), coalesce(engagement_score, 0), coalesce(subscribed_at, now()),
+      case when stopped_because is distinct from 'hard_bounce' then stopped_at end, case when stopped_because = 'hard_bounce' then 'hard' end
     from row where not exists (select from public.heraldo_subscribers s where s.workspace_id = p_workspace_id and lower(s.email) = row.email)
     on conflict do nothing returning id
   )

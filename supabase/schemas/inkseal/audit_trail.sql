@@ -50,6 +50,15 @@ begin
 end $$;
 select app.offer('public.inkseal_add_signed_file(uuid,text,text,text,bigint,uuid)', 'service_role');
 
+create or replace function app.tell_of_agreement(p_document public.inkseal_documents, p_event text, p_signer jsonb default null) returns void
+language sql security definer set search_path = '' as $$
+  select app.tell_webhooks('inkseal', p_document.workspace_id, 'agreement.' || p_event, jsonb_strip_nulls(jsonb_build_object(
+    'agreement', jsonb_build_object('id', p_document.id, 'title', p_document.title, 'status', p_document.status,
+      'document_type', p_document.document_type, 'created_at', p_document.created_at, 'expires_at', p_document.expires_at,
+      'completed_at', p_document.completed_at),
+    'signer', p_signer)))
+$$;
+
 -- Every event of an agreement stands in its history, so everything that follows from one begins here: at
 -- the end of the transaction, when the agreement is what the event says.
 create or replace function app.follow_event() returns trigger
@@ -68,12 +77,8 @@ begin
     perform app.tell_member(v_document, coalesce(v_document.owner_id, v_document.created_by), 'viewed', v_signer.name || ' is reading it');
   end if;
 
-  perform app.tell_webhooks('inkseal', v_document.workspace_id, 'agreement.' || v_event, jsonb_strip_nulls(jsonb_build_object(
-    'agreement', jsonb_build_object('id', v_document.id, 'title', v_document.title, 'status', v_document.status,
-      'document_type', v_document.document_type, 'created_at', v_document.created_at, 'expires_at', v_document.expires_at,
-      'completed_at', v_document.completed_at),
-    'signer', case when v_signer.id is not null then jsonb_build_object(
-      'id', v_signer.id, 'name', v_signer.name, 'email', v_signer.email, 'status', v_signer.status) end)));
+  perform app.tell_of_agreement(v_document, v_event, case when v_signer.id is not null then jsonb_build_object(
+    'id', v_signer.id, 'name', v_signer.name, 'email', v_signer.email, 'status', v_signer.status) end);
 
   perform public.schedule_work('inkseal-integration', jsonb_build_object(
     'integration_id', i.id, 'lane', i.id, 'document_id', v_document.id, 'event', v_event, 'signer', v_signer.name))

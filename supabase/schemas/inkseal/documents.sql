@@ -380,6 +380,8 @@ begin
       'id', v_added.id, 'email', v_added.email, 'signing_token', v_added.signing_token);
   end loop;
 
+  -- One that other apps make is sent at once, and its history begins with that.
+  if v_document.status <> 'draft' then perform app.tell_of_agreement(v_document, 'created'); end if;
   insert into public.inkseal_audit_trail (document_id, action, metadata)
   values (v_document.id, case v_document.status when 'draft' then 'created' else 'sent' end, p_event);
   return jsonb_build_object('id', v_document.id, 'signers', v_signers);

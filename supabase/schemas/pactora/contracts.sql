@@ -101,11 +101,14 @@ begin
             when n.status = 'pending_signature' and o.status <> n.status then 'sent'
             when n.execution_date is not null and o.execution_date is null and n.status <> o.status then 'signed'
             when o.status = 'pending_signature' and n.status <> o.status then 'not_signed'
+            when n.expiration_date > o.expiration_date and n.former_end is not null then 'renewed'
             when n.status <> o.status then 'status_changed'
             when n.archived_at is not null and o.archived_at is null then 'archived'
             when n.archived_at is null and o.archived_at is not null then 'restored'
             else 'changed' end as event,
           case when n.status <> o.status then jsonb_build_object('from', o.status, 'to', n.status) else '{}' end
+            || case when n.expiration_date > o.expiration_date and n.former_end is not null then jsonb_build_object(
+              'notice', format('“%s” goes on until %s', n.title, app.written_day(n.expiration_date))) else '{}' end
             || jsonb_strip_nulls(jsonb_build_object('by', case when n.status = 'pending_signature' and auth.uid() is null then (
               select app.person_label(created_by) from public.inkseal_documents where id = n.agreement_id) end))
             || app.changes(o::public.pactora_contracts, n::public.pactora_contracts, 'title', 'description', 'contract_type', 'priority', 'department',
@@ -117,21 +120,32 @@ begin
       -- Without changes to list, app.happened takes nothing to have happened.
       perform app.happened(v.told, v.event,
         -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
-        case when v.event = 'sent' or v.event = 'status_changed' and array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
-          then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
+        case when v.event = 'sent' or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
+          -- A term begins on the day that everybody knows.
+          or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
     end loop;
   end if;
   return null;
 end $$;
 
+-- Has the rates of the day fetched for the currencies of the contracts, once a day.
+create or replace function app.pactora_ask_rates(p_workspace_id uuid, p_base text) returns void language plpgsql security definer set search_path = '' as $$
+declare v_used constant text[] := array(select distinct currency from public.pactora_contracts where workspace_id = p_workspace_id);
+begin
+  if not p_workspace_id = any (app.my_workspaces()) or v_used <@ array[p_base] then return; end if;
+  perform public.schedule_work('dealwright-rates', jsonb_build_object('currency', p_base, 'used', v_used), now(),
+    format('contracts %s %s %s %s', p_workspace_id, p_base, array_length(v_used, 1), (now() at time zone 'UTC')::date));
+end $$;
+
 -- How many contracts there are and what they are worth, in the workspace's currency: what has no rate is named, and left out.
 create or replace function public.pactora_figures(p_workspace_id uuid) returns jsonb
-language plpgsql stable set search_path = '' as $$
+language plpgsql set search_path = '' as $$
 declare
   v_base constant text := app.dealwright_currency(p_workspace_id);
   v_today constant date := app.workspace_day(p_workspace_id);
   v_figures jsonb;
 begin
+  perform app.pactora_ask_rates(p_workspace_id, v_base);
   with groups as (
     select status, contract_type, currency, date_trunc('month', created_at)::date as month, count(*) as n, sum(value) as value,
       count(*) filter (where expiration_date between v_today and v_today + 30) as expiring,
@@ -153,9 +167,55 @@ begin
       select status, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by status) t), '{}'),
     'types', coalesce((select jsonb_object_agg(contract_type, s) from (
       select contract_type, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by contract_type) t), '{}'),
+    'ends', coalesce((select jsonb_agg(jsonb_build_object('month', month, 'count', n, 'value', value) order by month) from (
+      select date_trunc('month', expiration_date)::date as month, count(*) as n,
+        coalesce(sum(c.value * (select rate from rates r where r.currency = c.currency)), 0) as value
+      from public.pactora_contracts c
+      where workspace_id = p_workspace_id and not is_archived and status in ('active', 'renewed', 'signed')
+        and expiration_date >= date_trunc('month', v_today) and expiration_date < date_trunc('month', v_today) + interval '12 months'
+      group by 1) t), '[]'),
     'months', coalesce((select jsonb_agg(jsonb_build_object('month', month, 'count', n, 'value', value) order by month) from (
       select month, sum(n) as n, coalesce(sum(worth), 0) as value from worth where month > v_today - interval '12 months' group by month) t), '[]'))
   into v_figures from worth;
   return v_figures;
 end $$;
 select app.offer('public.pactora_figures(uuid)', 'authenticated');
+
+-- What waits in the app's places.
+create or replace function public.pactora_counts(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'pendingApprovals', count(a.id), 'mine', count(*) filter (where a.approver_id = auth.uid()),
+    'overdueObligations', (select count(*) from public.pactora_obligations
+      where workspace_id = p_workspace_id and status not in ('completed', 'waived') and due_date < day),
+    'expiringSoon', (select count(*) from public.pactora_contracts
+      where workspace_id = p_workspace_id and status = 'active' and not is_archived and expiration_date between day and day + 30))
+  from (select app.workspace_day(p_workspace_id) as day) today
+  left join public.pactora_approvals a on a.status = 'pending' and a.contract_id in (select id from public.pactora_contracts where workspace_id = p_workspace_id)
+  group by day
+$$;
+select app.offer('public.pactora_counts(uuid)', 'authenticated');
+
+-- Contracts, templates and clauses whose names hold all words, eight of each.
+create or replace function public.pactora_find(p_workspace_id uuid, p_words text[]) returns table (kind text, id uuid, title text, detail text)
+language sql stable set search_path = '' as $$
+  with sought as (select array(select '%' || regexp_replace(word, '([\\%_])', '\\\1', 'g') || '%' from unnest(p_words[:20]) word) as words)
+  (select 'contract', c.id, c.title, concat_ws(' · ', c.contract_number, c.counterparty) from public.pactora_contracts c, sought
+    where c.workspace_id = p_workspace_id and not c.is_archived and concat_ws(' ', c.title, c.contract_number, c.counterparty) ilike all (words)
+    order by c.updated_at desc, c.id limit 8)
+  union all
+  (select 'template', t.id, t.name, t.description from public.pactora_templates t, sought
+    where t.workspace_id = p_workspace_id and t.name ilike all (words) order by t.name, t.id limit 8)
+  union all
+  (select 'clause', l.id, l.title, l.clause_type from public.pactora_clauses l, sought
+    where l.workspace_id = p_workspace_id and l.title ilike all (words) order by l.title, l.id limit 8)
+$$;
+select app.offer('public.pactora_find(uuid,text[])', 'authenticated');
+
+create or replace function public.pactora_find_texts(p_workspace_id uuid, p_words text[]) returns table (id uuid, title text, excerpt text)
+language sql stable set search_path = '' as $$
+  select d.record_id, d.title, app.excerpt(d.search_text, words)
+  from public.scrivana_documents d, (select p_words[:20] offset 0) sought (words)
+  where d.workspace_id = p_workspace_id and d.record_table = 'pactora_contracts' and app.has_words(d.search_text, words)
+  order by d.updated_at desc, d.id limit 8
+$$;
+select app.offer('public.pactora_find_texts(uuid,text[])', 'authenticated');

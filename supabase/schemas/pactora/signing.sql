@@ -62,7 +62,8 @@ begin
       status = case when coalesce(effective_date, v_today) <= v_today then 'active' else 'signed' end
     where id = v.id;
   elsif v.status = 'pending_signature' then
-    -- Declined, withdrawn or too late: it can be changed and sent again.
+    -- Declined, withdrawn or too late: it can be changed and sent again, and everybody signs anew.
+    update public.pactora_parties set signing_status = 'pending', viewed_at = null, signed_at = null where contract_id = v.id;
     update public.pactora_contracts set status = case when app.pactora_missing_approval(v) is null then 'approved' else 'draft' end where id = v.id;
   end if;
   return null;
@@ -78,6 +79,22 @@ begin
   return null;
 end $$;
 
+-- What somebody is about to sign, or has signed, is between those who are named there, and says what it said.
+create or replace function app.pactora_guard_parties() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id) and (status = 'pending_signature'
+    or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed')))
+  then
+    raise exception 'This contract is out to be signed, or signed: its parties stay as they are.' using errcode = 'PT409', detail = 'out';
+  end if;
+  return coalesce(new, old);
+end $$;
+
+create or replace function app.pactora_guard_terms() returns trigger language plpgsql set search_path = '' as $$
+begin
+  raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
+end $$;
+
 -- Statuses that approvers and signers have to give are not set by hand.
 create or replace function app.pactora_guard_status() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_missing text;
@@ -85,6 +102,8 @@ begin
   if new.status = any ('{pending_approval,approved,pending_signature,signed}') then
     raise exception 'This follows from approvals and signatures, and can’t be set by hand.' using errcode = 'PT409', detail = 'status';
   elsif tg_op = 'INSERT' then return new;
+  elsif new.status = 'renewed' then
+    raise exception 'Say until when it goes on: renew it under “Renewals”.' using errcode = 'PT409', detail = 'renewed';
   elsif old.status = 'pending_signature' then
     raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
   elsif new.status = any ('{active,renewed}') and old.status = any ('{draft,negotiation,pending_approval,approved}') then

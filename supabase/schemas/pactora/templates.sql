@@ -9,6 +9,11 @@ create or replace function app.pactora_template_text(p_template_id uuid) returns
   select jsonb_build_object('title', name) from public.pactora_templates where id = p_template_id
 $$;
 
+create or replace function app.pactora_keep_template(p_template_id uuid, p_agreement_id uuid) returns void language plpgsql set search_path = '' as $$
+begin
+  raise exception 'A template is nothing to sign. Draw up a contract from it.' using errcode = 'PT409', detail = 'template';
+end $$;
+
 -- The list says what a template leaves open. What is written in one sitting is one version.
 create or replace function app.pactora_follow_template(p_template_id uuid) returns void language sql security definer set search_path = '' as $$
   update public.pactora_templates t set variables = app.names_in(d.content), version = version + (t.updated_at < now() - interval '1 hour')::int

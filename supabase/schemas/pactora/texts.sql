@@ -4,14 +4,14 @@ create or replace function app.pactora_text(p_contract_id uuid) returns jsonb la
     'title', c.title, 'is_personal', c.is_personal,
     -- From the moment it is sent: what people sign is what was approved.
     'is_locked', exists (select from public.inkseal_documents where id = c.agreement_id and status <> all ('{declined,voided,expired}'))
-      or exists (select from public.pactora_attachments where contract_id = c.id and kind = 'signed'),
+      or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed'),
     'variables', jsonb_build_object(
       'contract_title', c.title, 'contract_number', c.contract_number,
       'contract_value', app.write_money(c.value, c.currency, w.notation ->> 'number_format'),
       'effective_date', app.written_day(c.effective_date), 'expiration_date', app.written_day(c.expiration_date),
       'notice_period', c.notice_period_days || ' days', 'renewal_terms', c.renewal_terms,
       'jurisdiction', c.jurisdiction, 'governing_law', c.governing_law,
-      'our_company', coalesce(ours.company, ours.name, w.name), 'our_name', ours.name,
+      'our_company', coalesce(ours.company, nullif(app.pactora_setting(c.workspace_id, 'general.orgName'), ''), ours.name, w.name), 'our_name', ours.name,
       'counterparty', coalesce(theirs.company, theirs.name), 'counterparty_name', theirs.name, 'counterparty_email', theirs.email),
     'recipients', (
       select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'email', coalesce(email, ''), 'role', 'signer', 'color',

@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { testWebhook, useDeliveries } from '#core/programs/deliveries.ts'
+import { WebhookGuide } from '#core/programs/WebhookGuide.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -79,10 +80,7 @@ export function OutgoingWebhooksPanel() {
           </ul>
         )}
       </QueryView>
-      <p className="text-muted-foreground text-xs">
-        The header X-Webhook-Signature reads t=TIME,v1=HEX: the HMAC-SHA256 of the time, a full stop
-        and the body, made with the secret. Repeated messages keep their id.
-      </p>
+      <WebhookGuide />
       {isAdding && <NewWebhookDialog onClose={() => setAdding(false)} />}
     </SectionFrame>
   )

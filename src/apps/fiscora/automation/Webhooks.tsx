@@ -1,6 +1,7 @@
 import { Pencil, Plus, RotateCw, Send, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { WebhookGuide } from '#core/programs/WebhookGuide.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -87,6 +88,9 @@ export function Webhooks() {
       <Button variant="outline" className="mt-4" onClick={() => setEdited('new')}>
         <Plus aria-hidden /> Add webhook
       </Button>
+      <div className="mt-4">
+        <WebhookGuide />
+      </div>
       <Deliveries companyId={companyId} />
       {edited && companyId && (
         <WebhookDialog

@@ -22,7 +22,7 @@ function writeBeside(request: ExportRequest): Promise<Blob> {
   }).finally(() => worker.terminate())
 }
 
-const baseName = (name: string) => (name || 'export').replace(/[^a-z\d]/gi, '_')
+const baseName = (name: string) => (name || 'export').replace(/[^\p{L}\p{M}\p{N}]/gu, '_')
 
 /** What the open tab's rows go out as, and how rows come in. */
 export function useSheetExportImport() {

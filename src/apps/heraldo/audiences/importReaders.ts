@@ -4,6 +4,7 @@ import { counted } from '#core/ui/notation.ts'
 import { isEmail } from '#lib/email.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
+import { readTags } from '#lib/tagText.ts'
 
 export const readerFields = [
   { key: 'email', label: 'Email', required: 'column', headers: ['E-mail address', 'Mail'] },
@@ -20,11 +21,30 @@ export const readerFields = [
     headers: ['Tag', 'Label', 'Labels', 'Group'],
     help: 'Parted by commas.',
   },
+  { key: 'subscribed_at', label: 'Subscribed on', kind: 'moment', headers: ['Signed up'] },
+  { key: 'lifecycle_stage', label: 'Lifecycle stage' },
+  { key: 'engagement_score', label: 'Engagement score', kind: 'number' },
+  {
+    key: 'stopped_at',
+    label: 'Gets no mail since',
+    kind: 'moment',
+    headers: ['Unsubscribed at', 'Unsubscribed on'],
+    help: 'Whoever left elsewhere gets no mail here.',
+  },
+  { key: 'stopped_because', label: 'Gets no mail because' },
 ] as const satisfies TableField[]
 
 export type ImportMode = 'skip' | 'merge' | 'overwrite'
 
 const own = ['first_name', 'last_name', 'phone'] as const
+/** What a file of ours says of their time elsewhere. */
+const past = [
+  'subscribed_at',
+  'lifecycle_stage',
+  'engagement_score',
+  'stopped_at',
+  'stopped_because',
+] as const
 const customField = 'custom.'
 
 interface PreparedRow {
@@ -34,6 +54,11 @@ interface PreparedRow {
   first_name?: string
   last_name?: string
   phone?: string
+  subscribed_at?: string
+  lifecycle_stage?: string
+  engagement_score?: string
+  stopped_at?: string
+  stopped_because?: string
 }
 
 /** The rows that can be imported, each address once, and how many can't. */
@@ -61,15 +86,7 @@ export function prepareReaders(
     seen.add(email)
     const row: PreparedRow = {
       email,
-      tags: [
-        ...new Set([
-          // Our own export parts them by semicolons.
-          ...text('tags')
-            .split(/[,;]/)
-            .flatMap((tag) => tag.trim() || []),
-          ...furtherTags,
-        ]),
-      ],
+      tags: [...new Set([...readTags(text('tags')), ...furtherTags])],
       custom_fields: {},
     }
     if (row.tags.length) columns.add('tags')
@@ -78,6 +95,7 @@ export function prepareReaders(
       // A column that is empty throughout wasn't chosen, and blanks nothing.
       if (row[key]) columns.add(key)
     }
+    for (const key of past) if (text(key)) row[key] = text(key)
     for (const [key, value] of Object.entries(values)) {
       if (key.startsWith(customField) && value !== null && value !== '') {
         row.custom_fields[key.slice(customField.length)] = value

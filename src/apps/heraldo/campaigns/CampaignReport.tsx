@@ -49,7 +49,7 @@ const countsOf = (id: string) =>
       readAll((from, to) =>
         supabase
           .from('heraldo_counts')
-          .select('at, opens, clicks')
+          .select('at, opens, clicks, opens_ahead')
           .eq('campaign_id', id)
           .order('at')
           .range(from, to),

@@ -31,7 +31,7 @@ export const duplicateCampaign = (source: Campaign) =>
 export function campaignAsFile(campaign: Campaign, now = new Date()) {
   const { name, subject, preheader, type, channel, content, ab_config, tags } = campaign
   return {
-    name: `${name.replace(/[^A-Za-z0-9]/g, '_')}_export.json`,
+    name: `${name.replace(/[^\p{L}\p{M}\p{N}]/gu, '_')}_export.json`,
     text: JSON.stringify(
       {
         _format: format,

@@ -5,6 +5,8 @@ interface HalfHour {
   at: string
   opens: number
   clicks: number
+  /** Those that a mail program made by itself, whenever it liked. */
+  opens_ahead?: number
 }
 
 /** Opens and clicks of the seven days from the first open on, in the workspace's zone. */
@@ -26,9 +28,9 @@ export function dailyEngagement(counts: readonly HalfHour[], zone: string) {
 /** Opens by weekday, from Monday on, and by hour. */
 export function opensMatrix(counts: readonly HalfHour[]): number[][] {
   const matrix = Array.from({ length: 7 }, () => Array<number>(24).fill(0))
-  for (const { at, opens } of counts) {
+  for (const { at, opens, opens_ahead = 0 } of counts) {
     const moment = new Date(at)
-    matrix[(moment.getDay() + 6) % 7]![moment.getHours()]! += opens
+    matrix[(moment.getDay() + 6) % 7]![moment.getHours()]! += opens - opens_ahead
   }
   return matrix
 }

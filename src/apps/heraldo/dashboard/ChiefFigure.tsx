@@ -27,24 +27,24 @@ export function ChiefFigure({ label, value, detail, before, course = [] }: Chief
     <Figure
       label={label}
       value={
-        <span className="flex items-end justify-between gap-2">
+        <span className="flex items-center justify-between gap-2 whitespace-nowrap">
           {value}
-          {course.some((point) => point !== course[0]) && <Sparkline data={course} />}
+          {course.some((point) => point !== course[0]) && (
+            <span className="-my-2">
+              <Sparkline data={course} width={48} />
+            </span>
+          )}
         </span>
       }
       detail={
-        <>
-          {change !== undefined && (
-            <>
-              <Change
-                value={roundTo(change, 1)}
-                unit={unit}
-                isGood={change > 0 !== isFewBetter}
-              />{' '}
-            </>
-          )}
-          {detail}
-        </>
+        change === undefined ? (
+          detail
+        ) : (
+          <span title={detail}>
+            <Change value={roundTo(change, 1)} unit={unit} isGood={change > 0 !== isFewBetter} /> in
+            30 days
+          </span>
+        )
       }
     />
   )

@@ -1,15 +1,19 @@
+import type { z } from 'zod'
 import { pageSettings } from '#core/data/pageSettings.ts'
 import type { Permission } from '#core/programs/ApiKeyList.tsx'
 import { ApiKeyPanel } from '#core/programs/ApiKeyPanel.tsx'
+import { WebhookGuide } from '#core/programs/WebhookGuide.tsx'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { fieldsOf } from '#lib/fieldsOf.ts'
+import { restBodies } from '#lib/marketing/restBodies.ts'
 import { type RestEndpoint, restEndpoints, scopeOf } from '#lib/marketing/restEndpoints.ts'
 import { apiKeys, createApiKey, revokeApiKey } from './apiKeys.ts'
-import { webhookEventCatalog } from './events.ts'
+import { webhookEvents } from './events.ts'
 
 const scopes: Permission[] = [
   { value: 'transactional:send', label: 'transactional:send', tone: 'primary' },
@@ -73,7 +77,7 @@ export default function DeveloperPortal() {
       >
         <Card className="divide-y p-0">
           {restEndpoints.map((endpoint) => (
-            <p
+            <div
               key={`${endpoint.method} ${endpoint.path}`}
               className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-2"
             >
@@ -83,14 +87,15 @@ export default function DeveloperPortal() {
               <code className="w-64 text-xs">{endpoint.path}</code>
               <span className="flex-1 basis-40">{endpoint.description}</span>
               <span className="text-muted-foreground text-xs">{scopeOf(endpoint)}</span>
-            </p>
+              <Fields of={endpoint} />
+            </div>
           ))}
         </Card>
         <p className="text-muted-foreground">
           Lists come in the order of their ids, up to 500 at a time with <code>limit=</code>. “next”
           leads on as <code>after=</code>, and is null at the end. 401: the key is unknown, revoked
           or expired. 403: it may not do this. 422: “error” says what is wrong. 429: too many calls,
-          wait a minute.
+          wait a minute. “ignored” names what a call sent and nothing here reads.
         </p>
         {samples.map(({ title, path, body }) => (
           <div key={path}>
@@ -113,21 +118,35 @@ export default function DeveloperPortal() {
         description="An admin adds their addresses under Events & Webhooks."
       >
         <ul className="grid grid-cols-[repeat(auto-fill,minmax(16rem,1fr))] gap-2">
-          {webhookEventCatalog.map(({ key, label }) => (
+          {webhookEvents.map(({ key, label }) => (
             <li key={key} className="rounded-md border px-3 py-2">
               <p>{label}</p>
               <code className="text-muted-foreground text-xs">{key}</code>
             </li>
           ))}
         </ul>
-        <p className="text-muted-foreground">
-          A message is a POST with “event”, “id” and “data”. The header X-Webhook-Signature reads
-          t=TIME,v1=HEX: the HMAC-SHA256 of the time, a full stop and the body, made with the
-          webhook’s secret. Repeated messages keep their id. Readers who come with an imported file
-          aren’t reported one by one.
-        </p>
+        <WebhookGuide>
+          Readers who come with an imported file aren’t reported one by one.
+        </WebhookGuide>
       </Section>
     </Page>
+  )
+}
+
+/** What a call can send, with a star at what it needs. */
+function Fields({ of: { method, path } }: { of: RestEndpoint }) {
+  const bodies: Partial<Record<string, z.ZodType>> = restBodies
+  const body = bodies[`${method} ${path}`]
+  if (!body) return null
+  return (
+    <ul className="flex basis-full flex-wrap gap-x-3 gap-y-1 sm:pl-[4.75rem] text-muted-foreground text-xs">
+      {fieldsOf(body).map(({ name, kind, isRequired }) => (
+        <li key={name}>
+          <code className="text-foreground">{name}</code>
+          {isRequired && <abbr title="needed">*</abbr>} {kind}
+        </li>
+      ))}
+    </ul>
   )
 }
 

@@ -7,7 +7,7 @@ import { Page } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
-import { triggerEventKeys } from './events.ts'
+import { webhookEvents } from './events.ts'
 import {
   createWebhookEndpoint,
   testWebhookDelivery,
@@ -50,7 +50,7 @@ export default function WebhookManager() {
             isOn: is_active,
           })),
         }}
-        events={triggerEventKeys.map((value) => ({ value, label: value }))}
+        events={webhookEvents.map(({ key }) => ({ value: key, label: key }))}
         usual={['subscriber.created', 'subscriber.unsubscribed']}
         onMake={({ name, url, events }) =>
           createWebhookEndpoint({

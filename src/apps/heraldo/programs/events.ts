@@ -19,29 +19,19 @@ export const eventFigures = (workspaceId: string | undefined) =>
     read: () => callDatabase('heraldo_event_figures', { p_workspace_id: workspaceId ?? '' }),
   })
 
-/** What the documentation lists. */
-export const webhookEventCatalog = [
+/** What webhooks can be told of: chosen where one is made, and listed for those who write programs. */
+export const webhookEvents = [
   { key: 'campaign.sent', label: 'Campaign Sent' },
   { key: 'campaign.opened', label: 'Email Opened' },
   { key: 'campaign.clicked', label: 'Link Clicked' },
   { key: 'campaign.bounced', label: 'Email Bounced' },
   { key: 'subscriber.created', label: 'Subscriber Created' },
+  { key: 'subscriber.updated', label: 'Subscriber Updated' },
   { key: 'subscriber.unsubscribed', label: 'Subscriber Unsubscribed' },
   { key: 'subscriber.tag_added', label: 'Tag Added' },
+  { key: 'tag.added', label: 'Tag Added, by its earlier name' },
+  { key: 'tag.removed', label: 'Tag Removed' },
   { key: 'form.submitted', label: 'Form Submitted' },
   { key: 'automation.triggered', label: 'Automation Triggered' },
-] as const
-
-/** What a webhook can be told of where it is made. */
-export const triggerEventKeys = [
-  'subscriber.created',
-  'subscriber.updated',
-  'subscriber.unsubscribed',
-  'campaign.sent',
-  'campaign.opened',
-  'campaign.clicked',
-  'tag.added',
-  'tag.removed',
-  'form.submitted',
-  'automation.completed',
+  { key: 'automation.completed', label: 'Automation Completed' },
 ] as const

@@ -5,12 +5,12 @@ import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { sameCell } from '#lib/databases/mergeCell.ts'
 import { type EmailBlock, readBlocks } from '#lib/marketing/emailBlocks.ts'
 import { mergeBlocks } from '#lib/marketing/mergeBlocks.ts'
 import { settledUntil } from '#lib/marketing/rates.ts'
 import { mergeTest, readTest, type SubjectTest } from '#lib/marketing/subjectTest.ts'
 import { readObject } from '#lib/read.ts'
+import { type CampaignHead, mergeHeads } from './campaignHead.ts'
 import { saveOver } from './saveOver.ts'
 
 export type Campaign = Row<'heraldo_campaigns'>
@@ -37,27 +37,13 @@ export const addCampaign = (row: NewRow<'heraldo_campaigns'>, success: string) =
     success,
   })
 
-type Head = Pick<
-  Campaign,
-  'name' | 'subject' | 'preheader' | 'audience_id' | 'segment_id' | 'former_target' | 'tags'
->
-
-/** A head as two people's become one. Whom it is for is a single choice, in several columns. */
-const partsOf = ({ name, subject, preheader, tags, ...target }: Head) => ({
-  name,
-  subject: subject ?? '',
-  preheader: preheader ?? '',
-  tags,
-  target: [target.audience_id, target.segment_id, target.former_target],
-})
-
 /**
  * Saves what somebody wrote, together with what colleagues wrote meanwhile. True where two changed the same block,
  * which is there twice then.
  */
 export const saveCampaign = (
   id: string,
-  head: { opened: Head; own: Head },
+  head: { opened: CampaignHead; own: CampaignHead },
   written?: { opened: EmailBlock[]; blocks: EmailBlock[] },
   tried?: { opened: SubjectTest; test: SubjectTest },
 ) =>
@@ -66,16 +52,7 @@ export const saveCampaign = (
       let isDoubled = false
       await saveOver('heraldo_campaigns', id, (now, merge) => {
         const { content, ab_config } = now
-        const before = partsOf(now)
-        const { target, ...texts } = merge(partsOf(head.opened), partsOf(head.own), before)
-        const [audience_id, segment_id, former_target] = target
-        const change: RowChange<'heraldo_campaigns'> = {
-          // An empty text that nobody touched stays as it is stored: it was reviewed like that.
-          ...Object.fromEntries(
-            Object.entries(texts).filter(([key, text]) => !sameCell(text, before[key as 'name'])),
-          ),
-          ...{ audience_id, segment_id, former_target },
-        }
+        const change: RowChange<'heraldo_campaigns'> = mergeHeads(head.opened, head.own, now, merge)
         if (tried) {
           change.ab_config = mergeTest(tried.opened, tried.test, readTest(ab_config)) as never
         }

@@ -34,6 +34,14 @@ export async function readAgreementFile(address: string): Promise<Blob> {
   return blob
 }
 
+/** An address at which a file of an agreement can be read for the next hour. */
+export async function agreementFileAddress(address: string): Promise<string> {
+  const path = pathOf(address)
+  if (!path) throw new BackendError('invalid', 'This agreement has no stored file.')
+  const { signedUrl } = dataOf(await supabase.storage.from(bucket).createSignedUrl(path, 3600))!
+  return signedUrl
+}
+
 /** Stores the file of a new agreement or template and gives what its row keeps of it. */
 export async function storeAgreementFile(workspaceId: string, file: File) {
   const extension = /\.([^./\\]+)$/.exec(file.name)?.[1]?.toLowerCase() ?? 'pdf'

@@ -1,6 +1,7 @@
 import { ListChecks, Power, RotateCw, Send, Webhook as WebhookIcon } from 'lucide-react'
 import { useMemo } from 'react'
 import { testWebhook } from '#core/programs/deliveries.ts'
+import { WebhookGuide } from '#core/programs/WebhookGuide.tsx'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { registerColumns } from '#core/registers/registerColumns.tsx'
@@ -109,6 +110,7 @@ export default function InksealWebhooks() {
           />
         )}
       />
+      <WebhookGuide />
       <Section title="Latest messages">
         <DataTable
           label="Latest messages"

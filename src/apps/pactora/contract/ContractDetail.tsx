@@ -1,4 +1,4 @@
-import { ChevronLeft, Ellipsis, FileQuestionMark, Pencil, Send } from 'lucide-react'
+import { ChevronLeft, Ellipsis, FileQuestionMark, Pencil, Send, Sparkles } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
@@ -18,6 +18,7 @@ import { usePactora } from '../parts/usePactora.ts'
 import { useContract } from '../records/contract.ts'
 import type { Contract } from '../records/contracts.ts'
 import { contractTabs } from './contractTabs.ts'
+import { ReviewDialog } from './ReviewDialog.tsx'
 
 /** From these a contract goes out to be signed. */
 const isOpen = ({ status }: Contract) =>
@@ -52,6 +53,7 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
   const { open, detail } = useFrame()
   const { mayChange } = usePactora()
   const [isEditing, setEditing] = useState(false)
+  const [isReviewed, setReviewed] = useState(false)
   const canEdit = mayChange(contract)
   const current = contractTabs.find(({ key }) => key === tab) ?? contractTabs[0]!
   const { Screen } = current
@@ -63,11 +65,18 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
     available: canEdit && isOpen(contract),
     run: () => open(`contracts/${id}/text/send`),
   }
-  const [edit, ...others] = contractCommands(
+  const review: Command = {
+    id: 'contract.review',
+    label: 'Read with AI',
+    icon: Sparkles,
+    run: () => setReviewed(true),
+  }
+  const [edit, ...rest] = contractCommands(
     contract,
     () => setEditing(true),
     () => open('contracts'),
   )
+  const others = [review, ...rest]
   useCommands(canEdit ? [send, edit!, ...others] : [])
 
   return (
@@ -126,6 +135,7 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
           </Suspense>
         </AppErrorBoundary>
       </div>
+      {isReviewed && <ReviewDialog contract={contract} onClose={() => setReviewed(false)} />}
       {isEditing && <ContractDialog contract={contract} onClose={() => setEditing(false)} />}
     </div>
   )

@@ -47,13 +47,13 @@ import { ContractImportDialog } from './import/ContractImportDialog.tsx'
 import { readListLook, wishFor } from './listWish.ts'
 
 type Open =
-  | { dialog: 'new' | 'import' }
+  | { dialog: 'import' }
   | { dialog: 'edit'; contract: Contract }
   | { dialog: 'status' | 'tags' | 'compare'; chosen: Contract[] }
 
 const idOf = ({ id }: Contract) => id
 
-export function ContractList() {
+export function ContractList({ isAdding }: { isAdding: boolean }) {
   const { workspaceId, canEdit } = usePactora()
   const { open: openPlace } = useFrame()
   const write = useNotation()
@@ -71,9 +71,9 @@ export function ContractList() {
     id: 'contract.add',
     label: 'New Contract',
     icon: Plus,
-    shortcut: 'n',
+    shortcut: '⌘N',
     available: canEdit && Boolean(workspaceId),
-    run: () => setOpen({ dialog: 'new' }),
+    run: () => openPlace('contracts/new'),
   }
   const bringIn: Command = {
     id: 'contract.import',
@@ -92,7 +92,7 @@ export function ContractList() {
     },
   })
   const more = [bringIn, exportAs('csv'), exportAs('xlsx')]
-  useCommands([add, ...more])
+  useCommands(more)
 
   const commandsOf = (contract: Contract) =>
     contractCommands(contract, (edited) => setOpen({ dialog: 'edit', contract: edited }))
@@ -244,10 +244,10 @@ export function ContractList() {
           Show more
         </Button>
       )}
-      {open?.dialog === 'new' && workspaceId && (
+      {isAdding && canEdit && workspaceId && (
         <NewContractWizard
           workspaceId={workspaceId}
-          onClose={close}
+          onClose={() => openPlace('contracts')}
           onCreated={(id) => openPlace(`contracts/${id}/text`)}
         />
       )}

@@ -6,5 +6,6 @@ import { ContractList } from './ContractList.tsx'
 export default function ContractsView() {
   const { detail } = useFrame()
   const [id, tab] = detail.split('/')
-  return id ? <ContractDetail key={id} id={id} tab={tab} /> : <ContractList />
+  if (!id || id === 'new') return <ContractList isAdding={id === 'new'} />
+  return <ContractDetail key={id} id={id} tab={tab} />
 }

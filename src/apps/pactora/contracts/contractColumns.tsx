@@ -15,19 +15,22 @@ export const contractColumns = ({ day }: Writers): Column<Contract>[] => [
   {
     id: 'title',
     header: 'Contract',
-    minWidth: 240,
+    minWidth: 270,
     sort: ({ title }) => title,
-    cell: ({ title, contract_number }) => (
-      <span className="flex min-w-0 items-baseline gap-2">
-        <span className="truncate font-medium">{title}</span>
-        <span className="shrink-0 text-muted-foreground text-xs">{contract_number}</span>
-      </span>
-    ),
+    cell: ({ title }) => <span className="font-medium">{title}</span>,
+  },
+  {
+    id: 'contract_number',
+    header: 'Number',
+    width: 95,
+    spare: 4,
+    sort: ({ contract_number }) => contract_number,
+    cell: ({ contract_number }) => contract_number ?? '—',
   },
   {
     id: 'contract_type',
     header: 'Type',
-    width: 130,
+    width: 145,
     spare: 3,
     sort: ({ contract_type }) => contract_type,
     cell: ({ contract_type }) => typeLabel(contract_type),
@@ -35,15 +38,15 @@ export const contractColumns = ({ day }: Writers): Column<Contract>[] => [
   {
     id: 'counterparty',
     header: 'Counterparty',
-    width: 170,
-    spare: 4,
+    width: 160,
+    spare: 5,
     sort: ({ counterparty }) => counterparty,
     cell: ({ counterparty }) => counterparty ?? '—',
   },
   {
     id: 'status',
     header: 'Status',
-    width: 150,
+    width: 145,
     sort: ({ status }) => status,
     cell: ({ status }) => <ContractStatusBadge status={status} />,
   },

@@ -124,6 +124,10 @@ it('lets a contract out only as it was approved, and holds it as it was sent', a
   expect((await contractOf(contract.id)).status).toBe('pending_signature')
   const byHand = ann.client.from('pactora_contracts').update({ status: 'active' })
   expect((await byHand.eq('id', contract.id)).error?.message).toMatch(/out to be signed/)
+  const dearer = ann.client.from('pactora_contracts').update({ value: 9 }).eq('id', contract.id)
+  expect((await dearer).error?.message).toMatch(/out to be signed/)
+  const other = ann.client.from('pactora_parties').update({ email: 'me@x.io' })
+  expect((await other.eq('contract_id', contract.id)).error?.message).toMatch(/parties stay/)
   await backend.context.engine.asOwner((db) =>
     db.query("update public.inkseal_signers set status = 'signed' where document_id = $1", [
       agreement,

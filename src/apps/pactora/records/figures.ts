@@ -20,7 +20,9 @@ export interface ContractFigures extends Share {
   missing: string[]
   statuses: Record<string, Share>
   types: Record<string, Share>
+  /** Drawn up in the last year, and ending in the coming one, by the first day of the month. */
   months: (Share & { month: string })[]
+  ends: (Share & { month: string })[]
 }
 
 export const contractFigures = (workspaceId: string | undefined) =>

@@ -87,7 +87,6 @@ export function NewContractWizard({ workspaceId, onCreated, onClose }: NewContra
       success: 'Contract created',
       failure: 'Failed to create contract',
     })
-    onClose()
     onCreated(made.id)
   }
 

@@ -5,13 +5,11 @@ import type { TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { useEditorShortcuts } from '#core/richText/keys/useEditorShortcuts.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { insertFormField } from '#core/richText/signing/formFieldDrop.ts'
-import { useAuth } from '#core/session/AuthProvider.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
 import { fillIn } from '#lib/richText/fillIn.ts'
 import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
-import { useDocumentBranding } from '../records/branding.ts'
 import { documentKit } from './documentKit.ts'
 import { pageGeometry } from './pageGeometry.ts'
 import { ReadingText } from './ReadingText.tsx'
@@ -27,10 +25,8 @@ const readableWidth = 460
 
 /** The page, as wide as its paper and as long as its text. */
 export function DocumentCanvas({ keeper, onEditorReady }: DocumentCanvasProps) {
-  const { document, isEditable, values } = useOpenDocument()
+  const { document, isEditable, values, branding } = useOpenDocument()
   const { zoom, conditionalPreview } = useScrivanaOverlayContext()
-  const { user } = useAuth()
-  const { branding } = useDocumentBranding(user?.id)
   const { width, height, margin } = pageGeometry(document)
   const [canvas, setCanvas] = useState<HTMLDivElement | null>(null)
   // Zoom only enlarges the page: its lines break where they did.

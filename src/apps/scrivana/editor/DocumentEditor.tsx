@@ -16,7 +16,7 @@ import { type OpenDocument, OpenDocumentProvider } from '../frame/openDocument.t
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import { useAskedApproval } from '../panels/approvals/useAskedApproval.ts'
 import { useDocumentRecipients } from '../panels/signing/useDocumentRecipients.ts'
-import { useDocumentBranding } from '../records/branding.ts'
+import { type DocumentBranding, useDocumentBranding } from '../records/branding.ts'
 import type { DocumentStatus } from '../records/documentStatuses.ts'
 import { type ScrivanaDocument, untitled, updateDocuments } from '../records/documents.ts'
 import { keeperOf } from '../records/documentText.ts'
@@ -41,6 +41,8 @@ interface DocumentEditorProps {
 }
 
 export interface RecordFrame {
+  /** How the app has its papers look, in place of their writer's own looks. */
+  branding?: Partial<DocumentBranding>
   /** The names of what the record fills in. */
   given: readonly string[]
   /** The app's own buttons, such as one that puts in a clause. */
@@ -60,7 +62,8 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
     updateDocuments([document], { title: next }, { failure: false }),
   )
   useAskedApproval(document.id, userId)
-  const { branding } = useDocumentBranding(userId)
+  const { branding: own } = useDocumentBranding(userId)
+  const branding = useMemo(() => ({ ...own, ...record?.branding }), [own, record?.branding])
   const { recipients } = useDocumentRecipients(document.id)
   const stats = useTextStats(editor)
   const mayHire = useMayHire()
@@ -89,6 +92,7 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
       values: documentValues(document.variables as Variables, recipients),
       changeVariables: (next) => changeVariables(document, next),
       changeSetup: (setup) => updateDocuments([document], setup),
+      branding,
       paper: () =>
         documentPaper({
           document,

@@ -4,6 +4,7 @@ import { useRequired } from '#core/ui/useRequired.ts'
 import type { Paper } from '#lib/papers/paper.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import type { Variables } from '#lib/richText/fillIn.ts'
+import type { DocumentBranding } from '../records/branding.ts'
 import type { DocumentStatus } from '../records/documentStatuses.ts'
 import type { PageSetup, ScrivanaDocument } from '../records/documents.ts'
 
@@ -28,6 +29,7 @@ export interface OpenDocument {
   /** Takes all variables; only what differs is written. */
   changeVariables: (variables: Variables) => Promise<void>
   changeSetup: (setup: Partial<PageSetup>) => Promise<void>
+  branding: DocumentBranding
   /** The document as it is printed, saved and sent: `writePdf(await paper())` tells where its fields lie. */
   paper: () => Promise<Paper>
   changeStatus: (status: DocumentStatus) => Promise<void>

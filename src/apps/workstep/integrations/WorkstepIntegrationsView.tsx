@@ -2,6 +2,7 @@ import { NotebookText, Plus, Webhook as WebhookIcon } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { suiteApps } from '#core/apps/suiteApps.ts'
+import { WebhookGuide } from '#core/programs/WebhookGuide.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -127,6 +128,7 @@ function Webhooks() {
           </ul>
         )}
       </QueryView>
+      <WebhookGuide />
       {isAdding && <WebhookDialog onClose={() => setAdding(false)} />}
       {viewed && <WebhookDeliveryLogDialog webhook={viewed} onClose={() => setViewed(undefined)} />}
     </Section>

@@ -3,6 +3,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { TableField } from '#lib/tables/fields.ts'
+import { readTags } from '#lib/tagText.ts'
 import { priorities, statuses } from '#lib/tasks/task.ts'
 import { nameKey } from '#lib/text.ts'
 import { useTeam } from '../parts/useTeam.ts'
@@ -18,12 +19,6 @@ const statusNamed = (text: string | undefined) => {
 }
 const priorityNamed = (text: string | undefined) =>
   priorities.find((priority) => priority === keyOf(text))
-
-const labelsIn = (text = '') =>
-  text
-    .split(/[,;]/)
-    .map((name) => name.trim())
-    .filter(Boolean)
 
 const fields = [
   {
@@ -47,6 +42,13 @@ const fields = [
   { key: 'assignee', label: 'Assignee', headers: ['Owner', 'Assigned to'] },
   { key: 'start', label: 'Start date', kind: 'day' },
   { key: 'due', label: 'Due date', kind: 'day', headers: ['Due', 'Deadline'] },
+  {
+    key: 'finished',
+    label: 'Finished on',
+    kind: 'day',
+    headers: ['Completed at', 'Completed on', 'Completion date', 'Closed at', 'Done on'],
+    help: 'Without it, a finished task counts in no week.',
+  },
   {
     key: 'hours',
     label: 'Estimated hours',
@@ -79,7 +81,7 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
           isKnown: (text: string) => unknown,
         ) => {
           const named = records.flatMap(({ values }) =>
-            key === 'labels' ? labelsIn(values.labels) : values[key] || [],
+            key === 'labels' ? readTags(values.labels ?? '') : values[key] || [],
           )
           return [...new Set(named.filter((text) => !isKnown(text)))]
         }
@@ -104,20 +106,24 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
         )
       }}
       onImport={async (records) => {
-        const tasks = records.map(
-          ({ values }): NewTask => ({
+        const tasks = records.map(({ values }): NewTask => {
+          const status = statusNamed(values.status) ?? (values.finished ? 'done' : 'todo')
+          return {
             title: values.title,
             section_id: sectionOf(values.section)?.id ?? null,
-            status: statusNamed(values.status) ?? 'todo',
+            status,
+            // The middle of the day is on it in most zones.
+            completed_at:
+              status === 'done' && values.finished ? `${values.finished}T12:00:00Z` : null,
             priority: priorityNamed(values.priority) ?? 'none',
             assignee_id: personOf(values.assignee)?.userId ?? null,
             start_date: values.start ?? null,
             due_date: values.due ?? null,
             estimated_hours: values.hours ?? null,
-            label_ids: labelsIn(values.labels).flatMap((name) => labelOf(name)?.id ?? []),
+            label_ids: readTags(values.labels ?? '').flatMap((name) => labelOf(name)?.id ?? []),
             description: values.description || null,
-          }),
-        )
+          }
+        })
         addTasks(tasks, true)
         toast.success(`${counted(tasks.length, 'task')} imported`)
       }}

@@ -10,6 +10,7 @@ import { inksealHandlers } from './inkseal.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
+import { pactoraHandlers } from './pactora.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -41,4 +42,5 @@ export const dueHandlers: DueHandlers = {
   ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,
+  ...pactoraHandlers,
 }

@@ -168,9 +168,20 @@ it('binds what was reviewed to what goes out', async () => {
   expect((await start(id)).error?.message).toContain('nobody has approved')
   const { data: last } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
   expect((await approve(last!.id)).error).toBeNull()
-  expect(
-    (await ann.client.rpc('heraldo_check_campaign', { p_campaign_id: id })).data,
-  ).toMatchObject([{ gap: null }])
+  const gap = async () =>
+    (await ann.client.rpc('heraldo_check_campaign', { p_campaign_id: id })).data?.[0]?.gap
+  expect(await gap()).toBeNull()
+
+  // Corrected once it is planned, it needs another look, and gets it without being taken back.
+  const p_at = new Date(Date.now() + 86_400_000).toISOString()
+  await ann.client.rpc('heraldo_start_campaign', { p_campaign_id: id, p_at }).throwOnError()
+  await say('Without the typo')
+  expect(await gap()).toContain('changed after it was approved')
+  const { data: again } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
+  expect((await approve(again!.id)).error).toBeNull()
+  expect(await gap()).toBeNull()
+  const cancel = { p_campaign_id: id, p_action: 'cancel' }
+  await ann.client.rpc('heraldo_change_campaign', cancel).throwOnError()
 })
 
 it('is approved by whoever was asked, and never by somebody who wrote in it', async () => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { pageSettings } from '#core/data/pageSettings.ts'
+import { WebhookGuide } from '#core/programs/WebhookGuide.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { mostRecords } from '#lib/databases/sheetPermissions.ts'
 import { useSheet } from '../../workbook/useSheet.ts'
@@ -78,12 +79,10 @@ export function ApiGuide() {
         </p>
       </Section>
       <Section title="Webhooks">
-        <p className="text-muted-foreground">
-          A message is a POST with “event”, “id” and “data”: “row_ids” names the rows, and “rows”
-          holds them where there are up to 100. More than 5,000 come in several messages. The header
-          X-Webhook-Signature reads t=TIME,v1=HEX: the HMAC-SHA256 of the time, a full stop and the
-          body, made with the webhook’s secret. Repeated messages keep their id.
-        </p>
+        <WebhookGuide>
+          In “data”, “row_ids” names the rows, and “rows” holds them where there are up to 100. More
+          than 5,000 come in several messages.
+        </WebhookGuide>
       </Section>
     </div>
   )

@@ -155,8 +155,10 @@ export default function Benchmarks() {
                           <span className="text-muted-foreground">vs {usual[key]}%</span>
                         </span>
                       </p>
-                      <Bar fraction={ranked.average[key] / most} />
-                      <Bar fraction={usual[key] / most} color="var(--muted-foreground)" />
+                      <div className="flex flex-col gap-1">
+                        <Bar fraction={ranked.average[key] / most} />
+                        <Bar fraction={usual[key] / most} color="var(--muted-foreground)" />
+                      </div>
                     </li>
                   ))}
                 </ul>

@@ -45,7 +45,7 @@ import { filterEquityDocuments, summarizeExpiringDocuments } from './documentLis
 import { partyFinder } from './documentParties.ts'
 import { EditDocumentDialog } from './EditDocumentDialog.tsx'
 import { collectForExtraction } from './files/collectForExtraction.ts'
-import { openStoredFile } from './files/storedFiles.ts'
+import { openDocumentFile } from './files/storedFiles.ts'
 import { zipDocuments } from './files/zipDocuments.ts'
 import { AddDocumentsDialog } from './intake/AddDocumentsDialog.tsx'
 import type { DroppedFile } from './intake/analyzeIntakeFiles.ts'
@@ -165,13 +165,13 @@ export default function DataRoom() {
   useCommands([addFiles, importFolder, addOne, writeAgreement])
 
   const commandsOf = ({ document }: ListedDocument): Command[] => {
-    const { id, file_name, file_url, status } = document
+    const { id, file_url, status } = document
     const openFile: Command = {
       id: `document.open.${id}`,
       label: 'Open file',
       icon: ExternalLink,
       available: Boolean(file_url),
-      run: () => file_url && openStoredFile(file_url, file_name),
+      run: () => openDocumentFile(document),
     }
     if (!canEdit) return [openFile]
     return [

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import { allRows, buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import { composeStakeholderNotes } from '#lib/notes/stakeholderProfile.ts'
-import { readObject } from '#lib/read.ts'
+import { readList, readObject } from '#lib/read.ts'
 import type { Cell } from '#lib/tables/cells.ts'
 import { settleConventions } from '#lib/tables/conventions.ts'
 import { readTableFile } from '#lib/tables/readTableFile.ts'
@@ -19,7 +19,7 @@ import { importProviderPayload } from './importRecords.ts'
 import { planImport } from './planImport.ts'
 import { parseProviderExport } from './providerExports.ts'
 import { readWorkbookSheets } from './providerFile.ts'
-import { prepareRestore, restoreBackup } from './restoreBackup.ts'
+import { prepareRestore, restoreBackup, restoreEntities } from './restoreBackup.ts'
 import { shareholdersCsv, shareholdersWorkbook } from './shareholderExports.ts'
 
 const fileOf = (sheets: Record<string, Cell[][]>) => ({
@@ -284,6 +284,32 @@ describe('in the database', () => {
         studio_drafts: [{ title: 'Grant for Ada' }],
       },
     })
+    // Whatever happened keeps its day. Records get new ids, and stand there since now.
+    const lasting = (payload: object) => {
+      const plain = JSON.stringify(payload).replace(
+        /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g,
+        '#',
+      )
+      return Object.fromEntries(
+        restoreEntities.map(({ member, isHistory }) => [
+          member,
+          readList(readObject(JSON.parse(plain))[member])
+            .map((row) => {
+              const {
+                updated_at: _,
+                created_by: __,
+                performed_by: ___,
+                created_at,
+                ...kept
+              } = readObject(row)
+              return JSON.stringify({ ...kept, ...(isHistory && { created_at }) })
+            })
+            .sort(),
+        ]),
+      )
+    }
+    expect(lasting(readObject(readObject(again).payload))).toEqual(lasting(saved.payload))
+
     const oldIds = JSON.stringify(saved.payload).match(/"id":"[0-9a-f-]{36}"/g) ?? []
     const text = JSON.stringify(again)
     expect(oldIds.filter((old) => text.includes(old.slice(6, -1)))).toEqual([])

@@ -13,7 +13,7 @@ import { documentTypeBySlug, documentTypeSlugFromTags } from '../../documentType
 import { DocumentStatusBadge } from '../DocumentStatusBadge.tsx'
 import type { DocumentParty } from '../documentParties.ts'
 import { FileTypeIcon } from '../FileTypeIcon.tsx'
-import { openStoredFile } from '../files/storedFiles.ts'
+import { openDocumentFile } from '../files/storedFiles.ts'
 import type { SignatureSyncResult } from '../signatures/syncSignatureStatuses.ts'
 import { ExtractionHitCard, ExtractionHitSummary } from './ExtractionHitCard.tsx'
 import { previewExtractions, useExtractionCorrection } from './previewExtractions.ts'
@@ -45,6 +45,8 @@ export function DocumentPreviewDialog({
   const correct = useExtractionCorrection()
   const readings = useQuery(previewExtractions(document))
   const { title, description, file_name, file_url, file_size, mime_type, tags } = document
+  // Whoever comes to a signed document wants to read it, not to have it signed.
+  const isExecuted = document.status === 'executed'
   const type = documentTypeBySlug(documentTypeSlugFromTags(tags))
 
   return (
@@ -60,9 +62,9 @@ export function DocumentPreviewDialog({
                 <p className="text-muted-foreground text-xs">{formatFileSize(file_size ?? 0)}</p>
               </div>
               <Button
-                variant="outline"
+                variant={isExecuted ? 'default' : 'outline'}
                 size="sm"
-                onClick={() => openStoredFile(file_url, file_name)}
+                onClick={() => openDocumentFile(document)}
               >
                 <ExternalLink aria-hidden />
                 Open
@@ -143,7 +145,7 @@ export function DocumentPreviewDialog({
             Edit
           </Button>
           {file_url && (
-            <Button onClick={onSend}>
+            <Button variant={isExecuted ? 'outline' : 'default'} onClick={onSend}>
               <Send aria-hidden />
               Send for signature
             </Button>

@@ -2,12 +2,18 @@ import { openFile } from '#core/files/openFile.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
 import { parseS3Url } from '#core/files/storageObjects.ts'
 import type { EquityDocument } from '../../../records/documents.ts'
+import { withCurrentFile } from './currentFile.ts'
 
-export const openStoredFile = (address: string, name?: string | null): Promise<void> =>
-  openFile(address, {
-    name: name ?? undefined,
+/** Opens the file of a document as it stands. */
+export async function openDocumentFile(
+  document: Pick<EquityDocument, 'status' | 'tags' | 'file_url' | 'file_name'>,
+): Promise<void> {
+  const { file_url, file_name } = await withCurrentFile(document)
+  await openFile(file_url ?? '', {
+    name: file_name ?? undefined,
     failure: 'Could not open the file — try again from the preview.',
   })
+}
 
 /** An address from which a file can be read for the next ten minutes. */
 export async function readableAddress(address: string, unsigned: string): Promise<string> {

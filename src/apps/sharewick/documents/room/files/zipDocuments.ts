@@ -2,6 +2,7 @@ import { saveFile } from '#core/files/saveFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { plural } from '#lib/text.ts'
 import type { EquityDocument } from '../../../records/documents.ts'
+import { withCurrentFile } from './currentFile.ts'
 import { downloadFiles } from './storedFiles.ts'
 
 /** As many as fit into the memory of a small machine, where each may have 50 MB. */
@@ -37,7 +38,10 @@ export async function zipDocuments(
     toast.warning(`Zipping the first ${taken.length} of ${stored.length} files.`)
   }
   try {
-    const [{ zip }, files] = await Promise.all([import('fflate'), downloadFiles(taken)])
+    const [{ zip }, files] = await Promise.all([
+      import('fflate'),
+      Promise.all(taken.map(withCurrentFile)).then(downloadFiles),
+    ])
     if (files.length === 0) {
       toast.error('Could not download the selected files — try again.')
       return

@@ -6,6 +6,7 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../../../tests/ground/backend.ts'
+import { withCurrentFile } from '../files/currentFile.ts'
 import { signatureField } from './createInksealEnvelope.ts'
 import { sendDocumentForSignature } from './sendDocumentForSignature.ts'
 import { syncSignatureStatuses } from './syncSignatureStatuses.ts'
@@ -121,7 +122,19 @@ it('sends a document, and follows it until all have signed', async () => {
   await rows()
     .update({ title: 'Deed of trust', tags: ['a', 'esign:docusign:old', 'b'] })
     .eq('id', added!.id)
+  const webhook = { workspace_id: workspaceId, name: 'Archive', url: 'https://archive.example.com' }
+  await backend.service
+    .from('inkseal_webhooks')
+    .insert({ ...webhook, events: ['agreement.created'] })
+    .throwOnError()
   const sent = await send()
+  const { data: told } = await backend.service.from('webhook_deliveries').select('event, payload')
+  expect(told).toMatchObject([
+    {
+      event: 'agreement.created',
+      payload: { agreement: { id: sent.envelopeId, title: 'Deed of trust' } },
+    },
+  ])
   // There is no mail server here: the sender has to know, and hands the links over.
   expect(sent.unmailed).toMatchObject({
     reason: expect.stringContaining('No mail server'),
@@ -143,4 +156,17 @@ it('sends a document, and follows it until all have signed', async () => {
   await rows().update({ status: 'pending_signature' }).eq('id', added!.id)
   await sync()
   expect(await stored()).toMatchObject({ status: 'executed', executed_date: '2027-02-03' })
+
+  // From then on, its file is the one that was signed.
+  const signed = `${workspaceId}/signed/deed.pdf`
+  const files = backend.service.storage.from('inkseal-documents')
+  await files.upload(signed, new Blob(['signed'], { type: 'application/pdf' }))
+  const signed_file_url = files.getPublicUrl(signed).data.publicUrl
+  await backend.service
+    .from('inkseal_documents')
+    .update({ signed_file_url })
+    .eq('id', sent.envelopeId)
+    .throwOnError()
+  const { file_url } = await withCurrentFile(await stored())
+  expect(await (await backend.app.request(file_url!)).text()).toBe('signed')
 })

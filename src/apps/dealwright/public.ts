@@ -1,0 +1,5 @@
+import { saveSetting } from './records/settings.ts'
+
+/** The currency in which a workspace adds up what it sells, buys and agrees on. */
+export const saveSumCurrency = (workspaceId: string, code: string) =>
+  saveSetting(workspaceId, 'currency', code)

@@ -1,0 +1,145 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let workspaceId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  workspaceId = await backend.workspace(ann, [[ben, 'editor']])
+})
+afterAll(() => backend.close())
+
+const home = () => ({ p_workspace_id: workspaceId })
+const bringIn = async (...rows: object[]) =>
+  (await ann.client.rpc('pactora_import', { ...home(), p_rows: rows as never }).throwOnError()).data
+
+it('names everybody once, and finds contracts, parties and log by the very signs that were typed', async () => {
+  await bringIn(
+    { title: 'Rent 50% off', counterparty: 'Halden Ltd' },
+    { title: 'Rent 500', counterparty: 'HALDEN LTD' },
+    { title: 'Pay of Fay', counterparty: 'Fay', contract_type: 'employment', value: 81_000 },
+  )
+  const find = async (who: TestUser, ...p_words: string[]) =>
+    (await who.client.rpc('pactora_find', { ...home(), p_words })).data?.map(({ title }) => title)
+  expect(await find(ann, '50%')).toEqual(['Rent 50% off'])
+  expect(await find(ann, 'halden', 'rent')).toHaveLength(2)
+  expect(await find(ben, 'fay')).toEqual([])
+
+  const people = async (who: TestUser) =>
+    (await who.client.rpc('pactora_counterparties', home()).throwOnError()).data
+  expect(await people(ann)).toMatchObject([
+    { entries: 2, contracts: 2 },
+    { name: 'Fay', entries: 1 },
+  ])
+  expect(await people(ben)).toHaveLength(1)
+
+  // An import tells nobody, and is noted all the same.
+  expect((await ann.client.from('notices').select()).data).toEqual([])
+  const log = async (who: TestUser, p_search: string) =>
+    (await who.client.rpc('pactora_log', { ...home(), p_search }).throwOnError()).data
+  expect(await log(ann, '50%')).toHaveLength(1)
+  expect(await log(ben, 'Fay')).toEqual([])
+  const { data } = await ben.client.rpc('pactora_log_figures', home()).throwOnError()
+  expect(data).toMatchObject({ total: 2, uniqueActors: 1, topTypes: [['created', 2]] })
+})
+
+it('draws up a contract from a template, with the fields of its signers', async () => {
+  const field = (recipientId: string) => ({ type: 'formField', attrs: { recipientId } })
+  const name = { type: 'variable', attrs: { variableName: 'counterparty' } }
+  const content = {
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [name, field('us'), field('client')] }],
+  }
+  const { data: template } = await ann.client
+    .rpc('pactora_add_template', {
+      p_template: { workspace_id: workspaceId, name: 'Deed' },
+      p_content: content,
+    })
+    .throwOnError()
+  expect(template).toMatchObject({ variables: ['counterparty'], version: 1 })
+  const { data: contract } = await ann.client
+    .rpc('pactora_draw_up', {
+      p_contract: { workspace_id: workspaceId, title: 'Deed with Gil' },
+      p_parties: [
+        { name: 'Ann', email: 'ann@example.com', role: 'our_company' },
+        { name: 'Gil', email: 'gil@example.com', company: 'Hart' },
+        { name: ' ' },
+      ],
+      p_template_id: template!.id,
+    })
+    .throwOnError()
+  expect(contract).toMatchObject({ counterparty: 'Hart' })
+  const { data: parties } = await ann.client
+    .from('pactora_parties')
+    .select('id')
+    .eq('contract_id', contract!.id)
+    .order('sequence')
+  const texts = ann.client.from('scrivana_documents').select('id, content, variables')
+  const { data: text } = await texts.eq('record_id', contract!.id).single()
+  const [us, client] = parties!.map(({ id }) => id)
+  expect(JSON.stringify(text?.content)).toContain(us)
+  expect(JSON.stringify(text?.content)).toContain(client)
+  expect(text?.variables).toMatchObject({ counterparty: 'Hart' })
+  const used = ann.client.from('pactora_templates').select('usage_count').eq('id', template!.id)
+  expect((await used).data).toEqual([{ usage_count: 1 }])
+})
+
+it('takes a signature on paper with its scan, and closes with the last one', async () => {
+  const { data: contract } = await ann.client
+    .rpc('pactora_draw_up', {
+      p_contract: { workspace_id: workspaceId, title: 'On paper' },
+      p_parties: [{ name: 'Ann' }, { name: 'Gil' }],
+    })
+    .throwOnError()
+  const p_contract_id = contract!.id
+  const { data: parties } = await ann.client
+    .from('pactora_parties')
+    .select('id')
+    .eq('contract_id', p_contract_id)
+    .order('sequence')
+  const ids = parties!.map(({ id }) => id)
+  const attach = async (kind: string) =>
+    (
+      await ann.client
+        .from('pactora_attachments')
+        .insert({
+          contract_id: p_contract_id,
+          file_name: 'scan.pdf',
+          file_key: `${p_contract_id}/${kind}.pdf`,
+          kind,
+        })
+        .select()
+        .single()
+        .throwOnError()
+    ).data.id
+  const sign = (p_party_ids: string[], p_attachment_id: string) =>
+    ann.client.rpc('pactora_sign_on_paper', {
+      p_contract_id,
+      p_party_ids,
+      p_attachment_id,
+      p_day: '2026-12-01',
+    })
+  expect((await sign(ids, await attach('file'))).error?.message).toMatch(/scan/)
+  const scan = await attach('signed')
+  expect((await sign(ids, scan)).error?.message).toMatch(/approved/)
+  await backend.service
+    .from('pactora_approvals')
+    .insert({ contract_id: p_contract_id, approver_id: ben.id, status: 'approved', revision: 3 })
+    .throwOnError()
+  const state = async () =>
+    (await ann.client.from('pactora_contracts').select().eq('id', p_contract_id).single()).data
+  expect((await state())?.revision).toBe(3)
+  expect((await sign(ids.slice(0, 1), scan)).error).toBeNull()
+  expect(await state()).toMatchObject({ status: 'draft' })
+  expect((await sign(ids.slice(1), scan)).error).toBeNull()
+  expect(await state()).toMatchObject({ status: 'active', execution_date: '2026-12-01' })
+})

@@ -1,0 +1,70 @@
+import { Ellipsis } from 'lucide-react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { CommandItem } from '#core/ui/CommandControls.tsx'
+import { cn } from '#core/ui/cn.ts'
+import type { Command } from '#core/ui/commands.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { readList } from '#lib/read.ts'
+import { typeLabel } from '../parts/looks.tsx'
+import { TypeIcon } from '../parts/TypeIcon.tsx'
+import type { ContractTemplate } from '../records/templates.ts'
+
+const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`
+
+interface TemplateCardProps {
+  template: ContractTemplate
+  category: string | undefined
+  onOpen: () => void
+  commands: Command[]
+}
+
+export function TemplateCard({ template, category, onOpen, commands }: TemplateCardProps) {
+  const { name, description, contract_type, is_active, usage_count, version } = template
+  const variables = readList(template.variables).length
+  return (
+    <Card
+      interactive
+      className={cn('relative flex h-full flex-col gap-2', !is_active && 'opacity-60')}
+    >
+      <div className="flex items-start gap-2.5 pr-8">
+        <TypeIcon type={contract_type} className="mt-0.5" />
+        <div className="min-w-0">
+          <p className="truncate font-medium">{name}</p>
+          <p className="truncate text-muted-foreground text-xs">
+            {[typeLabel(contract_type), category].filter(Boolean).join(' · ')}
+          </p>
+        </div>
+      </div>
+      {description && <p className="line-clamp-2 text-muted-foreground">{description}</p>}
+      <p className="mt-auto flex items-center gap-2 pt-1 text-muted-foreground text-xs">
+        {[counted(variables, 'var'), counted(usage_count, 'use'), `v${version}`].join(' · ')}
+        {!is_active && <Badge>Inactive</Badge>}
+      </p>
+      <button
+        type="button"
+        aria-label={`Open ${name}`}
+        className="absolute inset-0 rounded-lg"
+        onClick={onOpen}
+      />
+      {commands.length > 0 && (
+        <DropdownMenu
+          align="end"
+          trigger={
+            <IconButton
+              icon={Ellipsis}
+              size="icon-sm"
+              label={`Actions for ${name}`}
+              className="absolute top-3 right-3"
+            />
+          }
+        >
+          {commands.map((command) => (
+            <CommandItem key={command.id} command={command} />
+          ))}
+        </DropdownMenu>
+      )}
+    </Card>
+  )
+}

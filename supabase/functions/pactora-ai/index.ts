@@ -1,0 +1,98 @@
+import { Buffer } from 'node:buffer'
+import { z } from 'zod'
+import { docText } from '#lib/richText/docText.ts'
+import type { RichDocument } from '#lib/richText/document.ts'
+import { fillIn, type Variables } from '#lib/richText/fillIn.ts'
+import { askModel } from '../_shared/ai/askModel.ts'
+import { openDocument, partsOf } from '../_shared/ai/readDocument.ts'
+import { dataOf } from '../_shared/dataOf.ts'
+import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
+import { presign } from '../_shared/files/presign.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { Refusal, reply } from '../_shared/reply.ts'
+import { requireWorkspaceRole } from '../_shared/rights/access.ts'
+import { type Caller, caller } from '../_shared/rights/caller.ts'
+import { questionNames, questions } from './questions.ts'
+
+const text = z.string().max(200_000)
+
+export const body = z.union([
+  z.object({
+    action: z.literal('review_contract'),
+    workspaceId: z.uuid(),
+    payload: z.object({ contractId: z.uuid() }),
+  }),
+  z.object({
+    action: z.enum(questionNames).exclude(['review_contract']),
+    workspaceId: z.uuid(),
+    /** Texts by their names: "title", "body", "content" and the like. */
+    payload: z.record(z.string().max(100), text),
+  }),
+])
+
+/** Reads contracts and clauses for those who work on them, and answers questions about them. */
+export default async function ai(request: Request, host: FunctionHost) {
+  const person = await caller(request, host)
+  const { action, workspaceId, payload } = await readBody(request, body)
+  await requireWorkspaceRole(person, workspaceId, 'editor')
+  const input =
+    action === 'review_contract'
+      ? await readContract(person, host, payload.contractId ?? '')
+      : Object.entries(payload).map(([name, value]) => `${name}: ${value}`)
+  const result = await askModel<unknown>(host, {
+    ...questions[action],
+    input,
+    payer: { userId: person.user.id, app: 'pactora', workspaceId },
+    signal: request.signal,
+  })
+  return reply({ result })
+}
+
+/** A contract as its caller may read it: its text, or else the file that it came as. */
+async function readContract({ db }: Caller, host: FunctionHost, id: string) {
+  const contract = dataOf(
+    await db.from('pactora_contracts').select('title, workspace_id').eq('id', id).maybeSingle(),
+  )
+  if (!contract) throw new Refusal(404, 'not_found', 'This contract is not open to you.')
+  const document = dataOf(
+    await db
+      .from('scrivana_documents')
+      .select('content, variables')
+      .match({ record_table: 'pactora_contracts', record_id: id })
+      .maybeSingle(),
+  )
+  const title = `Title: ${contract.title}`
+  if (document?.content) {
+    const filled = fillIn(
+      document.content as unknown as RichDocument,
+      document.variables as Variables,
+    )
+    const { text: words } = docText(filled)
+    if (words.trim()) return [title, words.slice(0, 200_000)]
+  }
+  const file = dataOf(
+    await db
+      .from('pactora_attachments')
+      .select('file_key, file_type')
+      .eq('contract_id', id)
+      .in('kind', ['contract', 'signed'])
+      .order('created_at', { ascending: false })
+      .limit(1)
+      .maybeSingle(),
+  )
+  if (!file) {
+    throw new Refusal(
+      422,
+      'no_text',
+      'This contract has neither a text nor a file that could be read.',
+    )
+  }
+  const path = `${contract.workspace_id}/pactora/${file.file_key}`
+  const url = presign(objectStoreOf(host), { method: 'GET', path, expiresIn: 300 })
+  const stored = await host.fetch(url)
+  if (!stored.ok) throw new Refusal(404, 'not_found', 'The contract’s file could not be read.')
+  const bytes = Buffer.from(await stored.arrayBuffer())
+  const opened = await openDocument(bytes.toString('base64'), file.file_type ?? 'application/pdf')
+  return [title, ...partsOf(opened)]
+}

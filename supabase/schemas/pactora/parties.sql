@@ -1,0 +1,38 @@
+-- Everybody named on the workspace's contracts, each once by name and company, whoever is on most of them first.
+create or replace function public.pactora_counterparties(p_workspace_id uuid, p_search text default '', p_from int default 0)
+returns table (name text, company text, email text, contracts int, entries int, roles text[], statuses text[], latest_contract text, latest_at timestamptz)
+language sql stable set search_path = '' as $$
+  with sought as (select '%' || regexp_replace(trim(p_search), '([\\%_])', '\\\1', 'g') || '%' as pattern)
+  select (array_agg(p.name order by p.created_at desc, p.id))[1], (array_agg(p.company order by p.created_at desc, p.id))[1],
+    (array_agg(p.email order by p.created_at desc, p.id))[1], count(distinct c.id)::int, count(*)::int,
+    array(select r from unnest(array_agg(p.role order by p.created_at desc)) with ordinality u (r, n) group by r order by min(n)),
+    array(select s from unnest(array_agg(p.signing_status order by p.created_at desc)) with ordinality u (s, n) group by s order by min(n)),
+    (array_agg(c.title order by p.created_at desc, p.id))[1], max(p.created_at)
+  from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id, sought
+  where c.workspace_id = p_workspace_id and concat_ws(' ', p.name, p.company, p.email) ilike pattern
+  group by lower(p.name), lower(coalesce(p.company, ''))
+  order by count(*) desc, max(p.created_at) desc, lower(p.name), lower(coalesce(p.company, '')) offset greatest(p_from, 0) limit 100
+$$;
+select app.offer('public.pactora_counterparties(uuid,text,int)', 'authenticated');
+
+create or replace function public.pactora_party_figures(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'totalParties', count(distinct (lower(p.name), lower(coalesce(p.company, '')))),
+    'totalCompanies', count(distinct lower(p.company)) filter (where p.company <> ''),
+    'totalSigned', count(*) filter (where p.signing_status = 'signed'),
+    'totalPending', count(*) filter (where p.signing_status = 'pending'),
+    'totalContracts', count(distinct p.contract_id))
+  from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id where c.workspace_id = p_workspace_id
+$$;
+select app.offer('public.pactora_party_figures(uuid)', 'authenticated');
+
+-- The contracts on which one of them is named, the latest first.
+create or replace function public.pactora_party_entries(p_workspace_id uuid, p_name text, p_company text)
+returns table (id uuid, contract_id uuid, contract_title text, role text, signing_status text, created_at timestamptz)
+language sql stable set search_path = '' as $$
+  select p.id, c.id, c.title, p.role, p.signing_status, p.created_at
+  from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id
+  where c.workspace_id = p_workspace_id and lower(p.name) = lower(p_name) and lower(coalesce(p.company, '')) = lower(coalesce(p_company, ''))
+  order by p.created_at desc, p.id limit 200
+$$;
+select app.offer('public.pactora_party_entries(uuid,text,text)', 'authenticated');
