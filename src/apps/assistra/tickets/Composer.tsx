@@ -188,7 +188,7 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
         <Suggestions
           call={suggestions}
           onChoose={(suggestion) => {
-            write(suggestion)
+            insert(suggestion)
             setSuggestionsShown(false)
           }}
           onClose={() => {
