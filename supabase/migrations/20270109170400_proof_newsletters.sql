@@ -62,6 +62,41 @@ language sql security definer set search_path = '' as $$
   where a.workspace_id = p_workspace_id and a.status = 'active' and p_ids <> '{}'
 $$;
 
+create or replace function app.heraldo_written_fields(p_reader public.heraldo_subscribers) returns jsonb
+language sql stable set search_path = '' as $$
+  select coalesce(jsonb_object_agg(f.name, case f.field_type
+    when 'date' then to_char(app.read_moment(value) at time zone 'UTC', case w.notation ->> 'date_format'
+      when 'd MMM yyyy' then 'FMDD Mon YYYY' when 'MMM d, yyyy' then 'Mon FMDD, YYYY'
+      else replace(upper(coalesce(w.notation ->> 'date_format', 'MM/dd/yyyy')), 'MMM', 'Mon') end)
+    when 'number' then case when w.notation ->> 'number_format' like '%,56' then replace(value, '.', ',') else value end end), '{}')
+  from public.heraldo_custom_fields f join public.workspaces w on w.id = f.workspace_id, lateral (select p_reader.custom_fields ->> f.name as value) v
+  where f.workspace_id = p_reader.workspace_id and (
+    f.field_type = 'date' and value ~ '^\d{4}-\d\d-\d\d$' and app.read_moment(value) is not null
+    or f.field_type = 'number' and jsonb_typeof(p_reader.custom_fields -> f.name) = 'number')
+$$;
+
+create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_rules jsonb) returns jsonb
+language plpgsql stable set search_path = '' as $$
+declare
+  -- "company" is who writes, unless the workspace keeps its readers' companies under that name.
+  v_fields jsonb := coalesce((
+      select jsonb_build_object('company', app.heraldo_company(workspace_id)) from public.heraldo_settings s where workspace_id = p_reader.workspace_id
+        and not exists (select from public.heraldo_custom_fields where workspace_id = s.workspace_id and name = 'company')
+    ), '{}') || p_reader.custom_fields || app.heraldo_written_fields(p_reader) || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
+    'first_name', p_reader.first_name, 'last_name', p_reader.last_name, 'phone', p_reader.phone));
+  v_rule public.heraldo_dynamic_content_rules;
+  v_holds boolean;
+begin
+  for v_rule in select * from jsonb_populate_recordset(null::public.heraldo_dynamic_content_rules, p_rules) loop
+    execute format('select %s from (select ($1).*) r', app.condition_sql('public.heraldo_subscribers', jsonb_build_object(
+      'field', v_rule.condition_field, 'operator', v_rule.condition_operator, 'value', v_rule.condition_value)))
+      into v_holds using p_reader;
+    v_fields := v_fields || jsonb_build_object('rule ' || v_rule.id,
+      case when v_holds and v_rule.is_active then v_rule.match_content ->> 'text' else v_rule.default_content ->> 'text' end);
+  end loop;
+  return v_fields;
+end $$;
+
 create or replace function public.heraldo_import_rows(
   p_workspace_id uuid, p_job jsonb, p_columns text[], p_mode text, p_rows jsonb, p_job_id uuid default null, p_audience_id uuid default null
 ) returns table (job_id uuid, imported int, updated int) language plpgsql security definer set search_path = '' as $$

@@ -334,6 +334,34 @@ it('writes to nobody because somebody tidies up tags and fields', async () => {
   expect([gotBy('ola@x.example'), gotBy('pia@x.example')]).toEqual([[], ['Tidy']])
 })
 
+it('writes what is known of a reader as the workspace writes days and numbers', async () => {
+  const fields = { since: 'date', spent: 'number', zip: 'text' }
+  const rows = Object.entries(fields).map(([name, field_type]) => ({
+    ...{ workspace_id, name, label: name, field_type },
+  }))
+  await ann.client.from('heraldo_custom_fields').insert(rows).throwOnError()
+  const text = 'Since {{since}}: {{spent}} in {{zip}}'
+  const campaign_id = await add('heraldo_campaigns', {
+    ...{ name: 'Known', subject: 'Known', is_automatic: true },
+    content: { blocks: [{ type: 'text', content: { text } }] },
+  })
+  await start({}, [sends('a', campaign_id)], 'subscriber_added')
+  const known = { since: '2019-05-04', spent: 1234.5, zip: '01067' }
+  for (const [date_format, number_format, written] of [
+    ['dd.MM.yyyy', '1.234,56', 'Since 04.05.2019: 1234,5 in 01067'],
+    ['d MMM yyyy', '1,234.56', 'Since 4 May 2019: 1234.5 in 01067'],
+    ['MMM d, yyyy', '1,234.56', 'Since May 4, 2019: 1234.5 in 01067'],
+  ] as const) {
+    const p_changes = { date_format, number_format }
+    const asked = { p_workspace_id: workspace_id, p_changes }
+    await ann.client.rpc('change_notation', asked).throwOnError()
+    const email = `${date_format.replace(/\W/g, '')}@x.example`
+    await join(email, { custom_fields: known })
+    await pass()
+    expect(server.lettersTo(email)[0]).toContain(written)
+  }
+})
+
 it('knows what readers bought before they joined', async () => {
   const asked = { type: 'condition', kind: 'event', config: { value: 'purchase.completed' } }
   const steps = [{ id: 'q', label: 'Bought?', ...asked }, sends('a', await mail('Buyers'))]
