@@ -33,4 +33,17 @@ async function mailNotice(payload: unknown, host: FunctionHost): Promise<void> {
   )
 }
 
-export const pactoraHandlers: DueHandlers = { 'pactora-notice-mail': mailNotice }
+export const pactoraHandlers: DueHandlers = {
+  'pactora-notice-mail': mailNotice,
+  'pactora-morning': async (payload, host) => {
+    const { workspace_id, since } = readObject(payload)
+    const p_workspace_id = readText(workspace_id, '')
+    const p_since = readText(since, '')
+    dataOf(
+      await asService(host).rpc('pactora_morning', {
+        p_workspace_id,
+        ...(p_since && { p_since }),
+      }),
+    )
+  },
+}
