@@ -1,5 +1,11 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.forget_place() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from app.ended_places where workspace_id = new.workspace_id and user_id = new.user_id;
+  return null;
+end $$;
+
 create or replace function public.crewden_take_return_back(p_employee_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -19,3 +25,6 @@ end $$;
 select app.offer('public.crewden_take_return_back(uuid)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger forget_place after update of role on public.workspace_members
+  for each row when (old.role = 'guest' and new.role <> 'guest') execute function app.forget_place();

@@ -108,6 +108,15 @@ it('closes the workspace after the last day, and opens it again where that is co
   ])
   expect(books).toEqual([{ role: 'ledgra_bookkeeper', is_vouched: true }])
 
+  // An admin has decided on another role since: no day that HR corrects gives the former one back.
+  await leave(id, '2026-06-30').throwOnError()
+  const give = (role: 'viewer' | 'editor') =>
+    owner.client.from('workspace_members').update({ role }).eq('user_id', ada.id).throwOnError()
+  await give('viewer')
+  await clerk.client.rpc('crewden_return', { p_employee_id: id }).throwOnError()
+  expect(await roleOf(ada)).toBe('viewer')
+  await give('editor')
+
   // Whoever comes back begins anew, as everybody does.
   await leave(id, '2026-06-30').throwOnError()
   expect(await opens()).toEqual(gone)

@@ -100,6 +100,13 @@ language sql security definer set search_path = '' as $$
     where workspace_id = e.workspace_id and app.role_rank(role) >= 3 and user_id is distinct from auth.uid()), p_title, p_detail, 'person/' || e.id)
 $$;
 
+-- Whoever is given another role after they left has that one, whatever HR corrects later.
+create or replace function app.forget_place() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from app.ended_places where workspace_id = new.workspace_id and user_id = new.user_id;
+  return null;
+end $$;
+
 create or replace function app.give_place_back(e public.crewden_employees) returns void language plpgsql security definer set search_path = '' as $$
 declare v app.ended_places;
 begin
