@@ -371,6 +371,26 @@ describe('reversing a transaction', () => {
     expect(company.shareClasses[1]).toMatchObject({ original_issue_price: 1 })
   })
 
+  it('takes back one of several investors alone, with what they brought', () => {
+    const others = [{ name: 'Quill', shares: 500_000, amount: 1_000_000 }]
+    const money = { raisedAmount: 5_000_000, pricePerShare: 2, shares: 2_500_000 }
+    const terms = { ...money, shareClassId: 'a', others }
+    write(planRoundClose(roundCloseRequest(company.rounds[0]!, [], terms, false), company, newId))
+    const bought = () => company.shareholders.map(({ name, shares }) => [name, Number(shares)])
+    expect(bought()).toEqual(
+      expect.arrayContaining([
+        ['Northwind Capital', 2_000_000],
+        ['Quill', 500_000],
+      ]),
+    )
+    const quill = company.transactions.find((entry) => Number(entry.shares) === 500_000)!
+    const { rounds } = write(planReversal(quill, company, { newId }))
+    expect(bought()).toContainEqual(['Quill', 0])
+    expect(rounds).toMatchObject([
+      { status: 'closed', raised_amount: 4_000_000, shares_issued: 2_000_000 },
+    ])
+  })
+
   it('sells shares at another price than those of the class as a series', () => {
     Object.assign(company.shareClasses[1]!, { original_issue_price: 1.5 })
     company.shareholders.push({
