@@ -44,6 +44,8 @@ interface CalendarViewProps {
   weekStart?: WeekStart
   /** At a day's head, beside its number: a sum, say. */
   renderNote?: (day: Day) => ReactNode
+  /** For a screen that reads a part of its events: told a day of the period that is in front. */
+  onShow?: (day: Day) => void
   /** For a screen that shows more of one day. A press on it again gives nothing. */
   picked?: Day
   onPick?: (day: Day | undefined) => void
@@ -78,10 +80,11 @@ const steps: Record<string, number> = {
  */
 export function CalendarView(props: CalendarViewProps) {
   const { label, items, onOpen, onMenu, onMove, onResize, renderAdd, renderPreview, hours } = props
-  const { weekStart, renderNote, picked, onPick } = props
+  const { weekStart, renderNote, picked, onPick, onShow } = props
   const today = localToday()
   const [current, setCurrent] = useState(props.begin ?? today)
   const [mode, setMode] = useState<Mode>('month')
+  useEffect(() => onShow?.(current), [onShow, current])
   const [adding, setAdding] = useState<{ day: Day; anchor: Element }>()
   const [overflow, setOverflow] = useState<{ day: Day; anchor: Element }>()
   const grid = useRef<HTMLDivElement>(null)

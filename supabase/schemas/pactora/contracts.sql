@@ -101,11 +101,14 @@ begin
             when n.status = 'pending_signature' and o.status <> n.status then 'sent'
             when n.execution_date is not null and o.execution_date is null and n.status <> o.status then 'signed'
             when o.status = 'pending_signature' and n.status <> o.status then 'not_signed'
+            when n.expiration_date > o.expiration_date and n.former_end is not null then 'renewed'
             when n.status <> o.status then 'status_changed'
             when n.archived_at is not null and o.archived_at is null then 'archived'
             when n.archived_at is null and o.archived_at is not null then 'restored'
             else 'changed' end as event,
           case when n.status <> o.status then jsonb_build_object('from', o.status, 'to', n.status) else '{}' end
+            || case when n.expiration_date > o.expiration_date and n.former_end is not null then jsonb_build_object(
+              'notice', format('“%s” goes on until %s', n.title, app.written_day(n.expiration_date))) else '{}' end
             || jsonb_strip_nulls(jsonb_build_object('by', case when n.status = 'pending_signature' and auth.uid() is null then (
               select app.person_label(created_by) from public.inkseal_documents where id = n.agreement_id) end))
             || app.changes(o::public.pactora_contracts, n::public.pactora_contracts, 'title', 'description', 'contract_type', 'priority', 'department',
@@ -117,8 +120,9 @@ begin
       -- Without changes to list, app.happened takes nothing to have happened.
       perform app.happened(v.told, v.event,
         -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
-        case when v.event = 'sent' or v.event = 'status_changed' and array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
-          then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
+        case when v.event = 'sent' or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
+          -- A term begins on the day that everybody knows.
+          or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
     end loop;
   end if;
   return null;
@@ -158,6 +162,7 @@ begin
     'active_value', coalesce(sum(worth) filter (where status in ('active', 'renewed')), 0),
     'expiring', coalesce(sum(expiring) filter (where status = 'active'), 0),
     'ending_value', coalesce(sum(ending_worth) filter (where status = 'active'), 0),
+    'currencies', coalesce((select jsonb_agg(currency order by currency) from rates), '[]'),
     'missing', coalesce((select jsonb_agg(currency order by currency) from rates where rate is null and currency in (select currency from groups where value > 0)), '[]'),
     'statuses', coalesce((select jsonb_object_agg(status, s) from (
       select status, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by status) t), '{}'),
@@ -180,7 +185,7 @@ select app.offer('public.pactora_figures(uuid)', 'authenticated');
 -- What waits in the app's places.
 create or replace function public.pactora_counts(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object(
-    'pendingApprovals', count(*), 'mine', count(*) filter (where a.approver_id = auth.uid()),
+    'pendingApprovals', count(a.id), 'mine', count(*) filter (where a.approver_id = auth.uid()),
     'overdueObligations', (select count(*) from public.pactora_obligations
       where workspace_id = p_workspace_id and status not in ('completed', 'waived') and due_date < day),
     'expiringSoon', (select count(*) from public.pactora_contracts

@@ -102,6 +102,8 @@ begin
   if new.status = any ('{pending_approval,approved,pending_signature,signed}') then
     raise exception 'This follows from approvals and signatures, and can’t be set by hand.' using errcode = 'PT409', detail = 'status';
   elsif tg_op = 'INSERT' then return new;
+  elsif new.status = 'renewed' then
+    raise exception 'Say until when it goes on: renew it under “Renewals”.' using errcode = 'PT409', detail = 'renewed';
   elsif old.status = 'pending_signature' then
     raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
   elsif new.status = any ('{active,renewed}') and old.status = any ('{draft,negotiation,pending_approval,approved}') then

@@ -16,6 +16,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { addDays, localToday } from '#lib/day.ts'
 import { capitalize } from '#lib/text.ts'
 import { usePactora } from '../parts/usePactora.ts'
 import { type AuditLogFilters, auditLog, auditLogFigures, exportAuditLogCsv } from './auditLog.ts'
@@ -30,7 +31,10 @@ export default function AuditLog() {
   const { workspaceId } = usePactora()
   const { open } = useFrame()
   const { moment, figure } = useNotation()
-  const [filters, setFilters] = useState<AuditLogFilters>({})
+  // The last quarter first: a log of years is read on request.
+  const [filters, setFilters] = useState<AuditLogFilters>(() => ({
+    dateFrom: addDays(localToday(), -90),
+  }))
   const settled = useSettled(filters)
   const query = useInfiniteQuery(auditLog(workspaceId, settled))
   const { data: stats } = useQuery(auditLogFigures(workspaceId, settled))

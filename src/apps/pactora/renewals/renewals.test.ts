@@ -1,0 +1,138 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+import { classifyRenewalUrgency } from './renewalUrgency.ts'
+
+const start = Date.parse('2027-01-01T07:00:00Z')
+const day = 86_400_000
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let workspace_id: string
+
+beforeAll(async () => {
+  // Only the date: what waits for a moment goes on.
+  vi.useFakeTimers({ toFake: ['Date'], now: start })
+  backend = await openTestBackend()
+  ;[ann, ben] = (await Promise.all(['ann', 'ben'].map(backend.user))) as [TestUser, TestUser]
+  workspace_id = await backend.workspace(ann, [[ben, 'editor']])
+})
+afterAll(async () => {
+  vi.useRealTimers()
+  await backend.close()
+})
+
+const contractsOf = async (title: string) => {
+  const { data } = await ann.client.from('pactora_contracts').select().eq('title', title)
+  return data![0]!
+}
+const noticesOf = async ({ client }: TestUser) => {
+  const { data } = await client.from('notices').select().neq('event', 'created').order('created_at')
+  return data!.map(({ created_at, title }) => `${created_at.slice(0, 10)} ${title}`)
+}
+async function passDays(from: number, to: number) {
+  for (let today = from; today <= to; today++) {
+    vi.setSystemTime(start + today * day)
+    const { error } = await backend.service.functions.invoke('run-due-work')
+    expect(error).toBeNull()
+  }
+}
+const add = async (row: object) => {
+  const base = { workspace_id, owner_id: ben.id, status: 'active', effective_date: '2026-02-01' }
+  const { data, error } = await ann.client
+    .from('pactora_contracts')
+    .insert({ title: '', ...base, ...row })
+    .select()
+    .single()
+  expect(error).toBeNull()
+  return data!
+}
+
+it('reminds once of each date, renews what renews itself, and ends what ends', async () => {
+  await add({ title: 'Lease', expiration_date: '2027-03-15', notice_period_days: 20 })
+  await add({
+    title: 'Hosting',
+    expiration_date: '2027-02-28',
+    notice_period_days: 10,
+    auto_renew: true,
+    renewal_terms: '12-month renewal',
+  })
+  const unclear = { auto_renew: true, renewal_terms: 'On the same terms as before' }
+  await add({ title: 'Cleaning', expiration_date: '2027-01-20', ...unclear })
+  const { id: contract_id } = await contractsOf('Lease')
+  const report = { workspace_id, contract_id, title: 'Yearly report', due_date: '2027-01-15' }
+  await ann.client.from('pactora_obligations').insert(report)
+
+  await passDays(0, 21)
+  // Switched off for a while, in which a reminder would have come.
+  await passDays(33, 90)
+  expect(await noticesOf(ben)).toEqual([
+    '2027-01-08 “Yearly report” is due on 15 January 2027',
+    '2027-01-19 “Hosting” renews itself unless you give notice by 18 February 2027',
+    '2027-01-21 “Cleaning” renews itself. Until when?',
+    '2027-02-03 The last day for notice on “Lease” is 23 February 2027',
+    '2027-02-13 “Lease” ends on 15 March 2027',
+    '2027-02-19 “Hosting” goes on until 29 February 2028',
+    '2027-03-16 Contract status changed',
+  ])
+  expect(await contractsOf('Lease')).toMatchObject({ status: 'expired' })
+  expect(await contractsOf('Hosting')).toMatchObject({
+    status: 'active',
+    expiration_date: '2028-02-29',
+    renewal_notice_date: '2028-02-19',
+  })
+})
+
+it('asks for the new end, and is renewed until the old term is over', async () => {
+  vi.setSystemTime(start + 100 * day)
+  const contract = await add({
+    title: 'Service',
+    expiration_date: '2027-04-30',
+    renewal_notice_date: '2027-04-20',
+  })
+  const renew = async (p_end: string) => {
+    const given = { p_contract_id: contract.id, p_end }
+    return (await ben.client.rpc('renew_contract', given)).error?.message
+  }
+  expect(await renew('2027-04-30')).toMatch(/after the present end/)
+  expect(await renew('2028-04-30')).toBeUndefined()
+  const renewed = { expiration_date: '2028-04-30', renewal_notice_date: '2028-04-20' }
+  expect(await contractsOf('Service')).toMatchObject({ ...renewed, status: 'renewed' })
+  await passDays(119, 121)
+  expect(await contractsOf('Service')).toMatchObject({ ...renewed, status: 'active' })
+  const byHand = ben.client.from('pactora_contracts').update({ status: 'renewed' })
+  expect((await byHand.eq('id', contract.id)).error?.message).toMatch(/Say until when/)
+})
+
+it('judges the urgency of a renewal alike on page and server', async () => {
+  const rows: [end: string | null, auto: boolean, notice: string | null, urgency: string][] = [
+    [null, true, null, 'no_date'],
+    ['2026-12-01', true, null, 'auto_renew'],
+    ['2026-12-31', false, null, 'expired'],
+    ['2027-01-01', false, null, 'critical'],
+    ['2027-01-11', false, '2026-12-31', 'notice_overdue'],
+    ['2027-01-15', false, '2027-01-01', 'critical'],
+    ['2027-01-16', false, null, 'urgent'],
+    ['2027-01-31', false, null, 'urgent'],
+    ['2027-02-01', false, null, 'upcoming'],
+    ['2027-04-01', false, null, 'upcoming'],
+    ['2027-04-02', false, null, 'planned'],
+  ]
+  for (const [expiration_date, auto_renew, renewal_notice_date, urgency] of rows) {
+    const dates = { expiration_date, auto_renew, renewal_notice_date }
+    expect(classifyRenewalUrgency(dates, Date.parse('2027-01-01'))).toBe(urgency)
+    const { rows: said } = await backend.context.engine.asOwner((db) =>
+      db.query<{ urgency: string }>('select app.renewal_urgency($1, $2, $3, $4) as urgency', [
+        expiration_date,
+        auto_renew,
+        renewal_notice_date,
+        '2027-01-01',
+      ]),
+    )
+    expect(said[0]?.urgency).toBe(urgency)
+  }
+})
