@@ -2,6 +2,15 @@
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.my_part_contracts() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(c.id), '{}') from public.pactora_contracts c
+  where c.workspace_id = any ((select app.my_workspaces())::uuid[])
+    and (c.is_personal or c.workspace_id <> all ((select app.my_agreement_workspaces())::uuid[])) and c.id in (
+    select contract_id from public.pactora_approvals where approver_id = auth.uid()
+    union select p.id from public.pactora_contracts p join public.inkseal_signers s on s.document_id = p.agreement_id
+    where p.is_personal and lower(s.email) = (select app.my_email()) and (select app.has_proven_address()))
+$$;
+
 create or replace function public.pactora_morning(p_workspace_id uuid, p_since date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -249,3 +258,6 @@ grant insert (id, workspace_id, name, description, contract_types, positions, is
 create trigger lapse before update on public.pactora_playbooks for each row
   when ((old.name, old.contract_types, old.positions) is distinct from (new.name, new.contract_types, new.positions))
   execute function app.pactora_lapse_playbook();
+
+-- Found by their digest: an approver may have thousands.
+alter policy of_part on public.pactora_contracts using (id in (select unnest(app.my_part_contracts())));
