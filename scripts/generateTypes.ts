@@ -71,13 +71,32 @@ await whenChanged('tables', { sources: tableSources, result: tablePages }, () =>
   describeTables(snapshot),
 )
 
+/** Whether a function asks a model, itself or by what it uses: the page must be able to stop it. */
+async function asksModel(file: string, seen = new Set<string>()): Promise<boolean> {
+  if (/_shared\/ai\/(askModel|streamModel)\.ts$/.test(file)) return true
+  if (seen.has(file)) return false
+  seen.add(file)
+  const text = await readFile(file, 'utf8')
+  for (const [, path] of text.matchAll(/from '(\.[^']+\.ts)'/g)) {
+    if (await asksModel(join(dirname(file), path!), seen)) return true
+  }
+  return false
+}
+
 // Types alone cross over to the page: what each edge function takes and answers.
 const names = globSync('*/index.ts', { cwd: functions }).map(dirname).sort()
+const asking: string[] = []
+for (const name of names) {
+  if (await asksModel(join(functions, name, 'index.ts'))) asking.push(name)
+}
 await writeFile(
   join(import.meta.dirname, '../src/lib/functions.generated.ts'),
   `export interface EdgeFunctions {
 ${names.map((name) => `  '${name}': typeof import('../../supabase/functions/${name}/index.ts')`).join('\n')}
 }
+/** Those that ask a model, which costs money for as long as nobody stops it. */
+export type AskingFunction =
+${asking.map((name) => `  | '${name}'`).join('\n')}
 `,
 )
 

@@ -228,6 +228,89 @@ it('drafts a document and checks a text, whatever the model answers and is typed
   expect(outside).toEqual([])
 })
 
+it('keeps what people write in a task, a new task and a reply while a model works', async () => {
+  const ann = await signUp('Ann Doer', '/workstep')
+  const { page } = ann
+  const { db, workspace_id } = await workspaceOf(ann)
+  const project = { workspace_id, name: 'Roof' }
+  const { data: roof } = await db.from('workstep_projects').insert(project).select('id').single()
+  const { data: task } = await db
+    .from('workstep_tasks')
+    .insert({
+      workspace_id,
+      project_id: roof!.id,
+      title: 'Order tiles',
+      description: 'For 12.345,67 €',
+    })
+    .select('id')
+    .single()
+  const says = (result: unknown) => ({ text: JSON.stringify({ result }) })
+  await page.goto(`${url}/workstep?task=${task!.id}`)
+  const text = page.getByRole('textbox', { name: 'Description' })
+  await expect.poll(() => text.inputValue()).toBe('For 12.345,67 €')
+  const improve = page.getByRole('button', { name: 'Improve' })
+  const replace = page.getByRole('button', { name: 'Replace' })
+  model.answers['12.345'] = [
+    { ends: 'never' },
+    { status: 500 },
+    { ...says('Pay 99.999 €.'), meanwhile: () => text.pressSequentially(' Red ones.') },
+  ]
+  await improve.click()
+  await expect.poll(() => JSON.stringify(model.asked.at(-1))).toContain('12.345')
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await improve.click()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('Pay 99.999 €.').waitFor()
+  await replace.click()
+  await page.getByText('This text has changed meanwhile').waitFor()
+  expect(await text.inputValue()).toContain('For 12.345,67 €')
+  expect(await text.inputValue()).toContain('Red ones.')
+  await page.getByRole('button', { name: 'Discard' }).click()
+  model.answers['12.345'] = says('Red tiles for 12.345,67 €.')
+  await improve.click()
+  await replace.click()
+  await expect.poll(() => text.inputValue()).toBe('Red tiles for 12.345,67 €.')
+  await text.press('ControlOrMeta+z')
+  await expect.poll(() => text.inputValue()).toContain('Red ones.')
+
+  await page.goto(`${url}/workstep`)
+  await page.getByRole('button', { name: 'New task' }).first().click()
+  const dialog = page.getByRole('dialog')
+  const details = dialog.getByRole('textbox', { name: 'Description' })
+  model.answers['call Eva'] = {
+    ...says({ title: 'Call Eva', description: 'By phone', estimated_hours: 999, priority: 'high' }),
+    meanwhile: () => details.fill('About the crane'),
+  }
+  await dialog.getByRole('textbox', { name: 'Task' }).fill('urgently call Eva')
+  await dialog.getByRole('button', { name: 'Fill in from text' }).click()
+  const title = dialog.getByRole('textbox', { name: 'Task' })
+  await expect.poll(() => title.inputValue()).toBe('Call Eva')
+  expect(await details.inputValue()).toBe('About the crane')
+  expect(await dialog.getByRole('textbox', { name: 'Estimate' }).inputValue()).toBe('999')
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => title.inputValue()).toBe('urgently call Eva')
+
+  const ticket = { subject: 'Broken lamp', channel: 'phone', contact: { name: 'Zoe' } }
+  const opened = { p_workspace_id: workspace_id, p_ticket: ticket }
+  expect((await db.rpc('assistra_create_ticket', opened)).error).toBeNull()
+  await page.goto(`${url}/assistra/tickets`)
+  await page.getByRole('option', { name: /Broken lamp/ }).click()
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  await reply.fill('Hello Zoe,\nBest wishes')
+  await reply.press('ArrowUp')
+  await reply.press('End')
+  model.answers['Broken lamp'] = {
+    text: JSON.stringify({
+      suggestions: ['A bulb is coming.'],
+      category: 'lamp',
+      sentiment: 'neutral',
+    }),
+  }
+  await page.getByRole('button', { name: 'Suggest', exact: true }).click()
+  await page.getByRole('button', { name: 'A bulb is coming.' }).click()
+  await expect.poll(() => reply.inputValue()).toBe('Hello Zoe,\nA bulb is coming.\nBest wishes')
+})
+
 it('fills an expense from the latest receipt alone, and keeps what was typed', async () => {
   const ann = await signUp('Ann Spender', '/fiscora')
   const { page } = ann

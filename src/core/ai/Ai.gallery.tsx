@@ -1,11 +1,12 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { AnswerLine } from '#lib/assistant.ts'
 import { BackendError } from '../data/errors.ts'
 import { queryClient } from '../data/queries.ts'
-import { Button } from '../ui/Button.tsx'
+import { AiButton } from './AiButton.tsx'
 import { AiNotice } from './AiNotice.tsx'
 import { AnswerText } from './AnswerText.tsx'
+import { FieldAnswer } from './FieldAnswer.tsx'
 import { noAnswer, readAnswer } from './readAnswer.ts'
 import { useAiCall } from './useAiCall.ts'
 
@@ -50,12 +51,49 @@ function written(signal: AbortSignal): Response {
   return new Response(body)
 }
 
+/** What a model writes for a plain field is shown first, and takes the place of what it has read alone. */
+function FieldExample() {
+  const [text, setText] = useState('We has recieved the tiles.')
+  const field = useRef<HTMLTextAreaElement>(null)
+  const mending = useAiCall(async (read: string, signal) => {
+    await pause(2000)
+    signal.throwIfAborted()
+    return read.replace('has recieved', 'have received')
+  })
+  return (
+    <div className="flex flex-col gap-2">
+      <textarea
+        ref={field}
+        aria-label="Note"
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        className="rounded-md border bg-field px-2.5 py-2"
+      />
+      <AiButton
+        variant="outline"
+        className="self-start"
+        call={mending}
+        onClick={() => mending.run(text)}
+      >
+        Mend it
+      </AiButton>
+      <AiNotice call={mending} />
+      {mending.result && (
+        <FieldAnswer
+          field={field}
+          read={mending.asked ?? ''}
+          answer={mending.result}
+          onClose={mending.discard}
+        />
+      )}
+    </div>
+  )
+}
+
 /** For every screen on which a model works: one notice for what keeps it from helping, and an answer that can be stopped. */
 export default function Ai() {
   const [answer, setAnswer] = useState(noAnswer)
-  const { isRunning, run, stop } = useAiCall((_: undefined, signal) =>
-    readAnswer(written(signal), setAnswer),
-  )
+  const reading = useAiCall((_: undefined, signal) => readAnswer(written(signal), setAnswer))
   return (
     <div className="flex max-w-2xl flex-col gap-3">
       <QueryClientProvider client={queryClient}>
@@ -64,17 +102,12 @@ export default function Ai() {
             Go on by hand.
           </AiNotice>
         ))}
-      </QueryClientProvider>
-      {isRunning ? (
-        <Button variant="outline" onClick={stop} className="self-start">
-          Stop
-        </Button>
-      ) : (
-        <Button onClick={() => void run(undefined)} className="self-start">
+        <AiButton call={reading} onClick={() => reading.run(undefined)} className="self-start">
           Read the lease
-        </Button>
-      )}
-      <AnswerText text={answer.text} isStreaming={isRunning} />
+        </AiButton>
+        <AnswerText text={answer.text} isStreaming={reading.isRunning} />
+        <FieldExample />
+      </QueryClientProvider>
     </div>
   )
 }

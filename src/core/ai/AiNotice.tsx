@@ -2,9 +2,12 @@ import type { ReactNode } from 'react'
 import { BackendError, type FailureKind } from '../data/errors.ts'
 import { Button } from '../ui/Button.tsx'
 import { Notice } from '../ui/Notice.tsx'
+import type { StoppableCall } from './useAiCall.ts'
 import { useAiReady } from './useAiReady.ts'
 
 interface AiNoticeProps {
+  /** Whose failure is told, with a way to try again. Nothing shows before it has failed. */
+  call?: Pick<StoppableCall, 'error' | 'again'>
   /** Why a call failed. Without one, the notice shows only where no model is set up. */
   error?: Error | null
   onRetry?: () => unknown
@@ -25,9 +28,11 @@ const titles: Partial<Record<FailureKind | (string & {}), string>> = {
 }
 
 /** Says why AI can't help now: it is not set up, the month's cap is reached, or it is asked too often. */
-export function AiNotice({ error, onRetry, children, className }: AiNoticeProps) {
+export function AiNotice({ call, children, className, ...own }: AiNoticeProps) {
+  const { error, onRetry } = call ? { error: call.error, onRetry: call.again } : own
   const isReady = useAiReady()
   const { kind = 'unknown', code = '' } = error instanceof BackendError ? error : {}
+  if (call && !error) return null
   if (!isReady || kind === 'model_unavailable') {
     return (
       <Notice title="No AI model is set up" className={className}>

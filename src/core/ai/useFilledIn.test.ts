@@ -1,25 +1,50 @@
 // @vitest-environment jsdom
-import { renderHook } from '@testing-library/react'
+import { act, renderHook } from '@testing-library/react'
+import { useState } from 'react'
 import { expect, it } from 'vitest'
 import { useFilledIn } from './useFilledIn.ts'
 
 const blank = { name: '', email: '', profile: { number: '', born: '' } }
 
+function openForm() {
+  const { result } = renderHook(() => {
+    const [form, setForm] = useState(blank)
+    const set = (changes: Partial<typeof blank>) => setForm((now) => ({ ...now, ...changes }))
+    return { form, set, ...useFilledIn(form, set) }
+  })
+  return result
+}
+
 it('takes back what one document said before the next person’s, but nothing that was typed', () => {
-  const { result } = renderHook(() => useFilledIn<typeof blank>())
-  const filledIn = result.current
-  const ada = { name: 'Ada Lind', email: 'ada@x.io', profile: { number: 'P1', born: '' } }
-  filledIn.note(blank, ada, 'Ada Lind')
-
+  const result = openForm()
+  const { fill } = result.current
+  act(() => fill({ name: 'Ada Lind', profile: { number: 'P1', born: '' } }, { about: 'Ada Lind' }))
   // The back of the same card.
-  const whole = { ...ada, profile: { number: 'P1', born: '1980-05-01' } }
-  expect(filledIn.formFor(ada, undefined)).toBe(ada)
-  expect(filledIn.formFor(ada, 'ADA LIND ')).toBe(ada)
-  filledIn.note(ada, whole)
+  act(() => fill({ profile: { number: 'P1', born: '1980-05-01' } }))
+  expect(result.current.form.profile).toEqual({ number: 'P1', born: '1980-05-01' })
 
-  const corrected = { ...whole, profile: { ...whole.profile, number: 'P1-7' } }
-  expect(filledIn.formFor(corrected, 'Ben Ode')).toEqual({
-    ...blank,
+  const { profile } = result.current.form
+  act(() => result.current.set({ profile: { ...profile, number: 'P1-7' } }))
+  act(() => fill({ name: 'Ben Ode' }, { about: 'Ben Ode' }))
+  expect(result.current.form).toEqual({
+    name: 'Ben Ode',
+    email: '',
     profile: { number: 'P1-7', born: '' },
+  })
+  act(() => result.current.takeBack())
+  expect(result.current.form.name).toBe('')
+})
+
+it('leaves what was typed while the model read, and what the form has no field for', () => {
+  const result = openForm()
+  // The call began before anybody typed.
+  const { fill } = result.current
+  act(() => result.current.set({ email: 'own@x.io', profile: { number: '', born: '1990-01-01' } }))
+  const read = { name: 'Ada', email: 'ada@x.io', profile: { number: 'P1', born: '' }, hours: 999 }
+  act(() => fill(read))
+  expect(result.current.form).toEqual({
+    name: 'Ada',
+    email: 'own@x.io',
+    profile: { number: 'P1', born: '1990-01-01' },
   })
 })

@@ -1,58 +1,106 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { isObject } from '#lib/read.ts'
 import { nameKey } from '#lib/text.ts'
 
-/** Fields that documents filled, by their paths, with what stood there before. */
-type Filled = ReadonlyMap<string, { was: unknown; now: unknown }>
+type Fields = Record<string, unknown>
 
-const pathsOf = (
-  before: object,
-  after: object,
-  path = '',
-): [string, { was: unknown; now: unknown }][] =>
-  Object.entries(after).flatMap(([key, now]) => {
-    const was = (before as Record<string, unknown>)[key]
-    if (isObject(was) && isObject(now)) return pathsOf(was, now, `${path}${key}.`)
-    return was === now ? [] : [[path + key, { was, now }]]
-  })
+/** Fields that were filled, by their paths, with what stood there before. */
+type Filled = Map<string, { was: unknown; now: unknown }>
 
-function without<Form extends object>(form: Form, filled: Filled, path = ''): Form {
-  const fields = Object.entries(form).map(([key, value]) => {
-    if (isObject(value)) return [key, without(value, filled, `${path}${key}.`)]
+interface Open {
+  /** The form as it began. */
+  began: Fields
+  filled: Filled
+  /** What the model was given of the form, which its answer replaces. */
+  given: Fields
+}
+
+interface About {
+  /** Whose document it is. */
+  about?: string
+  /** The fields that the model has read, as it read them: where they still say so, its answer takes their place. */
+  given?: object
+}
+
+/** What goes into a form of what was read: nothing where somebody has typed, or where no field is. */
+function open(read: Fields, form: Fields, { began, filled, given }: Open, path = ''): Fields {
+  const taken: Fields = {}
+  for (const [key, value] of Object.entries(read)) {
+    const [now, first] = [form[key], began[key]]
+    if (isObject(now) && isObject(value)) {
+      const inner = { began: isObject(first) ? first : {}, filled, given: {} }
+      const part = open(value, now, inner, `${path}${key}.`)
+      if (Object.keys(part).length > 0) taken[key] = { ...now, ...part }
+      continue
+    }
+    const held = filled.get(path + key)
+    const isOpen = now === undefined || now === first || now === given[key] || held?.now === now
+    if (value === undefined || value === now || !isOpen) continue
+    taken[key] = value
+    filled.set(path + key, { was: held && held.now === now ? held.was : now, now: value })
+  }
+  return taken
+}
+
+/** The fields that still say what was filled in, as they were before. */
+function before(form: Fields, filled: Filled, path = ''): Fields {
+  const back: Fields = {}
+  for (const [key, value] of Object.entries(form)) {
+    if (isObject(value)) {
+      const part = before(value, filled, `${path}${key}.`)
+      if (Object.keys(part).length > 0) back[key] = { ...value, ...part }
+      continue
+    }
     const found = filled.get(path + key)
-    return [key, found && found.now === value ? found.was : value]
-  })
-  return Object.fromEntries(fields) as Form
+    if (found && found.now === value) back[key] = found.was
+  }
+  return back
 }
 
 /**
- * Remembers what documents filled into a form, so that those of two people, or two receipts, never mix: the
- * next document begins where nobody touched what the last one said.
+ * Fills a form with what a model has read, but only where nobody has typed by then. It remembers what it filled in, so
+ * that two people's documents, or two receipts, never mix: the next one begins where nobody touched what the last one
+ * said. `shown` is the empty form, where `form` holds only what was typed: what it has no field for is left out, or it
+ * would be stored unseen.
  */
-export function useFilledIn<Form extends object>() {
-  const last = useRef<{ filled: Filled; about: string }>({ filled: new Map(), about: '' })
+export function useFilledIn<Form extends object>(
+  form: Form,
+  set: (changes: Partial<Form>) => void,
+  shown: object = form,
+) {
+  const [began] = useState(form)
+  const last = useRef({ filled: new Map() as Filled, about: '' })
+  const latest = useRef({ form, set, shown })
+  latest.current = { form, set, shown }
+  const change = (changes: Fields) => {
+    if (Object.keys(changes).length === 0) return
+    latest.current.set(changes as Partial<Form>)
+    latest.current.form = { ...latest.current.form, ...changes }
+  }
+  /** Leaves the form as if nothing had been read. */
+  const takeBack = () => {
+    const { filled } = last.current
+    last.current = { filled: new Map(), about: '' }
+    change(before(latest.current.form as Fields, filled))
+  }
   return {
+    takeBack,
     /**
-     * The form as the next document finds it. One about the same person, or that names nobody, such as the back
-     * of a card, adds to what was read.
+     * Takes over what was read, or what `read` works out of it for the form as it is by now. What is about somebody
+     * else takes the place of what was read before; what names nobody, such as the back of a card, adds to it.
      */
-    formFor(form: Form, about?: string): Form {
-      const known = last.current.about
-      return about && known && nameKey(about) !== known ? this.withoutRead(form) : form
-    },
-    /** The form as if no document had been read. */
-    withoutRead(form: Form): Form {
+    fill(
+      read: Partial<Form> | ((form: Form) => Partial<Form>),
+      { about = '', given = {} }: About = {},
+    ): void {
+      const [name, known] = [nameKey(about), last.current.about]
+      if (name && known && name !== known) takeBack()
+      const found = typeof read === 'function' ? read(latest.current.form) : read
+      const fields = Object.entries(found).filter(([key]) => key in latest.current.shown)
       const { filled } = last.current
-      last.current = { filled: new Map(), about: '' }
-      return without(form, filled)
-    },
-    note(before: Form, after: Form, about = ''): void {
-      const { filled, about: known } = last.current
-      const now = pathsOf(before, after).map(([path, field]): [string, typeof field] => [
-        path,
-        { ...field, was: filled.has(path) ? filled.get(path)!.was : field.was },
-      ])
-      last.current = { filled: new Map([...filled, ...now]), about: nameKey(about) || known }
+      const state = { began: began as Fields, filled, given: given as Fields }
+      change(open(Object.fromEntries(fields), latest.current.form as Fields, state))
+      last.current.about = name || last.current.about
     },
   }
 }

@@ -6,13 +6,22 @@ import { useCallback, useEffect, useRef } from 'react'
  */
 export function useStoppableWork() {
   const running = useRef(new Set<AbortController>())
+  const hasLeft = useRef(false)
   const stopWork = useCallback(() => {
     for (const work of running.current) work.abort()
     running.current.clear()
   }, [])
-  useEffect(() => stopWork, [stopWork])
+  useEffect(() => {
+    hasLeft.current = false
+    return () => {
+      hasLeft.current = true
+      stopWork()
+    }
+  }, [stopWork])
   const beginWork = useCallback((): AbortSignal => {
     const own = new AbortController()
+    // The next of several calls would go out after all.
+    if (hasLeft.current) own.abort()
     running.current.add(own)
     return own.signal
   }, [])

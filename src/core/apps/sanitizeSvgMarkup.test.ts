@@ -23,6 +23,13 @@ test.each([
   ['an animation that writes the address', '<a><set attributeName="href" to="steal()"/>x</a>'],
   ['a style sheet from elsewhere', '<style>@import "https://steal()"</style>'],
   ['a style that calls elsewhere', '<style>path{fill:u\\72l(https://steal())}</style>'],
+  ['a picture', '<image href="https://steal()/a.png"/>'],
+  ['a filter’s picture', '<filter><feImage href="https://steal()/a.png"/></filter>'],
+  ['a colour from elsewhere', '<path fill="url(https://steal()#a)" d="M0 0h8"/>'],
+  ['a mask written in codes', '<path mask="u&#114;l(https://steal()#a)" d="M0 0h8"/>'],
+  ['a style of its own', '<path style="fill:red;background:URL( https://steal())"/>'],
+  ['a choice of pictures', '<path style="cursor:image-set(\'https://steal()\' 1x)"/>'],
+  ['a drawing borrowed from an address outside', '<use href="https://steal()#a"/>'],
   ['a page in the drawing', '<foreignObject><iframe src="https://steal()"/></foreignObject>'],
 ])('%s does not pass', (_, inside) => {
   expect(sanitizeSvgMarkup(drawing(inside))).not.toContain('steal')
@@ -34,6 +41,7 @@ test.each([
   '<path fill="url(#paint)" stroke="currentColor" d="m1 2 3 4"></path>',
   '<linearGradient id="paint"><stop offset="1" stop-color="#fff"></stop></linearGradient>',
   '<style>.cls-1{fill:#197af0}</style>',
+  '<image href="data:image/png;base64,AA=="></image>',
 ])('%s stays', (inside) => {
   expect(sanitizeSvgMarkup(drawing(inside))).toContain(inside)
 })

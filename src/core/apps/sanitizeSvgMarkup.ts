@@ -12,8 +12,14 @@ const allowed: Config & { RETURN_DOM_FRAGMENT: true } = {
   RETURN_DOM_FRAGMENT: true,
 }
 
-/** Drawing programs put their colours into a style sheet; one that could fetch something is dropped. */
-const fetches = /@|\\|url\((?!\s*['"]?#)/i
+/**
+ * What could fetch something, in a style sheet or an attribute that is read as style ("fill", "mask"): all but a part
+ * of the drawing itself. Drawing programs put their colours there.
+ */
+const fetches = /\\|url\((?!\s*['"]?#)|image(?:-set)?\(|src\(/i
+/** Where an address may lead: into the drawing, to a picture that it brings along, and for links anywhere. */
+const mayLead = ({ localName }: Element, address: string) =>
+  localName === 'a' || /^\s*(?:#|data:image\/(?:png|jpeg|gif|webp)[;,])/i.test(address)
 
 /**
  * Cleans a drawing that someone else uploaded: only elements and attributes known to be harmless
@@ -28,7 +34,14 @@ export function sanitizeSvgMarkup(text: string | null | undefined): string | und
   const svg = DOMPurify.sanitize(source.outerHTML, allowed)?.querySelector('svg')
   if (!svg) return undefined
   for (const sheet of svg.querySelectorAll('style')) {
-    if (fetches.test(sheet.textContent ?? '')) sheet.remove()
+    const rules = sheet.textContent ?? ''
+    if (rules.includes('@') || fetches.test(rules)) sheet.remove()
+  }
+  for (const element of [svg, ...svg.querySelectorAll('*')]) {
+    for (const { name, value } of [...element.attributes]) {
+      const isAddress = /(?:^|:)(?:href|src)$/i.test(name)
+      if (isAddress ? !mayLead(element, value) : fetches.test(value)) element.removeAttribute(name)
+    }
   }
   svg.removeAttribute('width')
   svg.removeAttribute('height')

@@ -1,7 +1,7 @@
 import { FunctionsFetchError, FunctionsHttpError } from '@supabase/supabase-js'
 import type { z } from 'zod'
 import type { Database } from '#lib/database.generated.ts'
-import type { EdgeFunctions } from '#lib/functions.generated.ts'
+import type { AskingFunction, EdgeFunctions } from '#lib/functions.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { supabase } from './client.ts'
 import { BackendError, dataOf, type FailureKind, unreachable } from './errors.ts'
@@ -41,11 +41,14 @@ type ValueOf<Form, Key> = Form extends unknown
     : never
   : never
 
-/** Calls an edge function and gives its answer, or throws an error of a known kind. */
+/**
+ * Calls an edge function and gives its answer, or throws an error of a known kind. One that asks a model needs the
+ * signal that stops it, which `useAiCall` hands over.
+ */
 export async function callFunction<Name extends keyof EdgeFunctions>(
   name: Name,
   body: BodyOf<Name>,
-  signal?: AbortSignal,
+  ...[signal]: Name extends AskingFunction ? [signal: AbortSignal] : [signal?: AbortSignal]
 ): Promise<AnswerOf<Name>> {
   const { data, error } = await supabase.functions.invoke(name, {
     body: body as Record<string, unknown>,

@@ -29,7 +29,7 @@ export interface Checked {
 /** Checks a text with the chosen model. English is checked on this device where none can help. */
 export async function checkText(
   { workspaceId, text, language, model, settings, hasModel }: CheckRequest,
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ): Promise<Checked> {
   let refusal: Error | undefined
   if (hasModel && workspaceId) {
@@ -41,7 +41,7 @@ export async function checkText(
         model: answer.model,
       }
     } catch (error) {
-      if (signal?.aborted || (language !== 'auto' && language !== 'en')) throw error
+      if (signal.aborted || (language !== 'auto' && language !== 'en')) throw error
       // Where none is set up, nobody expects one.
       const isMissing = error instanceof BackendError && error.kind === 'model_unavailable'
       if (!isMissing) refusal = error as Error
@@ -56,7 +56,7 @@ export async function checkText(
           isThorough: settings.sensitivity === 'high',
         })
       : undefined
-  signal?.throwIfAborted()
+  signal.throwIfAborted()
   if (!lints) {
     throw (
       refusal ??

@@ -32,20 +32,6 @@ export function useEditorCheck(editor: Editor) {
   const [issues, setIssues] = useState<readonly CheckIssue[]>()
   const [selectedIssueId, selectIssue] = useState<string>()
 
-  const { run, isRunning, error, result } = useAiCall((text: string, signal) =>
-    checkText(
-      {
-        workspaceId: currentWorkspace?.id,
-        text,
-        language: settings.defaultLanguage,
-        model: settings.defaultModel,
-        settings,
-        hasModel,
-      },
-      signal,
-    ),
-  )
-
   const show = useCallback(
     (found: readonly CheckIssue[]) => {
       const forget = (ids: string[]) =>
@@ -62,19 +48,34 @@ export function useEditorCheck(editor: Editor) {
     [editor],
   )
 
-  const check = useCallback(async () => {
+  const { run, isRunning, error, result } = useAiCall(
+    (text: string, signal) =>
+      checkText(
+        {
+          workspaceId: currentWorkspace?.id,
+          text,
+          language: settings.defaultLanguage,
+          model: settings.defaultModel,
+          settings,
+          hasModel,
+        },
+        signal,
+      ),
+    ({ analysis }) => {
+      if (!editor.isDestroyed) show(analysis.issues.filter((issue) => !isIgnored(issue)))
+    },
+  )
+
+  const check = useCallback(() => {
     const { text } = docText(editor.getJSON() as RichDocument)
-    if (!text.trim()) return show([])
-    const checked = await run(text)
-    if (checked && !editor.isDestroyed) {
-      show(checked.analysis.issues.filter((issue) => !isIgnored(issue)))
-    }
-  }, [editor, run, show, isIgnored])
+    if (text.trim()) run(text)
+    else show([])
+  }, [editor, run, show])
 
   const latest = useRef(check)
   latest.current = check
   useEffect(() => {
-    void latest.current()
+    latest.current()
     return () => {
       if (!editor.isDestroyed) showWritingIssues(editor, [])
     }
@@ -84,7 +85,7 @@ export function useEditorCheck(editor: Editor) {
     let timer: ReturnType<typeof setTimeout> | undefined
     const wait = () => {
       clearTimeout(timer)
-      timer = setTimeout(() => void latest.current(), pause)
+      timer = setTimeout(() => latest.current(), pause)
     }
     editor.on('update', wait)
     return () => {

@@ -15,6 +15,15 @@ export const emailMergeFields = [
   { key: '{today}', label: "Today's Date", group: 'Other' },
 ] as const
 
+/** What looks like a field, such as "{deal.discount}", and is none: it would go out as it stands. */
+export const unknownMergeFields = (text: string): string[] => [
+  ...new Set(
+    (text.match(/\{\w+\.\w+\}|\{\{[^{}]+\}\}/g) ?? []).filter(
+      (sign) => !emailMergeFields.some(({ key }) => key === sign),
+    ),
+  ),
+]
+
 export interface EmailTemplate {
   id: string
   name: string

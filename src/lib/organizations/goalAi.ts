@@ -22,7 +22,8 @@ export const qualityDimensions = {
   timing: 'Timing',
 } as const
 
-const line = z.string().max(5000)
+/** However long: what a model can't take is shortened on its way there. */
+const line = z.string()
 export const goalSummary = z.object({
   id: z.string(),
   title: line,

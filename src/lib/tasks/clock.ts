@@ -32,6 +32,17 @@ export function formatElapsed(seconds: number): string {
   return hours ? `${hours}:${rest}` : rest
 }
 
+/** What people write for a length of time: "90", "1:30", "1h 30m" or "1.5h". Nothing where it can't be read. */
+export function readMinutes(text: string): number | undefined {
+  const words = text.trim().toLowerCase().replace(',', '.')
+  if (/^\d+$/.test(words)) return Number(words)
+  const [, hour, minutes] = /^(\d+):([0-5]\d)$/.exec(words) ?? []
+  if (hour) return Number(hour) * 60 + Number(minutes)
+  const parts = /^(?:(\d+(?:\.\d+)?)\s*h(?:ours?)?)?\s*(?:(\d+)\s*m(?:in(?:utes?)?)?)?$/.exec(words)
+  if (!words || !parts) return undefined
+  return Math.round(Number(parts[1] ?? 0) * 60 + Number(parts[2] ?? 0))
+}
+
 /** Minutes as "1h 30m". */
 export const formatMinutes = (minutes: number): string =>
   [Math.floor(minutes / 60) && `${Math.floor(minutes / 60)}h`, minutes % 60 && `${minutes % 60}m`]

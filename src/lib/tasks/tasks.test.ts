@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { formatClockTime, formatElapsed, scheduleHeight, scheduleTop } from './clock.ts'
+import {
+  formatClockTime,
+  formatElapsed,
+  readMinutes,
+  scheduleHeight,
+  scheduleTop,
+} from './clock.ts'
 import { layoutDependencyGraph } from './dependencyGraph.ts'
 import { type FilterCondition, matchesFilter } from './filters.ts'
 import { placeOnDrop } from './places.ts'
@@ -161,3 +167,14 @@ it('writes times and places them on the day', () => {
   expect([scheduleTop('08:30'), scheduleHeight('10:00', '10:10')]).toEqual([-32, 28])
   expect([3725, 65, 0].map(formatElapsed)).toEqual(['1:02:05', '01:05', '00:00'])
 })
+
+it.each([
+  ['90', 90],
+  ['1:30', 90],
+  ['1h 30m', 90],
+  ['1,5 h', 90],
+  ['45 min', 45],
+  ['1:75', undefined],
+  ['soon', undefined],
+  ['', undefined],
+])('reads %j as a length of time', (text, minutes) => expect(readMinutes(text)).toBe(minutes))

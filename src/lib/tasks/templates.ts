@@ -1,7 +1,12 @@
 import { readFilled, readList, readObject, readText } from '#lib/read.ts'
+import { statuses as known } from './task.ts'
+
+const isStatus = (value: unknown) => known.some((status) => status === value)
 
 export interface ProjectTemplateData {
   sections: string[]
+  /** What a section stands for, by its name, where that doesn't say it. */
+  statuses?: Record<string, string>
   tasks: { title: string; section: string; priority: string }[]
 }
 
@@ -26,6 +31,7 @@ const project = (
   description: string,
   sections: string[],
   tasks: [title: string, section: string, priority: string][],
+  statuses?: Record<string, string>,
 ): SystemTemplate => ({
   name,
   template_type: 'project',
@@ -35,6 +41,7 @@ const project = (
   template_data: {
     sections,
     tasks: tasks.map(([title, section, priority]) => ({ title, section, priority })),
+    ...(statuses && { statuses }),
   },
 })
 
@@ -103,6 +110,7 @@ export const workstepSystemTemplates: readonly SystemTemplate[] = [
       ['Setup bug report template', 'Triage', 'medium'],
       ['Define severity levels', 'Triage', 'high'],
     ],
+    { 'To Fix': 'todo', Testing: 'in_review', Resolved: 'done' },
   ),
   task('Weekly Standup', '📋', 'Recurring weekly standup task with subtasks', 'medium', [
     "Review last week's progress",
@@ -120,9 +128,12 @@ export const workstepSystemTemplates: readonly SystemTemplate[] = [
 ]
 
 export function readProjectTemplate(data: unknown): ProjectTemplateData {
-  const { sections, tasks } = readObject(data)
+  const { sections, tasks, statuses } = readObject(data)
   return {
     sections: readList(sections).flatMap((name) => readFilled(name) ?? []),
+    statuses: Object.fromEntries(
+      Object.entries(readObject(statuses)).filter(([, status]) => isStatus(status)),
+    ) as Record<string, string>,
     tasks: readList(tasks).flatMap((each) => {
       const { title, section, priority } = readObject(each)
       const name = readFilled(title)

@@ -57,14 +57,12 @@ export default async function suggestReplies(request: Request, host: FunctionHos
   const { suggestions, category, sentiment } = await askModel(host, {
     payer: { userId: person.user.id, app: 'assistra', workspaceId: workspace_id },
     task: 'Suggest up to three different answers to the customer who wrote last, ready to send, in the customer’s language, without a signature. Promise nothing and invent no facts. Say in one or two words what the ticket is about, and how the customer feels.',
-    input: [
-      JSON.stringify({
-        ...about,
-        // What a colleague typed about a call is theirs, like a note.
-        description: created_by ? undefined : description,
-        conversation: readList(conversation),
-      }).slice(0, 60_000),
-    ],
+    records: {
+      ...about,
+      // What a colleague typed about a call is theirs, like a note.
+      ...(!created_by && { description }),
+      conversation: readList(conversation),
+    },
     answer,
     signal: request.signal,
   })

@@ -27,10 +27,15 @@ const answer = z.object({
 /** A series of follow-up mails for a deal, for its author to read and change. */
 export default async function writeSequence(request: Request, host: FunctionHost) {
   const { workspaceId, deal, sequenceGoal, stepCount = 4 } = await readBody(request, body)
+  // Only what its customer knows, too: a model repeats what it has read, and notes hold the lowest price.
+  const { title, companyName, contactName, daysSinceLastActivity } = deal
   const { steps } = await askAboutDeals(request, host, {
     workspaceId,
-    task: `Write ${stepCount} short follow-up mails to this deal's customer, each in plain words with one clear question. "delayDays" counts the days after the mail before. Use {contact.firstName}, {deal.title}, {deal.company} and {sender.name} where they fit. Invent no facts, prices or dates.`,
-    about: { goal: sequenceGoal || 'Move the deal on to its next stage', deal },
+    task: `Write ${stepCount} short follow-up mails to this deal's customer, each in plain words with one clear question. "delayDays" counts the days after the mail before. Use {contact.firstName}, {deal.title}, {deal.company} and {sender.name} where they fit, and no other signs in braces. Invent no facts, prices or dates.`,
+    about: {
+      goal: sequenceGoal || 'Move the deal on to its next stage',
+      deal: { title, companyName, contactName, daysSinceLastActivity },
+    },
     answer,
   })
   const estimatedDuration = steps.reduce((days, { delayDays }) => days + delayDays, 0)

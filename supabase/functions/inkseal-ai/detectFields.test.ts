@@ -33,6 +33,7 @@ it('tells the model what stands where on the pages as they are seen', async () =
   }
   const found = await detectFields(host, await pdf.save(), ['Ann', 'Ben'], {
     payer: { userId: 'ann', app: 'inkseal' },
+    signal: new AbortController().signal,
   })
   expect(found).toEqual({ ...answer, signer_count: 1 })
   const [, { content }] = JSON.parse(String(fetch.mock.lastCall?.[1]?.body)).messages

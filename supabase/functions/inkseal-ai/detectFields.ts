@@ -31,7 +31,7 @@ export async function detectFields(
   host: FunctionHost,
   file: Uint8Array,
   signerNames: readonly string[],
-  asked: { payer: Payer; signal?: AbortSignal },
+  asked: { payer: Payer; signal: AbortSignal },
 ) {
   const { pageLines } = await import('./pageLines.ts')
   const { pageCount, text, skipped } = await pageLines(file).catch(() => {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { askForText } from '../_shared/ai/askModel.ts'
 import { readPage } from '../_shared/ai/readPage.ts'
-import { cutOff, namesStay, unusable } from '../_shared/ai/service.ts'
+import { type Asked, cutOff, namesStay, Unusable } from '../_shared/ai/service.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
@@ -30,7 +30,7 @@ export default async function aiAction(request: Request, host: FunctionHost) {
     action === 'translate' && `Translate it into ${language}.`,
     instruction.trim() && `The writer also asks: ${instruction.trim()}`,
   ].filter(Boolean)
-  const answer = await askForText(host, {
+  const question: Asked = {
     payer: { userId: person.user.id, app: 'jotwell', workspaceId: page.workspaceId },
     signal: AbortSignal.any([request.signal, AbortSignal.timeout(120_000)]),
     ...(action === 'continue_writing' && { longest: 2000 }),
@@ -45,9 +45,15 @@ export default async function aiAction(request: Request, host: FunctionHost) {
         ].join('\n'),
       },
       // Without a passage the ideas are about the page.
-      { role: 'user', content: text.trim() ? text : page.text.slice(0, 20_000) || page.title },
+      {
+        role: 'user',
+        content: text.trim() ? text : page.text.slice(0, 20_000) || page.title,
+      },
     ],
+  }
+  const answer = await askForText(host, question, (written) => {
+    if (written.text.trim()) return written
+    throw written.isCut ? cutOff() : new Unusable()
   })
-  if (!answer.text.trim()) throw answer.isCut ? cutOff() : unusable()
   return reply(answer)
 }

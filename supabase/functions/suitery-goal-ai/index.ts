@@ -31,7 +31,7 @@ export default async function suiteryGoalAi(request: Request, host: FunctionHost
   const answer = await askModel(host, {
     payer: { userId: person.user.id, workspaceId, app: 'suitery' },
     task: tasks[action],
-    input: [JSON.stringify({ today: new Date().toISOString().slice(0, 10), ...material })],
+    records: { today: new Date().toISOString().slice(0, 10), ...material },
     answer: goalAnswers[action] as z.ZodType<unknown>,
     signal: request.signal,
   })

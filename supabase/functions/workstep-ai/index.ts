@@ -9,7 +9,7 @@ import { caller } from '../_shared/rights/caller.ts'
 
 const task = z.object({
   title: z.string().max(1000),
-  description: z.string().max(20_000).nullish(),
+  description: z.string().max(100_000).nullish(),
   due_date: z.string().max(30).nullish(),
 })
 const place = { workspaceId: z.uuid() }
@@ -27,8 +27,8 @@ export const body = z.discriminatedUnion('action', [
   z.object({
     ...place,
     action: z.literal('suggest_next_steps'),
-    existingTasks: z.array(z.object({ title: z.string(), is_completed: z.boolean() })).max(200),
-    projectContext: z.string().max(20_000),
+    existingTasks: z.array(z.object({ title: z.string(), is_completed: z.boolean() })),
+    projectContext: z.string(),
   }),
 ])
 
@@ -77,7 +77,8 @@ export default async function workOnTasks(request: Request, host: FunctionHost) 
   const { result } = await askModel<{ result: unknown }>(host, {
     payer: { userId: person.user.id, app: 'workstep', workspaceId },
     task: `You help people with their tasks at work. ${task} Write in the language of what is given.`,
-    input: [JSON.stringify(given)],
+    // A text that is written anew is read whole, or the rest of it would be lost.
+    ...(action === 'improve_description' ? { input: [JSON.stringify(given)] } : { records: given }),
     answer,
     signal: request.signal,
   })

@@ -49,7 +49,7 @@ export default async function readFigures(request: Request, host: FunctionHost) 
   const { insights } = await askModel(host, {
     payer: { userId: person.user.id, app: 'workstep', workspaceId },
     task: 'Say in two to six sentences what these figures of a project mean for whoever leads it: what goes well, what is at risk, and what to do about it. Use nothing but the figures, and invent no reasons.',
-    input: [JSON.stringify(figures)],
+    records: figures,
     answer,
     signal: request.signal,
   })

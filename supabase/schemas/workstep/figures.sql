@@ -17,6 +17,8 @@ begin
   ), finished as not materialized (
     select t.id, t.completed_at, t.assignee_id, t.created_by from public.workstep_tasks t
     where t.project_id = any (v_projects) and t.is_completed and t.deleted_at is null
+      -- Of what a file brought, nobody may know the day.
+      and t.completed_at is not null
   ), listed as (
     (select o.id from open o where o.assignee_id = v_me and o.due_date >= v_day order by o.due_date, o.id limit 250)
     union (select o.id from open o where o.created_by = v_me and o.due_date >= v_day order by o.due_date, o.id limit 250)
@@ -29,7 +31,7 @@ begin
   )
   select jsonb_strip_nulls(jsonb_build_object('id', t.id, 'project_id', t.project_id, 'title', t.title, 'status', t.status, 'priority', t.priority,
     'is_completed', t.is_completed, 'completed_at', t.completed_at, 'due_date', t.due_date, 'is_recurring', t.is_recurring,
-    'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
+    'is_for_others', nullif(t.assignee_id <> v_me, false), 'project_name', p.name, 'project_icon', p.icon, 'parent_title', u.title))
   from listed l join public.workstep_tasks t on t.id = l.id join public.workstep_projects p on p.id = t.project_id
   left join public.workstep_tasks u on u.id = t.parent_task_id
   order by t.is_completed, case when not t.is_completed then t.due_date end, t.completed_at desc, t.id;
@@ -53,24 +55,27 @@ language sql stable set search_path = '' as $$
     -- One pass over the open tasks and one over the finished ones, each along an index that has all of this, so that no
     -- task itself is read. The rest adds up what is left.
     select status, priority, assignee_id, coalesce(due_date < p_today, false) as is_late,
-      width_bucket(created_at, borders) as made, null::int as finished, true as is_shown, count(*) as n, null::double precision as seconds
+      width_bucket(created_at, borders) as made, null::int as finished, true as is_shown, count(*) as n, null::bigint as timed, null::double precision as seconds
     from public.workstep_tasks, span
     where workspace_id = p_workspace_id and parent_task_id is null and not is_completed and deleted_at is null
       and (project_id in (select id from wanted)) is true
     group by 1, 2, 3, 4, 5
     union all
     select 'done', priority, assignee_id, false,
-      width_bucket(created_at, borders), width_bucket(completed_at, borders), p_days is null or completed_at >= since, count(*), sum(date_part('epoch', completed_at - created_at))
+      width_bucket(created_at, borders), width_bucket(completed_at, borders), p_days is null or completed_at >= since, count(*),
+      -- What was finished before it came here took nobody knows how long.
+      count(*) filter (where completed_at >= created_at), sum(date_part('epoch', completed_at - created_at)) filter (where completed_at >= created_at)
     from public.workstep_tasks, span
     where workspace_id = p_workspace_id and parent_task_id is null and is_completed and deleted_at is null
-      and completed_at >= case when p_days is null then '-infinity' else (select least(borders[1], since) from span) end
+      and (completed_at >= case when p_days is null then '-infinity' else (select least(borders[1], since) from span) end
+        or p_days is null and completed_at is null)
       and (project_id in (select id from wanted)) is true
     group by 2, 3, 5, 6, 7
   ), shown as (select * from counted where is_shown)
   select jsonb_build_object(
     'total', coalesce(sum(n), 0), 'completed', coalesce(sum(n) filter (where status = 'done'), 0),
     'in_progress', coalesce(sum(n) filter (where status = 'in_progress'), 0), 'overdue', coalesce(sum(n) filter (where is_late), 0),
-    'avg_days', coalesce(round((sum(seconds) filter (where status = 'done') / 86400 / sum(n) filter (where status = 'done'))::numeric, 1), 0),
+    'avg_days', coalesce(round((sum(seconds) filter (where status = 'done') / 86400 / nullif(sum(timed), 0))::numeric, 1), 0),
     'status', (select coalesce(jsonb_object_agg(status, n), '{}') from (select status, sum(n) as n from shown group by status) s),
     'priority', (select coalesce(jsonb_object_agg(priority, n), '{}') from (select priority, sum(n) as n from shown group by priority) s),
     'members', (select coalesce(jsonb_agg(m order by m.completed desc, m.in_progress desc, m.user_id), '[]') from (

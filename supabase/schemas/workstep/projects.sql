@@ -60,10 +60,26 @@ create or replace function app.workstep_status_named(p_name text) returns text l
     when 'blocked' then 'blocked' when 'done' then 'done' end
 $$;
 
+-- What a section stands for is chosen, or told by its name when it is made. Tasks that come to it take that status.
 create or replace function app.workstep_complete_section() returns trigger language plpgsql set search_path = '' as $$
 begin
-  new.status := case when tg_op = 'INSERT' then app.workstep_status_named(new.name) else old.status end;
+  if tg_op = 'INSERT' then new.status := coalesce(new.status, app.workstep_status_named(new.name)); end if;
   new.position := greatest(least(new.position, 1e14), -1e14);
+  return new;
+end $$;
+
+-- A sprint keeps what stood in it when it ended: what isn't done moves on, and may be done in another one.
+create or replace function app.workstep_end_sprint() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.status <> 'completed' then new.ended_with := null;
+  elsif old.status = 'completed' then new.ended_with := old.ended_with;
+  else
+    new.ended_with := (
+      select jsonb_build_object('total', count(*), 'completed', count(*) filter (where is_completed),
+        'left', coalesce(jsonb_agg(jsonb_build_object('id', id, 'title', title) order by position, id) filter (where not is_completed), '[]'))
+      from public.workstep_tasks where sprint_id = new.id and parent_task_id is null and deleted_at is null);
+  end if;
   return new;
 end $$;
 
@@ -80,9 +96,9 @@ begin
 end $$;
 
 -- Begins a project with its sections and first tasks, or not at all: {name, description, icon, color}, the names of
--- the sections, and tasks as {title, section, priority}.
+-- the sections, tasks as {title, section, priority}, and what each section stands for where its name doesn't say it.
 create or replace function public.workstep_begin_project(
-  p_workspace_id uuid, p_project jsonb, p_sections text[] default null, p_tasks jsonb default '[]'
+  p_workspace_id uuid, p_project jsonb, p_sections text[] default null, p_tasks jsonb default '[]', p_statuses text[] default null
 ) returns public.workstep_projects language plpgsql set search_path = '' as $$
 declare v_project public.workstep_projects;
 begin
@@ -95,8 +111,8 @@ begin
   values (p_workspace_id, p_project ->> 'name', p_project ->> 'description',
     coalesce(nullif(p_project ->> 'icon', ''), '📋'), coalesce(nullif(p_project ->> 'color', ''), '#d946ef'))
   returning * into v_project;
-  insert into public.workstep_sections (workspace_id, project_id, name, position)
-  select p_workspace_id, v_project.id, name, n - 1
+  insert into public.workstep_sections (workspace_id, project_id, name, position, status)
+  select p_workspace_id, v_project.id, name, n - 1, nullif(p_statuses[n], '')
   from unnest(coalesce(p_sections, '{"To Do","In Progress",Done}')) with ordinality s (name, n);
   insert into public.workstep_tasks (workspace_id, project_id, section_id, title, priority, position)
   select p_workspace_id, v_project.id, s.id, t ->> 'title', coalesce(nullif(t ->> 'priority', ''), 'none'), n * 1000
@@ -106,7 +122,7 @@ begin
   perform set_config('app.is_quiet', '', true);
   return v_project;
 end $$;
-select app.offer('public.workstep_begin_project(uuid,jsonb,text[],jsonb)', 'authenticated');
+select app.offer('public.workstep_begin_project(uuid,jsonb,text[],jsonb,text[])', 'authenticated');
 
 -- Tomorrow at five, where the workspace is. Named after the moment: in another zone, the same day may come again.
 create or replace function app.workstep_plan_day(p_workspace_id uuid) returns void language sql set search_path = '' as $$

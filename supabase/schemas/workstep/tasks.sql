@@ -4,9 +4,13 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_is_new constant boolean := tg_op = 'INSERT';
   v_was_done constant boolean := not v_is_new and old.is_completed;
+  -- Ticked again at once, or by an undo, it was never open.
+  v_is_taken_back boolean;
   v_section text;
+  v_next uuid;
 begin
   if v_is_new then
+    new.returns_to := '{}';
     select workspace_id into new.workspace_id from public.workstep_projects where id = new.project_id;
     if new.workspace_id is null then raise exception 'This project is no longer there.' using errcode = 'PT404'; end if;
     new.actual_hours := null;
@@ -15,6 +19,7 @@ begin
   elsif pg_trigger_depth() = 1 then
     new.label_ids := old.label_ids;
     new.actual_hours := old.actual_hours;
+    new.returns_to := old.returns_to;
   end if;
   if v_is_new and new.label_ids <> '{}' then
     new.label_ids := array(
@@ -40,7 +45,10 @@ begin
     -- Whoever has left gets no copy and no next one of their tasks, but these are made.
     new.assignee_id := null;
   end if;
-  -- What was ended meanwhile lets go of the task.
+  -- What was ended or deleted meanwhile lets go of the task.
+  if new.section_id is not null and (v_is_new or new.section_id is distinct from old.section_id) then
+    new.section_id := (select id from public.workstep_sections where id = new.section_id and project_id = new.project_id);
+  end if;
   if new.sprint_id is not null and (v_is_new or new.sprint_id is distinct from old.sprint_id) then
     new.sprint_id := (select id from public.workstep_sprints where id = new.sprint_id and project_id = new.project_id);
   end if;
@@ -57,13 +65,27 @@ begin
   elsif new.status <> old.status then
     null;
   elsif new.is_completed <> old.is_completed then
-    new.status := case when new.is_completed then 'done' when old.status = 'done' then 'todo' else old.status end;
+    new.status := case when new.is_completed then 'done'
+      when old.status = 'done' then coalesce(old.returns_to ->> 'status', 'todo') else old.status end;
   elsif new.section_id is distinct from old.section_id and new.parent_task_id is null then
     select status into v_section from public.workstep_sections where id = new.section_id and project_id = new.project_id;
     new.status := coalesce(v_section, new.status);
   end if;
   new.is_completed := new.status = 'done';
-  new.completed_at := case when not new.is_completed then null when v_was_done then old.completed_at else now() end;
+  if not new.is_completed then
+    if v_was_done then new.returns_to := jsonb_build_object('completed_at', old.completed_at, 'reopened_at', now()); end if;
+    new.completed_at := null;
+  elsif v_was_done then
+    new.completed_at := old.completed_at;
+  elsif v_is_new then
+    -- A file knows when that was, or nobody does.
+    new.completed_at := case when not app.is_quiet() or new.completed_at > now() then now() else new.completed_at end;
+  else
+    v_is_taken_back := old.returns_to ? 'completed_at' and (current_setting('app.is_undo', true) = 'true'
+      or (old.returns_to ->> 'reopened_at')::timestamptz > now() - interval '10 minutes');
+    new.completed_at := case when v_is_taken_back then (old.returns_to ->> 'completed_at')::timestamptz else now() end;
+    new.returns_to := jsonb_build_object('status', old.status);
+  end if;
 
   if new.recurrence_rule is null or jsonb_typeof(new.recurrence_rule) = 'null' then
     new.recurrence_rule := null;
@@ -71,12 +93,18 @@ begin
   elsif not new.is_recurring then
     new.recurrence_rule := null;
   end if;
-  -- The rule moves along to the next task. So reopening this one doubles nothing.
+  -- The rule moves along to the next task. So reopening this one doubles nothing: the rule comes back while the next
+  -- one is as it was made, which then goes (app.workstep_follow_task).
   if new.is_completed and not v_was_done and new.is_recurring and not v_is_new and new.deleted_at is null then
-    if app.workstep_repeat(new, old) then
+    v_next := app.workstep_repeat(new, old);
+    if v_next is not null then
+      new.returns_to := new.returns_to || jsonb_build_object('rule', new.recurrence_rule, 'next', v_next);
       new.is_recurring := false;
       new.recurrence_rule := null;
     end if;
+  elsif v_was_done and not new.is_completed and not new.is_recurring and app.workstep_is_untouched((old.returns_to ->> 'next')::uuid) then
+    new.is_recurring := true;
+    new.recurrence_rule := old.returns_to -> 'rule';
   end if;
   return new;
 end $$;
@@ -126,6 +154,11 @@ begin
     where parent_task_id = new.id and deleted_at is not distinct from old.deleted_at;
     if new.deleted_at is not null then perform app.workstep_tell(new, 'task.deleted'); end if;
     return null;
+  end if;
+
+  -- Reopened with its rule, it needs no next one.
+  if old.is_completed and not new.is_completed and new.is_recurring and not old.is_recurring then
+    update public.workstep_tasks set deleted_at = now() where id = (old.returns_to ->> 'next')::uuid and deleted_at is null;
   end if;
 
   v_changed := array(
@@ -383,8 +416,9 @@ begin
   loop
     select * into v_task from public.workstep_tasks where id = v.id and project_id = p_project_id;
     continue when v_task.id is null;
-    v_list := coalesce(v_task.parent_task_id,
-      case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else v_task.section_id end, p_project_id);
+    -- Its section may have been deleted while this waited.
+    v_list := coalesce(v_task.parent_task_id, (select id from public.workstep_sections
+      where project_id = p_project_id and id = case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else v_task.section_id end), p_project_id);
     update public.workstep_tasks set
       section_id = case when v.fields ? 'section_id' then (v.fields ->> 'section_id')::uuid else section_id end,
       position = app.workstep_room(v.id, p_project_id, v_list, (v.fields ->> 'position')::double precision,
@@ -467,8 +501,20 @@ create or replace function app.workstep_today(p_workspace_id uuid) returns date 
     (select (app.read_moment(nullif(current_setting('app.today', true), '')) at time zone 'UTC')::date as day) said
 $$;
 
--- Makes the next task of a repeating one that is finished, with its subtasks open again. False where the rule has ended.
-create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns boolean
+-- Whether a task that was made by itself is still as it was, with nothing that people have added.
+create or replace function app.workstep_is_untouched(p_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from public.workstep_tasks where id = p_id and deleted_at is null and updated_at = created_at)
+    and not exists (select from public.workstep_tasks where parent_task_id = p_id and (updated_at <> created_at or created_at <> (
+      select created_at from public.workstep_tasks where id = p_id)))
+    and not exists (select from public.workstep_comments where task_id = p_id)
+    and not exists (select from public.workstep_attachments where task_id = p_id)
+    and not exists (select from public.workstep_time_entries where task_id = p_id)
+    and not exists (select from public.workstep_timers where task_id = p_id)
+$$;
+
+-- Makes the next task of a repeating one that is finished, with its subtasks open again. Null where the rule has ended.
+create or replace function app.workstep_repeat(p_task public.workstep_tasks, p_before public.workstep_tasks) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v_today constant date := app.workstep_today(p_task.workspace_id);
@@ -479,7 +525,7 @@ declare
   v_section uuid := p_before.section_id;
   v_id uuid;
 begin
-  if v_next is null or v_next > '2999-12-31' then return false; end if;
+  if v_next is null or v_next > '2999-12-31' then return null; end if;
   -- From the 31st on, a short month would shorten all that follow.
   if v_rule ->> 'frequency' in ('monthly', 'quarterly', 'yearly') and extract(day from v_from) > 28 and not v_rule ? 'day_of_month' then
     v_rule := v_rule || jsonb_build_object('day_of_month', extract(day from v_from)::int);
@@ -496,13 +542,15 @@ begin
       where coalesce(parent_task_id, section_id, project_id) = coalesce(p_task.parent_task_id, v_section, p_task.project_id)), 0) + 1000,
     true, v_rule, p_task.field_values, p_task.label_ids, p_before.created_by)
   returning id into v_id;
+  -- Each step keeps its distance from the day of the whole.
   insert into public.workstep_tasks (workspace_id, project_id, section_id, parent_task_id, title, description, priority,
-    assignee_id, estimated_hours, position, field_values, label_ids, created_by)
-  select workspace_id, project_id, v_section, v_id, title, description, priority, assignee_id, estimated_hours, position, field_values, label_ids, created_by
+    assignee_id, estimated_hours, position, field_values, label_ids, created_by, start_date, due_date)
+  select workspace_id, project_id, v_section, v_id, title, description, priority, assignee_id, estimated_hours, position, field_values, label_ids, created_by,
+    least(start_date + (v_next - v_from), '2999-12-31'), least(due_date + (v_next - v_from), '2999-12-31')
   from public.workstep_tasks where parent_task_id = p_task.id and deleted_at is null;
   insert into public.workstep_task_watchers (workspace_id, task_id, user_id)
   select workspace_id, v_id, user_id from public.workstep_task_watchers where task_id = p_task.id;
-  return true;
+  return v_id;
 end $$;
 
 -- ---------------------------------------------------------------- what waits for what

@@ -1,8 +1,8 @@
-import { ChevronDown, Clock, Lock, Send, Sparkles, Zap } from 'lucide-react'
+import { ChevronDown, Clock, Lock, Send, Zap } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiCall } from '#core/ai/useAiCall.ts'
-import { useAiReady } from '#core/ai/useAiReady.ts'
+import { type StoppableCall, useAiCall } from '#core/ai/useAiCall.ts'
 import { toBackendError } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
@@ -15,6 +15,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { putAtCursor } from '#core/ui/putText.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { useToastsAbove } from '#core/ui/useToastsAbove.ts'
@@ -65,7 +66,6 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   const [isSending, run] = useBusy()
   const field = useRef<HTMLDivElement>(null)
   useToastsAbove(field)
-  const isAiReady = useAiReady()
   const isEmpty = text.trim() === ''
 
   const suggestions = useAiCall(async (_: undefined, signal) => {
@@ -88,19 +88,20 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
   })
   const [areSuggestionsShown, setSuggestionsShown] = useState(false)
 
-  /** Puts a prepared text where the writing goes on. */
+  /** Puts a text where somebody writes; the rest of their words stays. */
+  const put = (words: string) =>
+    // Once the list from which it was chosen has let go of the focus.
+    setTimeout(() => {
+      const area = field.current?.querySelector('textarea')
+      if (area) putAtCursor(area, words)
+    })
   const insert = (prepared: string) => {
     const filled = fillTemplate(prepared, {
       customer: ticket.contact?.name,
       ticket: `#${ticket.ticket_number}`,
       agent: profile?.display_name ?? undefined,
     })
-    const area = field.current?.querySelector('textarea')
-    const at = area && document.activeElement === area ? area.selectionStart : text.length
-    const before = text.slice(0, at)
-    const gap = before && !/\s$/.test(before) ? '\n' : ''
-    write(before + gap + filled + text.slice(at))
-    setTimeout(() => area?.focus())
+    put(filled)
   }
 
   const attempt = (work: () => Promise<unknown>) =>
@@ -188,7 +189,7 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
         <Suggestions
           call={suggestions}
           onChoose={(suggestion) => {
-            write(suggestion)
+            put(suggestion)
             setSuggestionsShown(false)
           }}
           onClose={() => {
@@ -251,20 +252,17 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
             }}
           />
           <MacroPicker macros={macros} onRunMacro={(macro) => runMacro(macro, [ticket.id])} />
-          {isAiReady && (
-            <Button
-              variant="ghost"
-              size="sm"
-              busy={suggestions.isRunning}
-              onClick={() => {
-                setSuggestionsShown(true)
-                void suggestions.run(undefined)
-              }}
-            >
-              <Sparkles aria-hidden />
-              Suggest
-            </Button>
-          )}
+          <AiButton
+            variant="ghost"
+            size="sm"
+            call={suggestions}
+            onClick={() => {
+              setSuggestionsShown(true)
+              suggestions.run(undefined)
+            }}
+          >
+            Suggest
+          </AiButton>
         </span>
         <ScheduleSendPicker
           disabled={isEmpty || isSending}
@@ -339,7 +337,7 @@ function Recipient({ ticket, messages }: RecipientProps) {
 }
 
 interface SuggestionsProps {
-  call: { isRunning: boolean; result?: string[]; error?: Error }
+  call: StoppableCall & { result?: string[] }
   onChoose: (suggestion: string) => void
   onClose: () => void
 }
@@ -354,7 +352,7 @@ function Suggestions({ call, onChoose, onClose }: SuggestionsProps) {
           Close
         </Button>
       </p>
-      {call.error && <AiNotice error={call.error} />}
+      <AiNotice call={call} />
       {!call.isRunning && !call.error && !call.result?.length && (
         <p className="text-muted-foreground">No suggestions this time.</p>
       )}

@@ -1,12 +1,15 @@
-import { Sparkles } from 'lucide-react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { recentAnswers } from '#core/ai/recentAnswers.ts'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
-import { callFunction } from '#core/data/functions.ts'
-import { Button } from '#core/ui/Button.tsx'
+import { type AnswerOf, callFunction } from '#core/data/functions.ts'
+import { intoView } from '#core/ui/intoView.ts'
 import type { Activity, Deal, Stage } from '#lib/deals/deal.ts'
 import { useCrm } from '../records/crm.ts'
 import { dealSummary } from './dealSummary.ts'
+
+const kept = recentAnswers<AnswerOf<'dealwright-deal-insights'>>()
 
 interface DealInsightsProps {
   deal: Deal
@@ -18,30 +21,31 @@ interface DealInsightsProps {
 export function DealInsights({ deal, stages, activities }: DealInsightsProps) {
   const { workspaceId = '' } = useCrm()
   const isReady = useAiReady()
-  const { isRunning, result, error, run } = useAiCall((_: undefined, signal) =>
-    callFunction(
-      'dealwright-deal-insights',
-      { workspaceId, deal: dealSummary(deal, stages, activities) },
-      signal,
-    ),
+  const looking = useAiCall(
+    (_: undefined, signal) =>
+      callFunction(
+        'dealwright-deal-insights',
+        { workspaceId, deal: dealSummary(deal, stages, activities) },
+        signal,
+      ),
+    (answer) => kept.keep(deal.id, answer),
   )
   if (!isReady) return null
-  const insights = result?.insights
+  const insights = (looking.result ?? kept.find(deal.id))?.insights
   return (
     <section className="flex flex-col gap-2 pt-5">
-      <Button
+      <AiButton
         variant="outline"
         size="sm"
         className="w-fit"
-        busy={isRunning}
-        onClick={() => run(undefined)}
+        call={looking}
+        onClick={() => looking.run(undefined)}
       >
-        <Sparkles aria-hidden />
         {insights ? 'Look again' : 'What do you make of it?'}
-      </Button>
-      {error && <AiNotice error={error} onRetry={() => run(undefined)} />}
+      </AiButton>
+      <AiNotice call={looking} />
       {insights && (
-        <div className="flex flex-col gap-2">
+        <div ref={looking.result && intoView} className="flex flex-col gap-2">
           <p>{insights.summary}</p>
           <InsightList title="Next steps" lines={insights.nextSteps} />
           <InsightList title="Risks" lines={insights.risks} />

@@ -1,12 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { Sparkles, Square } from 'lucide-react'
+import { Square } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { recentAnswers } from '#core/ai/recentAnswers.ts'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase, callFunction } from '#core/data/functions.ts'
+import { type AnswerOf, callDatabase, callFunction } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -27,6 +29,16 @@ interface MailSeriesSectionProps {
   activities: readonly Activity[]
 }
 
+type Drafted = AnswerOf<'dealwright-email-sequence'>['sequence']
+const kept = recentAnswers<Drafted>()
+
+const goals = [
+  'Move the deal on to its next stage',
+  'Arrange a meeting',
+  'Get an answer to our proposal',
+  'Hear from somebody who has gone silent',
+]
+
 const runningSeries = (dealId: string) =>
   tableQuery({
     key: ['dealwright-series', dealId],
@@ -45,15 +57,24 @@ const runningSeries = (dealId: string) =>
 /** Mails that follow each other by themselves, until the customer answers or the deal closes. */
 export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectionProps) {
   const { settings, workspaceId = '' } = useCrm()
-  const isAiReady = useAiReady()
   const running = useQuery(runningSeries(deal.id)).data
   const [series, setSeries] = useState<MailSeries>()
-  const writing = useAiCall((_: undefined, signal) =>
-    callFunction(
-      'dealwright-email-sequence',
-      { workspaceId, deal: dealSummary(deal, stages, activities) },
-      signal,
-    ),
+  const isAiReady = useAiReady()
+  const [order, setOrder] = useState({ sequenceGoal: goals[0]!, stepCount: 4 })
+  const show = ({ steps }: Drafted) =>
+    setSeries({ id: crypto.randomUUID(), name: 'Follow-up', steps })
+  const keyOf = (asked: typeof order) => [deal.id, asked.sequenceGoal, asked.stepCount].join('-')
+  const writing = useAiCall(
+    (asked: typeof order, signal) =>
+      callFunction(
+        'dealwright-email-sequence',
+        { workspaceId, deal: dealSummary(deal, stages, activities), ...asked },
+        signal,
+      ),
+    ({ sequence }, asked) => {
+      kept.keep(keyOf(asked), sequence)
+      show(sequence)
+    },
   )
   if (deal.outcome !== 'open') return null
   const start = (chosen: MailSeries) =>
@@ -104,22 +125,42 @@ export function MailSeriesSection({ deal, stages, activities }: MailSeriesSectio
           />
         )}
         {isAiReady && (
-          <Button
-            variant="outline"
-            size="sm"
-            busy={writing.isRunning}
-            onClick={async () => {
-              const answer = await writing.run(undefined)
-              if (!answer) return
-              const { steps } = answer.sequence
-              setSeries({ id: crypto.randomUUID(), name: 'Follow-up', steps })
-            }}
-          >
-            <Sparkles aria-hidden /> Draft follow-ups
-          </Button>
+          <>
+            <Select
+              size="sm"
+              aria-label="What the e-mails are for"
+              className="w-56"
+              value={order.sequenceGoal}
+              onValueChange={(sequenceGoal) => setOrder({ ...order, sequenceGoal })}
+              options={goals.map((goal) => ({ value: goal, label: goal }))}
+            />
+            <Select
+              size="sm"
+              aria-label="How many e-mails"
+              className="w-28"
+              value={String(order.stepCount)}
+              onValueChange={(count) => setOrder({ ...order, stepCount: Number(count) })}
+              options={[1, 2, 3, 4, 5, 6, 7, 8].map((count) => ({
+                value: String(count),
+                label: counted(count, 'e-mail'),
+              }))}
+            />
+          </>
         )}
+        <AiButton
+          variant="outline"
+          size="sm"
+          call={writing}
+          onClick={() => {
+            const recent = kept.find(keyOf(order))
+            if (recent) show(recent)
+            else writing.run(order)
+          }}
+        >
+          Draft follow-ups
+        </AiButton>
       </div>
-      {writing.error && <AiNotice error={writing.error} onRetry={() => writing.run(undefined)} />}
+      <AiNotice call={writing} />
       {series && (
         <SeriesDialog series={series} onStart={start} onClose={() => setSeries(undefined)} />
       )}

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { Camera, Handshake, Sparkles } from 'lucide-react'
+import { Camera, Handshake } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -120,8 +120,7 @@ function LoadedBoard() {
     })
   }
 
-  const isAiReady = useAiReady()
-  const { scores, isScoring, error, scoreDeals } = useDealScores()
+  const { scores, scoring, scoreDeals } = useDealScores()
   const renderCard = useCallback(
     (deal: Deal) => (
       <DealCard
@@ -212,16 +211,15 @@ function LoadedBoard() {
             onClick={() => void takeSnapshot(pipeline.id)}
           />
         )}
-        {canEdit && !isSample && isAiReady && (
-          <Button
+        {canEdit && !isSample && (
+          <AiButton
             variant="outline"
             size="sm"
-            busy={isScoring}
-            onClick={() => void scoreDeals(columnsOf(shown, '').flatMap(({ cards }) => cards))}
+            call={scoring}
+            onClick={() => scoreDeals(columnsOf(shown, '').flatMap(({ cards }) => cards))}
           >
-            <Sparkles aria-hidden />
             Score
-          </Button>
+          </AiButton>
         )}
         <div className="ml-auto flex gap-2">
           <DropdownMenu
@@ -252,7 +250,7 @@ function LoadedBoard() {
           />
         </div>
       </div>
-      {error && <AiNotice error={error} />}
+      <AiNotice call={scoring} />
       {groups === undefined ? (
         board(shown, 'Pipeline', 'max-h-none min-h-0 flex-1')
       ) : groups.length === 0 ? (

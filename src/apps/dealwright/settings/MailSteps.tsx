@@ -6,18 +6,23 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { MailSeries } from '#lib/deals/dealSettings.ts'
+import { unknownMergeFields } from '#lib/deals/mergeFields.ts'
 import { InsertVariableMenu } from './InsertVariableMenu.tsx'
 
 export type MailStep = MailSeries['steps'][number]
 export const newMailStep = (delayDays = 0): MailStep => ({ subject: '', body: '', delayDays })
 
 /** Why a series can't go out yet. */
-export const mailStepsProblem = (steps: readonly MailStep[]): string | undefined =>
-  steps.length === 0
-    ? 'Add at least one e-mail.'
-    : steps.some(({ subject, body }) => !subject.trim() || !body.trim())
-      ? 'Each e-mail needs a subject and a text.'
-      : undefined
+export function mailStepsProblem(steps: readonly MailStep[]): string | undefined {
+  if (steps.length === 0) return 'Add at least one e-mail.'
+  if (steps.some(({ subject, body }) => !subject.trim() || !body.trim())) {
+    return 'Each e-mail needs a subject and a text.'
+  }
+  const unknown = unknownMergeFields(steps.map(({ subject, body }) => subject + body).join(' '))
+  return unknown.length > 0
+    ? `Nothing fills in ${unknown.join(', ')}: your customer would read it so.`
+    : undefined
+}
 
 interface MailStepsProps {
   steps: readonly MailStep[]

@@ -1,11 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
+import { useAiCall } from '#core/ai/useAiCall.ts'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { type BodyOf, callFunction } from '#core/data/functions.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { refreshTables, tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { removeRow } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 
 export type EmblaroLogo = Row<'emblaro_logos'>
@@ -36,6 +38,7 @@ const needed = (workspaceId: string | undefined): string => {
 }
 
 type LogoOrder = Omit<BodyOf<'emblaro-generate'>, 'workspace_id'>
+type IconOrder = Omit<BodyOf<'emblaro-regenerate-icon'>, 'workspace_id'>
 type LogoChange = Pick<EmblaroLogo, 'id'> &
   Partial<Pick<EmblaroLogo, 'name' | 'is_favorite' | 'is_public'>>
 
@@ -47,15 +50,6 @@ export function useLogos() {
     query,
     logos: query.data ?? [],
     isLoading: query.isLoading,
-    generateLogo: (order: LogoOrder) =>
-      write({
-        changes: [table],
-        success: 'Logo generated!',
-        run: async () => {
-          const body = { ...order, workspace_id: needed(workspaceId) }
-          return (await callFunction('emblaro-generate', body)).logo
-        },
-      }),
     deleteLogo: (id: string) =>
       write({ changes: [table], success: 'Logo deleted', run: () => removeRow(table, id) }),
     updateLogo: ({ id, ...changed }: LogoChange) =>
@@ -93,20 +87,29 @@ export function useIconHistory(appId: string | undefined) {
   return { history: data, isLoading }
 }
 
-export function useRegenerateIcon() {
+type Drawing = 'emblaro-generate' | 'emblaro-regenerate-icon'
+
+/** Has a mark drawn for the workspace, and keeps it. Whoever stops it or closes its screen gets none, and pays none. */
+function useDrawing<Order extends object>(name: Drawing, success: string, onDrawn: () => void) {
   const workspaceId = useWorkspace().currentWorkspace?.id
-  return {
-    regenerateIcon: (order: Omit<BodyOf<'emblaro-regenerate-icon'>, 'workspace_id'>) =>
-      write({
-        changes: [table],
-        success: 'Icon regenerated!',
-        run: async () => {
-          const body = { ...order, workspace_id: needed(workspaceId) }
-          return (await callFunction('emblaro-regenerate-icon', body)).logo
-        },
-      }),
-  }
+  return useAiCall(
+    async (order: Order, signal) => {
+      const body = { ...order, workspace_id: needed(workspaceId) }
+      return (await callFunction(name, body as never, signal)).logo
+    },
+    () => {
+      void refreshTables([table])
+      toast.success(success)
+      onDrawn()
+    },
+  )
 }
+
+export const useGenerateLogo = (onDrawn: () => void) =>
+  useDrawing<LogoOrder>('emblaro-generate', 'Logo generated!', onDrawn)
+
+export const useRegenerateIcon = (onDrawn: () => void) =>
+  useDrawing<IconOrder>('emblaro-regenerate-icon', 'Icon regenerated!', onDrawn)
 
 /** What people often ask for. */
 export const logoStyles = [

@@ -1,12 +1,11 @@
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { Spinner } from '#core/ui/Spinner.tsx'
 import { logoStyles, useRegenerateIcon } from '../logos/logos.ts'
 import type { StudioApp } from './iconStyles.ts'
 
@@ -25,28 +24,17 @@ interface RegenerateIconDialogProps {
 
 /** Has another icon drawn for an app. */
 export function RegenerateIconDialog({ open, onOpenChange, app }: RegenerateIconDialogProps) {
-  const { regenerateIcon } = useRegenerateIcon()
-  const isReady = useAiReady()
   const [prompt, setPrompt] = useState('')
   const [style, setStyle] = useState('modern')
-  const [isBusy, setBusy] = useState(false)
+  const drawing = useRegenerateIcon(() => {
+    setPrompt('')
+    onOpenChange(false)
+  })
   const { icon: Icon } = app
-  const generate = async () => {
-    setBusy(true)
-    try {
-      await regenerateIcon({ prompt, app_id: app.id, app_name: app.name, style })
-      setPrompt('')
-      onOpenChange(false)
-    } catch {
-      // It was told; the words stay.
-    } finally {
-      setBusy(false)
-    }
-  }
   return (
     <Dialog open={open} onOpenChange={onOpenChange} title={`Regenerate ${app.name} Icon`} size="sm">
       <DialogBody>
-        <AiNotice />
+        <AiNotice error={drawing.error} onRetry={drawing.again} />
         <div className="flex items-center gap-3 rounded-lg bg-muted p-3">
           <Icon aria-hidden size={32} strokeWidth={1.6} style={{ color: app.brandColor }} />
           <div>
@@ -81,15 +69,13 @@ export function RegenerateIconDialog({ open, onOpenChange, app }: RegenerateIcon
       </DialogBody>
       <DialogFooter>
         <DialogClose>Cancel</DialogClose>
-        <Button disabled={!isReady || !prompt.trim() || isBusy} onClick={generate}>
-          {isBusy ? (
-            <>
-              <Spinner /> Generating...
-            </>
-          ) : (
-            'Generate Icon'
-          )}
-        </Button>
+        <AiButton
+          call={drawing}
+          disabled={!prompt.trim()}
+          onClick={() => drawing.run({ prompt, app_id: app.id, app_name: app.name, style })}
+        >
+          Generate Icon
+        </AiButton>
       </DialogFooter>
     </Dialog>
   )

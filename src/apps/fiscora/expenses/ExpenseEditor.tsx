@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Sparkles, X } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiModels } from '#core/ai/useAiReady.ts'
@@ -134,11 +134,11 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
   const [parsed, setParsed] = useState<ParsedReceipt>()
   const [mistakes, setMistakes] = useState<Partial<Record<keyof Draft | 'all', string>>>({})
   const isOwn = !stored || stored.submitted_by === user?.id
-  const filledIn = useFilledIn<Draft>()
   const set = (changes: Partial<Draft>) => {
     setDraft((now) => ({ ...now, ...changes }))
     setMistakes({})
   }
+  const filledIn = useFilledIn(draft, set)
 
   const isDirty = useDirtySnapshot({ draft, path, file: file?.name }, stored?.id ?? 'new')
   const { setDirty } = useSettingsDirty()
@@ -146,16 +146,15 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
 
   const ai = readFinanceSettings(company?.settings, 'ai')
   const mayRead = hasModel && ai.enabled && ai.surfaces.receipt_ocr && !stored
-  const reading = useAiCall((asked: File, signal) => readReceipt(asked, companyId!, signal))
-
   /** Puts what the receipt says where nothing was typed yet. */
   const fill = (found: ParsedReceipt) => {
     setParsed(found)
     const expense = receiptToExpense({ parsed: found, currency: formats.currency })
     const vendor = people.find(({ name }) => nameKey(name) === nameKey(found.vendor))
     const category = suggestExpenseCategory(found.category, chart)
-    const untouched = draftOf(undefined, formats.currency)
-    const read: Partial<Draft> = {
+    // Another receipt says everything anew.
+    filledIn.takeBack()
+    filledIn.fill({
       ...(found.date && { date: found.date }),
       amount: amountText(expense.amount, expense.currency ?? ''),
       tax: amountText(expense.tax_amount, expense.currency ?? ''),
@@ -165,22 +164,13 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
       notes: expense.notes ?? '',
       ...(vendor && { contact: vendor.id }),
       ...(category && { category: category.id }),
-    }
-    const open = filledIn.withoutRead(draft)
-    const fields = Object.entries(read).filter(
-      ([key]) => open[key as keyof Draft] === untouched[key as keyof Draft],
-    )
-    const filled = { ...open, ...Object.fromEntries(fields) }
-    filledIn.note(open, filled)
-    setDraft(filled)
+    })
   }
-  const latestFill = useRef(fill)
-  latestFill.current = fill
-  const { run } = reading
-  const read = useCallback(
-    (asked: File) => void run(asked).then((found) => found && latestFill.current(found)),
-    [run],
+  const reading = useAiCall(
+    (asked: File, signal) => readReceipt(asked, companyId!, signal),
+    (found) => found && fill(found),
   )
+  const { run: read } = reading
   const take = ([next]: File[]) => {
     const fault = next && faultOfReceipt(next)
     if (!next || fault) return setMistakes({ all: fault })
@@ -353,7 +343,7 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
                 setPath(null)
                 setParsed(undefined)
                 // What it said goes with it, also when the next one can't be read.
-                setDraft(filledIn.withoutRead(draft))
+                filledIn.takeBack()
               }}
             >
               <X aria-hidden /> Another receipt

@@ -1,22 +1,16 @@
-import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { readAnswer } from '#core/ai/readAnswer.ts'
 import { useAiCall } from '#core/ai/useAiCall.ts'
-import { useAiReady } from '#core/ai/useAiReady.ts'
-import { callFunction } from '#core/data/functions.ts'
+import { callFunction, openFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { plainText } from '#lib/marketing/blockText.ts'
 import type { EmailBlock } from '#lib/marketing/emailBlocks.ts'
-
-interface Draft {
-  subject: string
-  heading: string
-  paragraphs: string[]
-  button?: string | null
-}
+import { type NewsletterDraft, readDraft } from '#lib/marketing/readDraft.ts'
 
 interface StudioDialogProps {
   workspaceId: string
@@ -26,9 +20,9 @@ interface StudioDialogProps {
   onClose: () => void
 }
 
-const blocksOf = ({ heading, paragraphs, button }: Draft): EmailBlock[] =>
+const blocksOf = ({ heading, paragraphs, button }: NewsletterDraft): EmailBlock[] =>
   [
-    { type: 'header', content: { text: heading } },
+    ...(heading ? [{ type: 'header', content: { text: heading } }] : []),
     ...paragraphs.map((text) => ({ type: 'text', content: { text } })),
     ...(button ? [{ type: 'button', content: { text: button, url: '', color: '#e11d48' } }] : []),
   ].map((block) => ({ ...block, id: crypto.randomUUID() }))
@@ -41,37 +35,46 @@ export function StudioDialog({
   onDraft,
   onClose,
 }: StudioDialogProps) {
-  const isReady = useAiReady()
   const [notes, setNotes] = useState('')
-  const ask = (task: 'subjects' | 'draft') => async (text: string, signal: AbortSignal) =>
-    (await callFunction('heraldo-ai', { workspace_id: workspaceId, task, text }, signal)).result
-  const subjects = useAiCall(ask('subjects'))
-  const draft = useAiCall(ask('draft'))
+  const subjects = useAiCall(async (text: string, signal) => {
+    const body = { workspace_id: workspaceId, task: 'subjects', text } as const
+    return (await callFunction('heraldo-ai', body, signal)).result
+  })
+  /** The draft as far as it has come. */
+  const [drafted, setDrafted] = useState('')
+  const draft = useAiCall(async (text: string, signal) => {
+    const body = { workspace_id: workspaceId, task: 'draft', text } as const
+    const response = await openFunction('heraldo-ai', body, signal)
+    return readAnswer(response, (answer) => setDrafted(answer.text))
+  })
   const written = plainText(blocks)
-  const found = draft.result && 'heading' in draft.result ? draft.result : undefined
+  const found = drafted ? readDraft(drafted) : undefined
   const suggested = subjects.result && 'subjects' in subjects.result ? subjects.result.subjects : []
   return (
     <Sheet open onOpenChange={onClose} title="AI Studio">
       <DialogBody>
-        <AiNotice error={subjects.error ?? draft.error} />
+        <AiNotice error={draft.error} onRetry={draft.again} />
         <Field label="Notes" help="What it is about, for whom, and what they should do.">
           <Textarea rows={5} value={notes} onChange={({ target }) => setNotes(target.value)} />
         </Field>
-        <Button
-          disabled={!isReady || !notes.trim()}
-          busy={draft.isRunning}
-          onClick={() => void draft.run(notes)}
-        >
-          <Sparkles aria-hidden /> Write a draft
-        </Button>
+        <AiButton call={draft} disabled={!notes.trim()} onClick={() => draft.run(notes)}>
+          Write a draft
+        </AiButton>
         {found && (
           <div className="flex flex-col gap-2 rounded-lg border p-3">
+            {found.subject && (
+              <p className="text-muted-foreground text-xs">Subject: {found.subject}</p>
+            )}
             <p className="font-medium">{found.heading}</p>
             {found.paragraphs.map((text) => (
               <p key={text}>{text}</p>
             ))}
+            {found.button && (
+              <p className="text-muted-foreground text-xs">Button: {found.button}</p>
+            )}
             <Button
               variant="outline"
+              disabled={draft.isRunning}
               onClick={() => {
                 onDraft(found.subject, blocksOf(found))
                 onClose()
@@ -81,14 +84,15 @@ export function StudioDialog({
             </Button>
           </div>
         )}
-        <Button
+        <AiButton
           variant="outline"
-          disabled={!isReady || !written}
-          busy={subjects.isRunning}
-          onClick={() => void subjects.run(written)}
+          call={subjects}
+          disabled={!written}
+          onClick={() => subjects.run(written)}
         >
           Suggest subject lines
-        </Button>
+        </AiButton>
+        <AiNotice call={subjects} />
         {suggested.map((subject) => (
           <Button
             key={subject}

@@ -8,6 +8,7 @@ import {
   TextCursorInput,
 } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { useAiReady } from '#core/ai/useAiReady.ts'
@@ -123,13 +124,13 @@ function Workbench({ agreements }: { agreements: readonly SigningDocument[] }) {
 }
 
 function Obligations({ documentId }: { documentId: string }) {
-  const { isRunning, result, error, run } = useAiCall((_: undefined, signal) =>
+  const asking = useAiCall((_: undefined, signal) =>
     askAboutAgreement('find_obligations', { documentId }, signal),
   )
-  const obligations = result && readObligations(result, localToday())
+  const obligations = asking.result && readObligations(asking.result, localToday())
   return (
     <>
-      {error && <AiNotice error={error} onRetry={() => run(undefined)} />}
+      <AiNotice call={asking} />
       {obligations ? (
         obligations.length > 0 ? (
           <ul className="divide-y rounded-lg border bg-card">
@@ -141,14 +142,14 @@ function Obligations({ documentId }: { documentId: string }) {
           <p className="text-muted-foreground">The text names no obligations.</p>
         )
       ) : (
-        <Button
+        <AiButton
           variant="outline"
           className="self-start"
-          busy={isRunning}
-          onClick={() => void run(undefined)}
+          call={asking}
+          onClick={() => asking.run(undefined)}
         >
           List the obligations
-        </Button>
+        </AiButton>
       )}
     </>
   )
@@ -179,24 +180,23 @@ function SingleActions({ agreement }: { agreement: SigningDocument }) {
   const { signers } = useInksealSigners(agreement.id)
   const [shown, setShown] = useState<Single>()
   const [answers, setAnswers] = useState<Partial<Record<AiAction, AiAnswer>>>({})
-  const { isRunning, error, run, stop } = useAiCall((action: AiAction, signal) =>
-    askAboutAgreement(
-      action,
-      {
-        documentId: agreement.id,
-        ...(action === 'detect_fields' && { signerNames: signers.map(({ name }) => name) }),
-      },
-      signal,
-    ),
+  const asking = useAiCall(
+    (action: AiAction, signal) =>
+      askAboutAgreement(
+        action,
+        {
+          documentId: agreement.id,
+          ...(action === 'detect_fields' && { signerNames: signers.map(({ name }) => name) }),
+        },
+        signal,
+      ),
+    (answer, action) => setAnswers((all) => ({ ...all, [action]: answer })),
   )
-  const ask = async (action: AiAction) => {
-    const result = await run(action)
-    if (result) setAnswers((all) => ({ ...all, [action]: result }))
-  }
+  const { isRunning, stop, run: ask } = asking
   const open = (single: Single) => {
     setShown(single)
     if (answers[single.action]) stop()
-    else void ask(single.action)
+    else ask(single.action)
   }
   const result = shown && answers[shown.action]
   const isOpen = !signers.some(isSignerDone) && !agreement.completed_at && !agreement.voided_at
@@ -231,7 +231,7 @@ function SingleActions({ agreement }: { agreement: SigningDocument }) {
           <ListSkeleton items={3} />
         </div>
       )}
-      {error && shown && <AiNotice error={error} onRetry={() => void ask(shown.action)} />}
+      <AiNotice call={asking} />
       {!isRunning && result && (
         <>
           {readFilled(result.unread) && (
@@ -250,7 +250,7 @@ function SingleActions({ agreement }: { agreement: SigningDocument }) {
             <MessageCard
               result={result}
               onCopy={copy}
-              onRegenerate={() => void ask('compose_message')}
+              onRegenerate={() => ask('compose_message')}
             />
           )}
           {shown.key === 'order' && (

@@ -16,7 +16,7 @@ export type AiAction =
 export async function askAboutAgreement(
   action: AiAction,
   payload: { documentId: string; signerNames?: string[] },
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ): Promise<AiAnswer> {
   const { result } = readObject(await callFunction('inkseal-ai', { action, payload }, signal))
   if (!isObject(result)) throw new Error('The AI gave no answer. Please try again.')

@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { Lightbulb, Sparkles, Telescope, TrendingUp, TriangleAlert } from 'lucide-react'
+import { Lightbulb, Telescope, TrendingUp, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
-import { useAiReady } from '#core/ai/useAiReady.ts'
 import { callFunction } from '#core/data/functions.ts'
-import { Button } from '#core/ui/Button.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { readObject } from '#lib/read.ts'
 import { periodOf } from '#lib/signing/periods.ts'
@@ -32,14 +31,11 @@ interface InsightListProps {
 
 /** What the figures mean, by fixed rules or, when asked, by the AI. */
 export function InsightList({ figures, workspaceId }: InsightListProps) {
-  const isReady = useAiReady()
-  const { isRunning, result, error, run, stop } = useAiCall(
-    async (asked: SigningAnalytics, signal) => {
-      const payload = { workspaceId, prompt: buildInsightPrompt(asked) }
-      const answer = await callFunction('inkseal-ai', { action: 'insights', payload }, signal)
-      return { asked, insights: parseAiInsights(readObject(answer).result, asked) }
-    },
-  )
+  const asking = useAiCall(async (asked: SigningAnalytics, signal) => {
+    const payload = { workspaceId, prompt: buildInsightPrompt(asked) }
+    const answer = await callFunction('inkseal-ai', { action: 'insights', payload }, signal)
+    return { insights: parseAiInsights(readObject(answer).result, asked) }
+  })
   // What is expected of a month follows from a month, whatever period is shown.
   const [month] = useState(() => periodOf('30d', new Date()))
   const { data: lately } = useQuery(figuresQuery(workspaceId, month))
@@ -47,30 +43,19 @@ export function InsightList({ figures, workspaceId }: InsightListProps) {
     ({ type }) => type !== 'prediction' || lately,
   )
   // Another period has other figures.
-  const insights = result?.asked === figures ? result.insights : rules
+  const insights = asking.asked === figures ? asking.result!.insights : rules
   return (
     <Section
       title="Insights"
       actions={
-        isReady &&
-        (isRunning ? (
-          <Button size="sm" variant="outline" onClick={stop}>
-            Stop
-          </Button>
-        ) : (
-          <Button size="sm" variant="outline" onClick={() => void run(figures)}>
-            <Sparkles aria-hidden /> Ask the AI
-          </Button>
-        ))
+        <AiButton size="sm" variant="outline" call={asking} onClick={() => asking.run(figures)}>
+          Ask the AI
+        </AiButton>
       }
     >
-      {error && (
-        <AiNotice error={error} onRetry={() => run(figures)}>
-          These insights come from fixed rules.
-        </AiNotice>
-      )}
+      <AiNotice call={asking}>These insights come from fixed rules.</AiNotice>
       <ul
-        aria-busy={isRunning}
+        aria-busy={asking.isRunning}
         className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,19rem),1fr))] gap-3"
       >
         {insights.map(({ type, title, description, metric }) => {

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
+import { useStoppableWork } from '#core/ai/useStoppableWork.ts'
 import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { reportBackendError } from './reportBackendError.ts'
 
@@ -14,9 +15,10 @@ interface CallState {
  */
 function useLatestCall(
   context: string,
-  call: (action: string, payload: object) => Promise<unknown>,
+  call: (action: string, payload: object, signal: AbortSignal) => Promise<unknown>,
 ) {
   const latest = useRef(0)
+  const { beginWork } = useStoppableWork()
   const [state, setState] = useState<CallState>({ isLoading: false, error: null, result: null })
   const invoke = useCallback(
     async (action: string, payload: object) => {
@@ -27,7 +29,7 @@ function useLatestCall(
       }
       show({ isLoading: true, error: null })
       try {
-        const result = await call(action, payload)
+        const result = await call(action, payload, beginWork())
         show({ isLoading: false, result })
         return result
       } catch (error) {
@@ -35,7 +37,7 @@ function useLatestCall(
         throw error
       }
     },
-    [context, call],
+    [context, call, beginWork],
   )
   return { invoke, ...state }
 }
@@ -49,8 +51,9 @@ async function deliverReminders(action: string, payload: object): Promise<unknow
   return answer
 }
 
-async function askInksealAi(action: string, payload: object): Promise<unknown> {
-  const answer = await callFunction('inkseal-ai', { action, payload } as BodyOf<'inkseal-ai'>)
+async function askInksealAi(action: string, payload: object, signal: AbortSignal) {
+  const body = { action, payload } as BodyOf<'inkseal-ai'>
+  const answer = await callFunction('inkseal-ai', body, signal)
   return answer.result ?? answer
 }
 

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { useStoppableWork } from '#core/ai/useStoppableWork.ts'
 import { BackendError } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { toast } from '#core/ui/toast.tsx'
@@ -28,6 +29,7 @@ function tell(error: unknown): void {
 export function useContractAi() {
   const { workspaceId } = usePactora()
   const running = useRef(0)
+  const { beginWork } = useStoppableWork()
   const [isAnalyzing, setAnalyzing] = useState(false)
   const [analysisResults, setResults] = useState<ReadonlyMap<string, ClauseAnalysis>>(new Map())
   const [batchProgress, setProgress] = useState<{ done: number; total: number }>()
@@ -38,18 +40,23 @@ export function useContractAi() {
   ): Promise<ContractAnswers[Question] | undefined> {
     running.current += 1
     setAnalyzing(true)
+    const signal = beginWork()
     try {
       const given = Object.fromEntries(
         Object.entries(payload).flatMap(([name, value]) => (value ? [[name, value]] : [])),
       )
-      const { result } = await callFunction('pactora-ai', {
-        action,
-        workspaceId: workspaceId ?? '',
-        payload: given as Record<string, string> & { contractId: string },
-      })
+      const { result } = await callFunction(
+        'pactora-ai',
+        {
+          action,
+          workspaceId: workspaceId ?? '',
+          payload: given as Record<string, string> & { contractId: string },
+        },
+        signal,
+      )
       return result as ContractAnswers[Question]
     } catch (error) {
-      tell(error)
+      if (!signal.aborted) tell(error)
       return undefined
     } finally {
       running.current -= 1

@@ -32,17 +32,18 @@ export function useTextCheck() {
   const { run, stop, isRunning, error } = useAiCall(
     (asked: { text: string; language: string; model: string }, stopped) =>
       checkText({ ...asked, workspaceId: currentWorkspace?.id, settings, hasModel }, stopped),
+    (found, asked) => {
+      addEntry(asked.text, found.analysis, asked.language, asked.model)
+      const issues = found.analysis.issues.filter((issue) => !isIgnored(issue))
+      const score = scoreOf(asked.text, issues)
+      setChecked({ ...found, analysis: { ...found.analysis, issues, score } })
+      selectIssue(undefined)
+    },
   )
   const analysis = checked?.analysis
 
-  const analyze = async () => {
-    if (!text.trim() || isRunning) return
-    const found = await run({ text, language, model })
-    if (!found) return
-    addEntry(text, found.analysis, language, model)
-    const issues = found.analysis.issues.filter((issue) => !isIgnored(issue))
-    setChecked({ ...found, analysis: { ...found.analysis, issues, score: scoreOf(text, issues) } })
-    selectIssue(undefined)
+  const analyze = () => {
+    if (text.trim() && !isRunning) run({ text, language, model })
   }
 
   /** What is left after some of it was mended or ignored. */
@@ -74,7 +75,7 @@ export function useTextCheck() {
   const isUnchecked = text.trim() !== '' && !checked
   useEffect(() => {
     if (!settings.autoAnalyze || !isUnchecked || !text) return
-    const timer = setTimeout(() => void latest.current(), pause)
+    const timer = setTimeout(() => latest.current(), pause)
     return () => clearTimeout(timer)
   }, [settings.autoAnalyze, isUnchecked, text])
 

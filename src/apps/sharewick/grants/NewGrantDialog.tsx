@@ -39,9 +39,9 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
   const typed: typeof fields = Object.fromEntries(
     Object.entries(fields).filter(([, value]) => value !== undefined),
   )
-  const filledIn = useFilledIn<Partial<GrantDraft>>()
   const usualType = settings.equity.defaultGrantType.toLowerCase()
   const blank = newDraft(usualType in grantTypes ? usualType : undefined)
+  const filledIn = useFilledIn<Partial<GrantDraft>>(typed, setTyped, blank)
   const draft = { ...blank, ...useGrantPrice(typed.grantDate), ...typed }
 
   const expired = useExpiredValuation(typed.grantDate)
@@ -49,11 +49,15 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
   const fill = (result: ExtractionResult) => {
     // A letter's price stands above the proposed one.
     const name = result.grant?.recipient_name || result.shareholder?.name
-    const open = filledIn.formFor(typed, name)
-    const taken = fillGrantDraft({ ...blank, ...open }, result)
-    const count = Object.keys(taken).length
-    filledIn.note(open, { ...open, ...taken }, name)
-    setTyped({ ...open, ...taken })
+    let count = 0
+    filledIn.fill(
+      (open) => {
+        const taken = fillGrantDraft({ ...blank, ...open }, result)
+        count = Object.keys(taken).length
+        return taken
+      },
+      { about: name },
+    )
     if (count === 0) toast.warning('No grant fields detected — try a clearer document.')
     else toast.success(`Filled ${plural(count, 'field')} from the document.`)
   }

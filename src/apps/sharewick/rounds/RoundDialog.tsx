@@ -51,7 +51,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const { company, companyId } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
   const [form, set] = useFields(() => formOfRound(round))
-  const filledIn = useFilledIn<ReturnType<typeof formOfRound>>()
+  const filledIn = useFilledIn(form, set)
   const isClosed = round?.status === 'closed'
   const { data: ledger } = useQuery(roundEntries(companyId))
   const isDated = round && isClosed && !(ledger && standingEntries(round.id, ledger).length === 0)
@@ -90,15 +90,20 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       toast.warning('No round / term-sheet data detected.')
       return
     }
-    const open = filledIn.formFor(form, extracted.name)
-    const filled = fillRoundForm(open, extracted, round)
-    filledIn.note(open, filled.form, extracted.name)
-    set(filled.form)
-    if (filled.count === 0) {
+    let count = 0
+    filledIn.fill(
+      (open) => {
+        const filled = fillRoundForm(open, extracted, round)
+        count = filled.count
+        return filled.form
+      },
+      { about: extracted.name },
+    )
+    if (count === 0) {
       toast.warning(
         round ? 'No new fields detected.' : "Couldn't read any new fields from this document.",
       )
-    } else toast.success(`Filled ${plural(filled.count, 'field')} from the document.`)
+    } else toast.success(`Filled ${plural(count, 'field')} from the document.`)
   }
 
   const save = async () => {

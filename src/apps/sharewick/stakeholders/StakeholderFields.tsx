@@ -55,17 +55,18 @@ export function StakeholderFields({
   tellFilled,
 }: StakeholderFieldsProps) {
   const [showsDetails, setShowsDetails] = useState(false)
-  const filledIn = useFilledIn<StakeholderForm>()
+  const filledIn = useFilledIn(form, set)
 
   const takeOver = (result: ExtractionResult) => {
-    const name = result.shareholder?.name
-    const open = filledIn.formFor(form, name)
-    const { patch, count, hasDetails } = fill(open, result)
-    const filled = { ...open, ...patch }
-    filledIn.note(open, filled, name)
-    set(filled)
-    if (hasDetails) setShowsDetails(true)
-    tellFilled(count, result)
+    filledIn.fill(
+      (open) => {
+        const { patch, count, hasDetails } = fill(open, result)
+        if (hasDetails) setShowsDetails(true)
+        tellFilled(count, result)
+        return patch
+      },
+      { about: result.shareholder?.name },
+    )
   }
 
   return (

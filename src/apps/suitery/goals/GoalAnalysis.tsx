@@ -1,8 +1,7 @@
 import { Gauge, TrendingDown, TrendingUp, Waves } from 'lucide-react'
-import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { type GoalAnswer, qualityDimensions } from '#lib/organizations/goalAi.ts'
 import { capitalize } from '#lib/text.ts'
@@ -18,42 +17,39 @@ interface GoalAnalysisProps {
 
 /** What the AI makes of a goal: how well it is put, and how it is getting on. */
 export function GoalAnalysis({ goal, state, onClose }: GoalAnalysisProps) {
-  const { loading, ask } = useGoalAI()
-  const [quality, setQuality] = useState<GoalAnswer<'goal_quality'>>()
-  const [progress, setProgress] = useState<GoalAnswer<'progress_analysis'>>()
+  const quality = useGoalAI<'goal_quality'>()
+  const progress = useGoalAI<'progress_analysis'>()
   const summary = summaryOf(goal, state)
   return (
     <Dialog isAdaptive open onOpenChange={onClose} title="Analyze with AI" description={goal.title}>
       <DialogBody className="gap-4 pb-5">
         <div className="flex gap-2">
-          <Button
+          <AiButton
             variant="outline"
-            disabled={loading}
-            onClick={async () => setQuality(await ask({ action: 'goal_quality', goal: summary }))}
+            call={quality}
+            onClick={() => quality.run({ action: 'goal_quality', goal: summary })}
           >
             How well is it put?
-          </Button>
-          <Button
+          </AiButton>
+          <AiButton
             variant="outline"
-            disabled={loading}
-            onClick={async () =>
-              setProgress(
-                await ask({
-                  action: 'progress_analysis',
-                  goal: {
-                    ...summary,
-                    ...(goal.last_checkin_at && { last_checkin_date: goal.last_checkin_at }),
-                    ...(goal.confidence && { confidence: goal.confidence }),
-                  },
-                }),
-              )
+            call={progress}
+            onClick={() =>
+              progress.run({
+                action: 'progress_analysis',
+                goal: {
+                  ...summary,
+                  ...(goal.last_checkin_at && { last_checkin_date: goal.last_checkin_at }),
+                  ...(goal.confidence && { confidence: goal.confidence }),
+                },
+              })
             }
           >
             How is it getting on?
-          </Button>
+          </AiButton>
         </div>
-        {quality && <GoalQualityCard answer={quality} />}
-        {progress && <ProgressAnalysisCard answer={progress} />}
+        {quality.result && <GoalQualityCard answer={quality.result} />}
+        {progress.result && <ProgressAnalysisCard answer={progress.result} />}
       </DialogBody>
     </Dialog>
   )

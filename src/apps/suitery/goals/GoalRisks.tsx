@@ -1,15 +1,12 @@
-import { ShieldCheck, Sparkles } from 'lucide-react'
-import { useState } from 'react'
-import { useAiReady } from '#core/ai/useAiReady.ts'
+import { ShieldCheck } from 'lucide-react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { localToday } from '#lib/day.ts'
-import type { GoalAnswer } from '#lib/organizations/goalAi.ts'
 import { type GoalRisk, goalRisks } from '#lib/organizations/goals.ts'
 import { CycleSelector } from './CycleSelector.tsx'
 import { Lines } from './GoalAnalysis.tsx'
@@ -26,11 +23,10 @@ interface Shown extends Pick<GoalRisk, 'kind' | 'severity' | 'reason'> {
 export default function GoalRisks() {
   const place = useGoalPlace()
   const { goals, state } = place
-  const isReady = useAiReady()
-  const { loading, ask } = useGoalAI()
+  const looking = useGoalAI<'risk_detection'>()
+  const summing = useGoalAI<'weekly_digest'>()
+  const digest = summing.result
   const { open } = useFrame()
-  const [found, setFound] = useState<Shown[]>()
-  const [digest, setDigest] = useState<GoalAnswer<'weekly_digest'>>()
   const risks = goalRisks(goals, new Date(), localToday())
   const subject = {
     goals: goals.slice(0, 200).map((goal) => summaryOf(goal, state)),
@@ -39,32 +35,31 @@ export default function GoalRisks() {
   const titles = new Map(
     goals.flatMap((goal) => [goal, ...goal.key_results]).map(({ id, title }) => [id, title]),
   )
-  const detect = async () => {
-    const answer = await ask({ action: 'risk_detection', ...subject })
-    setFound(
-      answer?.risks.map((risk, i) => ({
-        ...risk,
-        key: String(i),
-        title: titles.get(risk.goal_id) ?? 'Several goals',
-      })),
-    )
-  }
+  // A model names goals that don't exist, too.
+  const found = looking.result?.risks.flatMap((risk, i): Shown[] => {
+    const title = titles.get(risk.goal_id)
+    return title === undefined ? [] : [{ ...risk, key: String(i), title }]
+  })
   return (
     <>
       <Toolbar>
         <CycleSelector place={place} />
-        {isReady && goals.length > 0 && (
+        {goals.length > 0 && (
           <div className="ml-auto flex gap-2">
-            <Button variant="outline" disabled={loading} onClick={detect}>
-              <Sparkles aria-hidden /> Look with AI
-            </Button>
-            <Button
+            <AiButton
               variant="outline"
-              disabled={loading}
-              onClick={async () => setDigest(await ask({ action: 'weekly_digest', ...subject }))}
+              call={looking}
+              onClick={() => looking.run({ action: 'risk_detection', ...subject })}
             >
-              <Sparkles aria-hidden /> Weekly digest
-            </Button>
+              Look with AI
+            </AiButton>
+            <AiButton
+              variant="outline"
+              call={summing}
+              onClick={() => summing.run({ action: 'weekly_digest', ...subject })}
+            >
+              Weekly digest
+            </AiButton>
           </div>
         )}
       </Toolbar>

@@ -1,8 +1,8 @@
-import { Check, Plus, Sparkles } from 'lucide-react'
+import { Check, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Badge } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import type { GoalAnswer } from '#lib/organizations/goalAi.ts'
@@ -23,22 +23,12 @@ type Suggestion = GoalAnswer<'suggest_krs'>['key_results'][number]
 export function KeyResultSuggestions(props: KeyResultSuggestionsProps) {
   const { objective, title, description } = props
   const isReady = useAiReady()
-  const { loading, ask } = useGoalAI()
-  const [suggestions, setSuggestions] = useState<Suggestion[]>([])
-  const [accepted, setAccepted] = useState<readonly number[]>([])
+  const suggesting = useGoalAI<'suggest_krs'>()
+  const suggestions = suggesting.result?.key_results ?? []
+  const [accepted, setAccepted] = useState<readonly Suggestion[]>([])
   if (!isReady) return null
 
-  const suggest = async () => {
-    setSuggestions([])
-    setAccepted([])
-    const answer = await ask({
-      action: 'suggest_krs',
-      objective_title: title,
-      objective_description: description,
-    })
-    setSuggestions(answer?.key_results ?? [])
-  }
-  const accept = async (suggestion: Suggestion, i: number) => {
+  const accept = async (suggestion: Suggestion) => {
     await createGoal({
       organization_id: objective.organization_id,
       parent_goal_id: objective.id,
@@ -51,24 +41,30 @@ export function KeyResultSuggestions(props: KeyResultSuggestionsProps) {
       current_value: 0,
       unit: suggestion.unit,
     })
-    setAccepted((before) => [...before, i])
+    setAccepted((before) => [...before, suggestion])
   }
 
   return (
     <div className="col-span-2 flex flex-col gap-2 border-t pt-4">
-      <Button
+      <AiButton
         variant="outline"
         size="sm"
         className="self-start"
-        disabled={!title.trim() || loading}
-        busy={loading}
-        onClick={suggest}
+        disabled={!title.trim()}
+        call={suggesting}
+        onClick={() =>
+          suggesting.run({
+            action: 'suggest_krs',
+            objective_title: title,
+            objective_description: description,
+          })
+        }
       >
-        <Sparkles aria-hidden /> {loading ? 'Generating...' : '✨ AI Suggest KRs'}
-      </Button>
+        AI Suggest KRs
+      </AiButton>
       {suggestions.length > 0 && <h3 className="font-medium">AI-Suggested Key Results</h3>}
-      {suggestions.map((suggestion, i) => {
-        const isTaken = accepted.includes(i)
+      {suggestions.map((suggestion) => {
+        const isTaken = accepted.includes(suggestion)
         return (
           <div
             key={suggestion.title}
@@ -89,7 +85,7 @@ export function KeyResultSuggestions(props: KeyResultSuggestionsProps) {
               size="icon-sm"
               disabled={isTaken}
               label={isTaken ? `${suggestion.title} was added` : `Add ${suggestion.title}`}
-              onClick={() => accept(suggestion, i)}
+              onClick={() => accept(suggestion)}
             />
           </div>
         )

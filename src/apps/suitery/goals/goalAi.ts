@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useAiCall } from '#core/ai/useAiCall.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -36,26 +36,23 @@ export const summaryOf = (goal: Goal, { personOf }: Pick<OrganizationState, 'per
   } satisfies GoalAISummary
 }
 
-/** Asks the AI about goals. Nothing comes back after a failure, which is told here. */
-export function useGoalAI() {
+type Question<Action extends GoalQuestion['action']> = Extract<GoalQuestion, { action: Action }>
+
+/** Asks the AI one kind of question about goals. A failure is told here. */
+export function useGoalAI<Action extends GoalQuestion['action']>() {
   const { currentWorkspace } = useWorkspace()
-  const [loading, setLoading] = useState(false)
-  const ask = async <Question extends GoalQuestion>(question: Question) => {
-    setLoading(true)
+  return useAiCall(async (question: Question<Action>, signal) => {
     try {
-      const { answer } = await callFunction('suitery-goal-ai', {
-        workspaceId: currentWorkspace?.id ?? '',
-        question,
-      })
-      return answer as GoalAnswer<Question['action']>
+      const body = { workspaceId: currentWorkspace?.id ?? '', question }
+      const { answer } = await callFunction('suitery-goal-ai', body, signal)
+      return answer as GoalAnswer<Action>
     } catch (error) {
-      const [log, title] = failures[question.action]
-      console.error(log, error)
-      toast.error(title, { description: error instanceof Error ? error.message : undefined })
-      return undefined
-    } finally {
-      setLoading(false)
+      if (!signal.aborted) {
+        const [log, title] = failures[question.action]
+        console.error(log, error)
+        toast.error(title, { description: error instanceof Error ? error.message : undefined })
+      }
+      throw error
     }
-  }
-  return { loading, ask }
+  })
 }

@@ -1,12 +1,12 @@
-import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { nameKey } from '#lib/text.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import type { WorkstepProject } from '../records/projects.ts'
 import { useWorkstepTasks } from '../records/useWorkstepTasks.ts'
@@ -34,28 +34,27 @@ export default function AskAiDialog({ onClose }: { onClose: () => void }) {
 }
 
 function NextSteps({ project, onClose }: { project: WorkstepProject; onClose: () => void }) {
-  const { workspaceId, userId } = useWorkstepApp()
+  const { userId } = useWorkstepApp()
   const { tasks, sections, addTasks } = useWorkstepTasks(project.id, userId, true)
-  const isReady = useAiReady()
-  const { suggestNextSteps, loading, error } = useWorkstepAi(workspaceId)
-  const [steps, setSteps] = useState<readonly ParsedTask[]>()
+  const suggesting = useWorkstepAi('suggestNextSteps')
   const [left, setLeft] = useState<ReadonlySet<ParsedTask>>(new Set())
+  const titles = new Set(tasks.map(({ title }) => nameKey(title)))
+  const steps = suggesting.result?.filter(({ title }) => !titles.has(nameKey(title)))
   const wanted = steps?.filter((step) => !left.has(step)) ?? []
-  const suggest = async () => {
-    const known = tasks.slice(-200).map(({ title, is_completed }) => ({ title, is_completed }))
+  const suggest = () => {
+    const existingTasks = tasks.map(({ title, is_completed }) => ({ title, is_completed }))
     const context = [
       project.name,
       project.description,
       `Sections: ${sections.map(({ name }) => name).join(', ')}`,
     ]
-    setSteps(await suggestNextSteps(known, context.filter(Boolean).join('\n')))
-    setLeft(new Set())
+    suggesting.run({ existingTasks, projectContext: context.filter(Boolean).join('\n') })
   }
   return (
     <>
       <DialogBody className="gap-2">
-        {(!isReady || error) && <AiNotice error={error} onRetry={suggest} />}
-        {steps?.length === 0 && !error && (
+        <AiNotice error={suggesting.error} onRetry={suggesting.again} />
+        {steps?.length === 0 && !suggesting.error && (
           <p className="text-muted-foreground">Nothing came to mind.</p>
         )}
         {steps ? (
@@ -82,14 +81,9 @@ function NextSteps({ project, onClose }: { project: WorkstepProject; onClose: ()
       </DialogBody>
       <DialogFooter>
         <DialogClose>Cancel</DialogClose>
-        <Button
-          variant={steps ? 'outline' : 'default'}
-          busy={loading}
-          disabled={!isReady}
-          onClick={suggest}
-        >
-          <Sparkles aria-hidden /> {steps ? 'Suggest others' : 'Suggest next steps'}
-        </Button>
+        <AiButton variant={steps ? 'outline' : 'default'} call={suggesting} onClick={suggest}>
+          {steps ? 'Suggest others' : 'Suggest next steps'}
+        </AiButton>
         {wanted.length > 0 && (
           <Button
             onClick={() => {

@@ -1,8 +1,8 @@
-import { useCallback } from 'react'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { readFilled, readList, readNumber, readObject } from '#lib/read.ts'
 import { type Priority, priorities } from '#lib/tasks/task.ts'
+import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 
 export interface ParsedTask {
   title: string
@@ -12,7 +12,7 @@ export interface ParsedTask {
   estimated_hours?: number
 }
 
-interface AskedTask {
+export interface AskedTask {
   title: string
   description?: string | null
   due_date?: string | null
@@ -42,33 +42,53 @@ const readTask = (value: unknown): ParsedTask | null => {
 }
 const readTasks = (value: unknown) => readList(value).flatMap((each) => readTask(each) ?? [])
 
-/** What a model can do for tasks. `error` says why it did nothing; nobody is told of anything it didn't answer. */
-export function useWorkstepAi(workspaceId: string) {
-  const { run, isRunning, error, stop } = useAiCall(async (request: Request, signal) => {
-    const { result } = await callFunction(
-      'workstep-ai',
-      { ...request, workspaceId } as never,
-      signal,
-    )
-    return { result: result as unknown }
-  })
-  const ask = useCallback(async (request: Request) => (await run(request))?.result ?? null, [run])
-  return {
-    loading: isRunning,
-    error,
-    stop,
-    parseTask: async (text: string, today: string) =>
-      readTask(await ask({ action: 'parse', text, today })),
-    decomposeTask: async (task: AskedTask) => readTasks(await ask({ action: 'decompose', task })),
-    improveDescription: async (task: AskedTask) =>
-      readFilled(await ask({ action: 'improve_description', task })) ?? null,
-    suggestPriority: async (task: AskedTask) => {
-      const answer = await ask({ action: 'suggest_priority', task })
-      return priorities.find((each) => each === answer) ?? null
-    },
-    suggestNextSteps: async (
-      existingTasks: readonly { title: string; is_completed: boolean }[],
-      projectContext: string,
-    ) => readTasks(await ask({ action: 'suggest_next_steps', existingTasks, projectContext })),
-  }
+const taskOf = ({ title, description, due_date }: AskedTask) => ({ title, description, due_date })
+
+/** What a model can do for tasks: what it is asked, and what its answer says. */
+const operations = {
+  parseTask: {
+    request: ({ text, today }: { text: string; today: string }): Request => ({
+      action: 'parse',
+      text,
+      today,
+    }),
+    read: readTask,
+  },
+  decomposeTask: {
+    request: (task: AskedTask): Request => ({ action: 'decompose', task: taskOf(task) }),
+    read: readTasks,
+  },
+  improveDescription: {
+    request: (task: AskedTask): Request => ({ action: 'improve_description', task: taskOf(task) }),
+    read: (answer: unknown) => readFilled(answer) ?? null,
+  },
+  suggestPriority: {
+    request: (task: AskedTask): Request => ({ action: 'suggest_priority', task: taskOf(task) }),
+    read: (answer: unknown) => priorities.find((each) => each === answer) ?? null,
+  },
+  suggestNextSteps: {
+    request: (project: {
+      existingTasks: readonly { title: string; is_completed: boolean }[]
+      projectContext: string
+    }): Request => ({ action: 'suggest_next_steps', ...project }),
+    read: readTasks,
+  },
+} as const
+
+type Operations = typeof operations
+type Asked<Name extends keyof Operations> = Parameters<Operations[Name]['request']>[0]
+type Answer<Name extends keyof Operations> = ReturnType<Operations[Name]['read']>
+
+/** Has a model do one of these, in the way of all calls: `onAnswer` hears what it says, whichever try brings it. */
+export function useWorkstepAi<Name extends keyof Operations, More extends Asked<Name>>(
+  name: Name,
+  onAnswer?: (answer: Answer<Name>, asked: More) => void,
+) {
+  const { workspaceId } = useWorkstepApp()
+  return useAiCall(async (asked: More, signal) => {
+    const { request, read } = operations[name]
+    const body = { ...request(asked as never), workspaceId }
+    const { result } = await callFunction('workstep-ai', body as never, signal)
+    return read(result) as Answer<Name>
+  }, onAnswer)
 }

@@ -3,8 +3,9 @@ import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { DropdownMenu, MenuChoice, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
+import { statusOptions } from '../records/configs.ts'
 
 interface SectionHeaderProps {
   label: string
@@ -14,6 +15,9 @@ interface SectionHeaderProps {
   isEditable: boolean
   onToggle: () => void
   onRename: (name: string) => void
+  /** What tasks become that come here; null where they stay as they are. */
+  status: string | null
+  onStatus: (status: string | null) => void
   onDelete: () => void
 }
 
@@ -26,6 +30,8 @@ export function SectionHeader({
   isEditable,
   onToggle,
   onRename,
+  status,
+  onStatus,
   onDelete,
 }: SectionHeaderProps) {
   const [isRenaming, setRenaming] = useState(false)
@@ -95,6 +101,16 @@ export function SectionHeader({
           <MenuItem icon={Pencil} onClick={() => setTimeout(() => setRenaming(true))}>
             Rename
           </MenuItem>
+          <MenuSeparator />
+          <MenuChoice
+            label="Tasks here are"
+            value={status ?? 'any'}
+            onValueChange={(next) => onStatus(next === 'any' ? null : next)}
+            options={[
+              { value: 'any', label: 'As they were' },
+              ...statusOptions.map(({ value, label: name }) => ({ value, label: name })),
+            ]}
+          />
           <MenuSeparator />
           <MenuItem icon={Trash2} destructive onClick={onDelete}>
             Delete

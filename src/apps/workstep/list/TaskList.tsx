@@ -237,6 +237,8 @@ export default function TaskList() {
                       )
                     }
                     onRename={(name) => open.renameSection(group.id, name)}
+                    status={open.sections.find(({ id }) => id === group.id)?.status ?? null}
+                    onStatus={(status) => open.nameSectionStatus(group.id, status)}
                     onDelete={() => void removeSection(group)}
                   />
                 ) : line.kind === 'add' ? (

@@ -6,6 +6,7 @@ import {
   CircleDashed,
   Clock,
   Sun,
+  UsersRound,
 } from 'lucide-react'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -28,6 +29,12 @@ const groups = [
     key: 'undated',
     title: 'No due date',
     icon: CircleDashed,
+    accentColor: 'text-muted-foreground',
+  },
+  {
+    key: 'others',
+    title: 'Created for others',
+    icon: UsersRound,
     accentColor: 'text-muted-foreground',
   },
   { key: 'done', title: 'Recently completed', icon: CircleCheckBig, accentColor: 'text-success' },
@@ -68,7 +75,7 @@ export default function WorkstepMyTasksView() {
                     key={key}
                     {...group}
                     tasks={held[key]}
-                    defaultOpen={key !== 'done'}
+                    defaultOpen={key !== 'done' && key !== 'others'}
                     onToggleComplete={(task) => canEdit && toggleMyTask(userId, task)}
                     onSelectTask={({ id, project_id }) => openTask({ id, projectId: project_id })}
                   />

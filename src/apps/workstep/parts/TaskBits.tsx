@@ -7,9 +7,13 @@ import { isOverdue, type WorkstepTask } from '#lib/tasks/task.ts'
 import { priorityOf, statusOf } from '../records/configs.ts'
 import type { WorkstepLabel } from '../records/lists.ts'
 
-/** "Mar 4". */
+/** "Mar 4", and with its year where that is another one. */
 export const shortDay = (day: string): string =>
-  formatDay(day.slice(0, 10), { month: 'short', day: 'numeric' })
+  formatDay(day.slice(0, 10), {
+    month: 'short',
+    day: 'numeric',
+    ...(day.slice(0, 4) !== localToday().slice(0, 4) && { year: 'numeric' }),
+  })
 
 interface CompletionMarkProps {
   task: Pick<WorkstepTask, 'title' | 'is_completed'>

@@ -43,6 +43,13 @@ const fields = [
   { key: 'start', label: 'Start date', kind: 'day' },
   { key: 'due', label: 'Due date', kind: 'day', headers: ['Due', 'Deadline'] },
   {
+    key: 'finished',
+    label: 'Finished on',
+    kind: 'day',
+    headers: ['Completed at', 'Completed on', 'Completion date', 'Closed at', 'Done on'],
+    help: 'Without it, a finished task counts in no week.',
+  },
+  {
     key: 'hours',
     label: 'Estimated hours',
     kind: 'number',
@@ -99,11 +106,15 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
         )
       }}
       onImport={async (records) => {
-        const tasks = records.map(
-          ({ values }): NewTask => ({
+        const tasks = records.map(({ values }): NewTask => {
+          const status = statusNamed(values.status) ?? (values.finished ? 'done' : 'todo')
+          return {
             title: values.title,
             section_id: sectionOf(values.section)?.id ?? null,
-            status: statusNamed(values.status) ?? 'todo',
+            status,
+            // The middle of the day is on it in most zones.
+            completed_at:
+              status === 'done' && values.finished ? `${values.finished}T12:00:00Z` : null,
             priority: priorityNamed(values.priority) ?? 'none',
             assignee_id: personOf(values.assignee)?.userId ?? null,
             start_date: values.start ?? null,
@@ -111,8 +122,8 @@ export default function ImportTasksDialog({ onClose }: { onClose: () => void }) 
             estimated_hours: values.hours ?? null,
             label_ids: readTags(values.labels ?? '').flatMap((name) => labelOf(name)?.id ?? []),
             description: values.description || null,
-          }),
-        )
+          }
+        })
         addTasks(tasks, true)
         toast.success(`${counted(tasks.length, 'task')} imported`)
       }}

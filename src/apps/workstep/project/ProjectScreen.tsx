@@ -58,13 +58,13 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   const { people } = usePresence('workstep-presence-', projectId, nothing)
 
   const shown = useMemo(
-    () => shownTasks(open.tasks, settings, wanted, labels),
-    [open.tasks, settings, wanted, labels],
+    () => shownTasks(open.tasks, settings, wanted, labels, open.sections),
+    [open.tasks, settings, wanted, labels, open.sections],
   )
   const addTasks: typeof open.addTasks = (wantedTasks, isImport) => {
     const added = open.addTasks(wantedTasks, isImport)
     // Or it would be typed again.
-    if (shownTasks(added, settings, search, labels).length < added.length) {
+    if (shownTasks(added, settings, search, labels, open.sections).length < added.length) {
       toast.info(added.length === 1 ? `Added "${added[0]!.title}"` : 'The tasks were added', {
         description: 'The filter doesn’t show everything that is new.',
       })

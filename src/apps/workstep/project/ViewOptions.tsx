@@ -16,6 +16,7 @@ import {
 import { useTeam } from '../parts/useTeam.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { priorityOptions, statusOptions } from '../records/configs.ts'
+import { useProject } from './projectTasks.ts'
 import { taskSorts, type ViewSettings } from './viewSettings.ts'
 
 /** On a phone the buttons show their icons alone. */
@@ -121,10 +122,17 @@ export function ViewOptions({ settings, onChange, view }: ViewOptionsProps) {
   )
 }
 
-/** People are chosen by their names, and not typed. */
+/** People are chosen by their names, and not typed. Those who left are there for as long as they have tasks. */
 function useFilterFields(): FilterField[] {
   const { labels } = useWorkstepApp()
-  const people = useTeam()
+  const { allTasks, personOf } = useProject()
+  const team = useTeam()
+  const former = [...new Set(allTasks.map(({ assignee_id }) => assignee_id))].flatMap((userId) =>
+    userId && !team.some((each) => each.userId === userId)
+      ? [{ userId, name: `${personOf(userId)?.name ?? ''} (left)` }]
+      : [],
+  )
+  const people = [...team, ...former]
   return getFilterFields({ statuses: statusOptions, priorities: priorityOptions, labels }).map(
     (field) =>
       field.key === 'assignee_id'

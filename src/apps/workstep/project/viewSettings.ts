@@ -65,8 +65,7 @@ export const storedView = ({ filters, isAny, sort, groupBy }: ViewSettings) => (
 
 const newestFirst = (a: string, b: string) => (a > b ? -1 : a < b ? 1 : 0)
 
-const orders: Record<TaskSort, (a: WorkstepTask, b: WorkstepTask) => number> = {
-  manual: byPlace,
+const orders: Record<Exclude<TaskSort, 'manual'>, (a: WorkstepTask, b: WorkstepTask) => number> = {
   priority: (a, b) => priorityRank(a.priority) - priorityRank(b.priority),
   due_date: (a, b) => newestFirst(b.due_date ?? '9999', a.due_date ?? '9999'),
   created: (a, b) => newestFirst(a.created_at, b.created_at),
@@ -83,9 +82,14 @@ export function shownTasks(
   { filters, isAny, sort }: ViewSettings,
   search: string,
   labels: readonly WorkstepLabel[],
+  sections: readonly { id: string }[],
 ): readonly WorkstepTask[] {
   const conditions = filters.filter(isWhole)
-  if (!conditions.length && !search.trim() && sort === 'manual') return tasks
+  // A task's place counts within its section. Those without one stand first, as in the list.
+  const rank = new Map(sections.map(({ id }, i) => [id, i]))
+  const rankOf = ({ section_id }: WorkstepTask) => rank.get(section_id ?? '') ?? -1
+  const order = (a: WorkstepTask, b: WorkstepTask) =>
+    (sort === 'manual' ? 0 : orders[sort](a, b)) || rankOf(a) - rankOf(b) || byPlace(a, b)
   const passes = (task: WorkstepTask) => {
     if (search.trim() && !matchesSearch(search, [task.title])) return false
     if (!conditions.length) return true
@@ -93,6 +97,5 @@ export function shownTasks(
     const holds = (condition: FilterCondition) => matchesFilter(own, condition)
     return isAny ? conditions.some(holds) : conditions.every(holds)
   }
-  const found = tasks.filter(passes)
-  return sort === 'manual' ? found : found.sort((a, b) => orders[sort](a, b) || byPlace(a, b))
+  return tasks.filter(passes).sort(order)
 }

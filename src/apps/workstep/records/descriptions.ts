@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { tableQuery } from '#core/data/queries.ts'
+import { queryClient, tableQuery } from '#core/data/queries.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { descriptionKey } from './taskRows.ts'
 
@@ -26,7 +26,11 @@ export const descriptionOf = (taskId: string) =>
     },
   })
 
-/** The same, read again when somebody has changed the task. */
+/** The description of a task that lies open. */
+export const knownDescription = (taskId: string) =>
+  queryClient.getQueryData<string | null>(descriptionKey(taskId))
+
+/** A task's description, read again when somebody has changed the task. */
 export function useDescription({ id, updated_at }: WorkstepTask) {
   const query = useQuery(descriptionOf(id))
   const { refetch } = query

@@ -74,6 +74,7 @@ export const createProject = (
         ...(template?.sections.length && {
           p_sections: template.sections,
           p_tasks: template.tasks,
+          p_statuses: template.sections.map((name) => template.statuses?.[name] ?? ''),
         }),
       }) as Promise<WorkstepProject>,
     changes: ['workstep_projects'],

@@ -32,6 +32,8 @@ export function sectionActions({ projectId, sections, change }: Sources) {
     },
     renameSection: (id: string, name: string) => changeOne(id, { name }),
     colorSection: (id: string, color: string | null) => changeOne(id, { color }),
+    /** Tasks that come there take this status from now on. */
+    nameSectionStatus: (id: string, status: string | null) => changeOne(id, { status }),
     deleteSection: (id: string) => void change({ removed: [id] }),
     moveSection(id: string, index: number) {
       const others = sections.filter((each) => each.id !== id)

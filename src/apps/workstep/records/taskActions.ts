@@ -25,7 +25,10 @@ interface Sources {
   change: (change: KeptChange<TaskRow>, options?: ChangeOptions) => Step
 }
 
-/** What the database makes of a change, to be seen at once. */
+/**
+ * What the database makes of a change, to be seen at once. Only the database knows where a reopened task stood: no status
+ * is sent with it.
+ */
 function followed(
   task: WorkstepTask | undefined,
   change: Partial<TaskRow>,
@@ -35,15 +38,8 @@ function followed(
     change.section_id !== undefined && change.section_id !== task?.section_id
       ? sections.find(({ id }) => id === change.section_id)
       : undefined
-  const status =
-    change.status ??
-    (change.is_completed === undefined
-      ? section?.status
-      : change.is_completed
-        ? 'done'
-        : task?.status === 'done'
-          ? 'todo'
-          : task?.status)
+  const status = change.status ?? (change.is_completed ? 'done' : section?.status)
+  if (change.is_completed === false && !change.status) return change
   if (!status) return change
   return { ...change, status, is_completed: status === 'done' }
 }

@@ -82,7 +82,11 @@ function patch(row: TaskRow, changed: Fields): TaskRow {
   const { is_completed } = changed
   // The database stamps the time. An undo, which looks for what this window wrote, would never find it again.
   if (is_completed === true) next.completed_at ??= new Date().toISOString()
-  if (is_completed === false) next.completed_at = null
+  if (is_completed === false) {
+    next.completed_at = null
+    // Until the database says where it stood before.
+    if (next.status === 'done') next.status = 'todo'
+  }
   return next as unknown as TaskRow
 }
 
@@ -143,7 +147,7 @@ export const taskRows: KeptListKind<TaskRow> = {
 export const sectionRows = keptTable({
   table: 'workstep_sections',
   scope: 'project_id',
-  fields: ['name', 'position', 'color'],
-  latestWins: ['position', 'color'],
+  fields: ['name', 'position', 'color', 'status'],
+  latestWins: ['position', 'color', 'status'],
   order: (a, b) => a.position - b.position,
 })

@@ -280,7 +280,78 @@ it('knows one kind of done, whether the circle, the status or the section says i
   expect(await states({ is_completed: true })).toEqual(finished)
   expect(await states({ status: 'blocked' })).toEqual(['blocked', false, false])
   expect(await states({ section_id: done.id })).toEqual(finished)
-  expect(await states({ is_completed: false })).toEqual(['todo', false, false])
+  // As it stood before.
+  expect(await states({ is_completed: false })).toEqual(['blocked', false, false])
+})
+
+it('keeps the day on which something was finished, whoever reopens it by mistake', async () => {
+  const [review] = await sql(
+    "insert into public.workstep_sections (project_id, name, position, status) values ($1, 'Resolved', 9, 'done') returning id",
+    [project.id],
+  )
+  const task = await addTask('Old', { section_id: review!.id })
+  expect(task.status).toBe('done')
+  const november = '2026-11-05T12:00:00+00:00'
+  const daysAgo = (fields: string) =>
+    sql(`update public.workstep_tasks set ${fields} where id = $1`, [task.id])
+  // Behind the functions' back, as time would have it.
+  await sql('alter table public.workstep_tasks disable trigger complete')
+  await daysAgo(`completed_at = '${november}'`)
+  await sql('alter table public.workstep_tasks enable trigger complete')
+  await change(task.id, { is_completed: false })
+  expect((await change(task.id, { is_completed: true })).completed_at).toBe(november)
+
+  await change(task.id, { is_completed: false })
+  await sql('alter table public.workstep_tasks disable trigger complete')
+  await daysAgo(
+    `returns_to = returns_to || jsonb_build_object('reopened_at', now() - interval '2 days')`,
+  )
+  await sql('alter table public.workstep_tasks enable trigger complete')
+  const done = { [task.id]: { status: 'done', is_completed: true } }
+  await commit(done, { is_undo: true })
+  expect((await taskOf(task.id)).completed_at).toBe(november)
+})
+
+it('takes finished tasks of a file with their day, or without one', async () => {
+  const row = { title: 'Brought', status: 'done', is_completed: true }
+  const added = [
+    { ...row, id: crypto.randomUUID(), completed_at: '2026-11-05T12:00:00+00:00' },
+    { ...row, id: crypto.randomUUID(), completed_at: null },
+  ]
+  const { error } = await commit({}, { added, along: { is_import: true } })
+  expect(error).toBeNull()
+  const { data } = await tasks().select('completed_at').eq('title', 'Brought').order('completed_at')
+  expect(data).toEqual([{ completed_at: '2026-11-05T12:00:00+00:00' }, { completed_at: null }])
+  const report = async (p_days?: number) =>
+    (
+      await ben.client.rpc('workstep_report', {
+        p_workspace_id: workspaceId,
+        p_project_id: project.id,
+        p_days: (p_days ?? null) as number,
+        p_today: utcToday(),
+      })
+    ).data as { completed: number }
+  expect((await report()).completed - (await report(7)).completed).toBeGreaterThanOrEqual(2)
+})
+
+it('remembers what a sprint did not finish, and lets go of sections that are gone', async () => {
+  const sprint = { project_id: project.id, name: 'First' }
+  const sprints = () => ben.client.from('workstep_sprints')
+  const { data } = await sprints()
+    .insert(sprint as never)
+    .select()
+    .single()
+  const sprint_id = data!.id
+  await addTask('Made', { sprint_id, is_completed: true })
+  const left = await addTask('Left', { sprint_id, section_id: crypto.randomUUID() })
+  expect(left.section_id).toBeNull()
+  await sprints().update({ status: 'completed' }).eq('id', sprint_id)
+  await change(left.id, { sprint_id: null })
+  const ended = await sprints().select('ended_with').eq('id', sprint_id).single()
+  expect(ended.data?.ended_with).toEqual({
+    ...{ total: 2, completed: 1 },
+    left: [{ id: left.id, title: 'Left' }],
+  })
 })
 
 it('ends with one order, nothing lost or doubled, when many drop into the same gap', async () => {
@@ -479,15 +550,32 @@ it('makes one next task of a repeating one, however often it is finished', async
     is_recurring: true,
     recurrence_rule: { frequency: 'weekly' },
   })
-  await addTask('Step', { parent_task_id: task.id, is_completed: true })
-  for (const is_completed of [true, false, true]) await change(task.id, { is_completed })
-  const { data } = await tasks()
-    .select('id, due_date, status, is_recurring')
-    .eq('title', 'Again')
-    .neq('id', task.id)
-  expect(data).toMatchObject([{ due_date: '2090-01-09', status: 'todo', is_recurring: true }])
-  const steps = await tasks().select('status').eq('parent_task_id', data![0]!.id)
-  expect(steps.data).toEqual([{ status: 'todo' }])
+  await addTask('Step', { parent_task_id: task.id, is_completed: true, due_date: '2090-01-01' })
+  const next = async () =>
+    (
+      await tasks()
+        .select('id, due_date, status, is_recurring')
+        .eq('title', 'Again')
+        .neq('id', task.id)
+        .is('deleted_at', null)
+    ).data!
+  await change(task.id, { is_completed: true })
+  // Reopened, it has its rule again, and the next one is gone.
+  expect(await change(task.id, { is_completed: false })).toMatchObject({
+    is_recurring: true,
+    recurrence_rule: { frequency: 'weekly' },
+  })
+  expect(await next()).toEqual([])
+  await change(task.id, { is_completed: true })
+  const [made, ...others] = await next()
+  expect(others).toEqual([])
+  expect(made).toMatchObject({ due_date: '2090-01-09', status: 'todo', is_recurring: true })
+  const steps = await tasks().select('status, due_date').eq('parent_task_id', made!.id)
+  expect(steps.data).toEqual([{ status: 'todo', due_date: '2090-01-08' }])
+  // Somebody works on the next one already.
+  await change(made!.id, { priority: 'high' })
+  expect((await change(task.id, { is_completed: false })).is_recurring).toBe(false)
+  expect(await next()).toHaveLength(1)
 })
 
 it('goes on with the repeating task of somebody who has left', async () => {

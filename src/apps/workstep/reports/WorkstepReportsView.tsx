@@ -1,13 +1,6 @@
-import {
-  CircleAlert,
-  CircleCheckBig,
-  Clock,
-  Copy,
-  ListChecks,
-  Sparkles,
-  TrendingUp,
-} from 'lucide-react'
+import { CircleAlert, CircleCheckBig, Clock, Copy, ListChecks, TrendingUp } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { AnswerText } from '#core/ai/AnswerText.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
@@ -226,43 +219,41 @@ function StatusReport({ projectName, period, stats, members, weeks }: StatusRepo
   const { workspaceId } = useWorkstepApp()
   const isReady = useAiReady()
   const [text, setText] = useState('')
-  const { run, isRunning, error } = useAiCall((_: undefined, signal) =>
-    callFunction(
-      'workstep-insights',
-      {
-        workspaceId,
-        action: 'status_report',
-        stats: {
-          total: stats.totalTasks,
-          completed: stats.completedTasks,
-          overdue: stats.overdueTasks,
-          in_progress: stats.inProgressTasks,
-          completion_rate: stats.completionRate,
-          avg_completion_days: stats.avgCompletionDays,
+  const writing = useAiCall(
+    (_: undefined, signal) =>
+      callFunction(
+        'workstep-insights',
+        {
+          workspaceId,
+          action: 'status_report',
+          stats: {
+            total: stats.totalTasks,
+            completed: stats.completedTasks,
+            overdue: stats.overdueTasks,
+            in_progress: stats.inProgressTasks,
+            completion_rate: stats.completionRate,
+            avg_completion_days: stats.avgCompletionDays,
+          },
+          team_summary: members.slice(0, 8).map(({ name, completed, inProgress, overdue }) => ({
+            name,
+            completed,
+            in_progress: inProgress,
+            overdue,
+          })),
+          project_name: projectName,
+          date_range: period,
+          weekly_trend: weeks.slice(-4),
         },
-        team_summary: members.slice(0, 8).map(({ name, completed, inProgress, overdue }) => ({
-          name,
-          completed,
-          in_progress: inProgress,
-          overdue,
-        })),
-        project_name: projectName,
-        date_range: period,
-        weekly_trend: weeks.slice(-4),
-      },
-      signal,
-    ),
+        signal,
+      ),
+    (answer) => {
+      const { insights } = answer
+      setText(
+        readFilled(readObject(answer).report) ??
+          writeStatusReport({ projectName, period, today: new Date(), stats, insights, members }),
+      )
+    },
   )
-  const generateStatusReport = async () => {
-    const answer = await run(undefined)
-    if (!answer) return
-    const written = readFilled(readObject(answer).report)
-    const { insights } = answer
-    setText(
-      written ??
-        writeStatusReport({ projectName, period, today: new Date(), stats, insights, members }),
-    )
-  }
   return (
     <Section
       title="Status report"
@@ -279,19 +270,18 @@ function StatusReport({ projectName, period, stats, members, weeks }: StatusRepo
               <Copy aria-hidden /> Copy
             </Button>
           )}
-          <Button
+          <AiButton
             size="sm"
             variant="outline"
-            busy={isRunning}
-            disabled={!isReady}
-            onClick={generateStatusReport}
+            call={writing}
+            onClick={() => writing.run(undefined)}
           >
-            <Sparkles aria-hidden /> {text ? 'Write anew' : 'Write report'}
-          </Button>
+            {text ? 'Write anew' : 'Write report'}
+          </AiButton>
         </>
       }
     >
-      {(!isReady || error) && <AiNotice error={error} />}
+      <AiNotice error={writing.error} onRetry={writing.again} />
       {text ? (
         // An Arabic name keeps to itself, and leaves the figures behind it in their order.
         <div className="rounded-lg border bg-card p-4 [&_strong]:[unicode-bidi:isolate]">

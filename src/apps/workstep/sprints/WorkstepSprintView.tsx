@@ -6,6 +6,7 @@ import { Collapsible } from '#core/ui/Collapsible.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { MenuItem } from '#core/ui/Menu.tsx'
 import { counted } from '#core/ui/notation.ts'
+import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { useConfetti } from '../parts/confetti.tsx'
 import { PlanMenu } from '../parts/PlanMenu.tsx'
 import { PlanTasks } from '../parts/PlanTasks.tsx'
@@ -22,9 +23,22 @@ const sprintStatusConfig: Record<string, { label: string; tone: Tone } | undefin
   completed: { label: 'Completed', tone: 'neutral' },
 }
 
+/** What stood in a sprint when it ended. */
+function endOf({ ended_with }: WorkstepSprint) {
+  const { total, completed, left } = readObject(ended_with)
+  return {
+    total: readNumber(total, 0),
+    completed: readNumber(completed, 0),
+    left: readList(left).map((task) => {
+      const { id, title } = readObject(task)
+      return { id: readText(id, ''), title: readText(title, '') }
+    }),
+  }
+}
+
 /** Work in boxes of time, and how the one that runs goes on. */
 export default function WorkstepSprintView() {
-  const { projectId, canEdit, tasks, updateTasks } = useProject()
+  const { projectId, canEdit, tasks, taskOf, updateTasks } = useProject()
   const { rows: sprints, query } = sprintRecords.useList(projectId)
   const [edited, setEdited] = useState<WorkstepSprint | 'new'>()
   const { fire } = useConfetti()
@@ -42,13 +56,27 @@ export default function WorkstepSprintView() {
         confirmLabel: 'Complete sprint',
       })
       if (!isSure) return
+    } else fire()
+    // What stands in it now is kept with it, so it ends first.
+    await sprintRecords.update({ id: sprint.id, status: 'completed' })
+    if (left.length > 0) {
       updateTasks(
         left.map(({ id }) => id),
         `Moved ${counted(left.length, 'task')} on`,
         { sprint_id: next?.id ?? null },
       )
-    } else fire()
-    await sprintRecords.update({ id: sprint.id, status: 'completed' })
+    }
+  }
+  /** What moved on when it ended comes back, unless it is done by now. */
+  const reopen = async (sprint: WorkstepSprint) => {
+    const ids = endOf(sprint).left.flatMap(({ id }) => {
+      const task = taskOf(id)
+      return task && !task.is_completed && task.sprint_id !== sprint.id ? [id] : []
+    })
+    await sprintRecords.update({ id: sprint.id, status: 'active' })
+    if (ids.length > 0) {
+      updateTasks(ids, `Brought back ${counted(ids.length, 'task')}`, { sprint_id: sprint.id })
+    }
   }
 
   const actionsOf = (sprint: WorkstepSprint) => {
@@ -76,10 +104,7 @@ export default function WorkstepSprintView() {
           onRemove={() => sprintRecords.remove(id)}
         >
           {status === 'completed' && (
-            <MenuItem
-              icon={RotateCcw}
-              onClick={() => void sprintRecords.update({ id, status: 'active' })}
-            >
+            <MenuItem icon={RotateCcw} onClick={() => void reopen(sprint)}>
               Reopen
             </MenuItem>
           )}
@@ -106,6 +131,8 @@ export default function WorkstepSprintView() {
               const config = sprintStatusConfig[status]
               const days = [start_date, end_date].flatMap((day) => day ?? []).map(shortDay)
               const done = own.filter(({ is_completed }) => is_completed).length
+              const end = endOf(sprint)
+              const [made, planned] = end.total ? [end.completed, end.total] : [done, own.length]
               return (
                 <section key={id} aria-label={name}>
                   <Collapsible
@@ -116,7 +143,7 @@ export default function WorkstepSprintView() {
                         <Badge tone={config?.tone}>{config?.label ?? status}</Badge>
                         <span className="whitespace-nowrap font-normal text-muted-foreground text-xs">
                           {days.join(' – ')}
-                          {own.length > 0 && ` · ${done}/${own.length}`}
+                          {planned > 0 && ` · ${made}/${planned}`}
                         </span>
                       </span>
                     }
@@ -133,6 +160,11 @@ export default function WorkstepSprintView() {
                         )}
                         removeLabel={(title) => `Take ${title} out of the sprint`}
                       />
+                      {end.left.length > 0 && (
+                        <p className="border-t px-3 py-2 text-muted-foreground text-xs">
+                          Not done when it ended: {end.left.map(({ title }) => title).join(', ')}
+                        </p>
+                      )}
                     </div>
                   </Collapsible>
                 </section>

@@ -1,15 +1,14 @@
-import { Sparkles } from 'lucide-react'
+import { useRef } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
+import { FieldAnswer } from '#core/ai/FieldAnswer.tsx'
 import { queryClient } from '#core/data/queries.ts'
-import { Button } from '#core/ui/Button.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { storableText } from '#lib/text.ts'
 import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
-import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import { useDescription } from '../records/descriptions.ts'
 import { descriptionKey, type TaskRow } from '../records/taskRows.ts'
@@ -36,9 +35,8 @@ export function Description({ task }: { task: Described }) {
 
 function DescriptionField({ task, text }: { task: WorkstepTask; text: string }) {
   const { canEdit, updateTask } = useProject()
-  const { workspaceId } = useWorkstepApp()
-  const isAiReady = useAiReady()
-  const { improveDescription, loading, error } = useWorkstepAi(workspaceId)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const improving = useWorkstepAi('improveDescription')
   const save = (next: string, seen?: string) => {
     const description = next.trim() ? storableText(next) : null
     // What stood there goes along with the change, so it is written first.
@@ -54,25 +52,20 @@ function DescriptionField({ task, text }: { task: WorkstepTask; text: string }) 
     <>
       <header className="flex min-h-7 items-center justify-between">
         <h3 className="font-medium">Description</h3>
-        {canEdit && isAiReady && (
-          <Button
+        {canEdit && (
+          <AiButton
             size="sm"
             variant="ghost"
-            busy={loading}
-            onClick={async () => {
-              const better = await improveDescription({
-                title: task.title,
-                description: draft.value,
-              })
-              if (better) save(better)
-            }}
+            call={improving}
+            onClick={() => improving.run({ title: task.title, description: draft.value })}
           >
-            <Sparkles aria-hidden /> Improve
-          </Button>
+            Improve
+          </AiButton>
         )}
       </header>
       <textarea
         {...draft}
+        ref={field}
         rows={2}
         readOnly={!canEdit}
         aria-label="Description"
@@ -80,7 +73,15 @@ function DescriptionField({ task, text }: { task: WorkstepTask; text: string }) 
         maxLength={100_000}
         className="field-sizing-content max-h-96 min-h-16 resize-none rounded-md border border-transparent bg-muted px-2.5 py-2 outline-none focus-visible:border-ring focus-visible:bg-field"
       />
-      {error && <AiNotice error={error} />}
+      <AiNotice call={improving} />
+      {improving.result && (
+        <FieldAnswer
+          field={field}
+          read={improving.asked?.description ?? ''}
+          answer={improving.result}
+          onClose={improving.discard}
+        />
+      )}
     </>
   )
 }

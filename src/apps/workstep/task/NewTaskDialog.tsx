@@ -1,16 +1,20 @@
-import { ListChecks, Sparkles } from 'lucide-react'
-import { useState } from 'react'
+import { ListChecks } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
+import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { goToUnreadField } from '#core/ui/unreadField.ts'
 import { localToday } from '#lib/day.ts'
+import { typedNumber } from '#lib/number.ts'
 import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
 import { projectOptions } from '../parts/projectOptions.tsx'
 import { useTeam } from '../parts/useTeam.ts'
@@ -84,24 +88,42 @@ interface TaskFormProps {
 }
 
 function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFormProps) {
-  const { projects, userId, workspaceId, openTask } = useWorkstepApp()
+  const { projects, userId, openTask } = useWorkstepApp()
   const { sections, createTask } = useWorkstepTasks(projectId, userId, true)
   const people = useTeam()
-  const isAiReady = useAiReady()
-  const { parseTask, loading, error } = useWorkstepAi(workspaceId)
-  const [title, setTitle] = useState('')
-  const [description, setDescription] = useState('')
+  const [fields, setFields] = useState({
+    title: '',
+    description: '',
+    priority: none,
+    due: day ?? null,
+    hours: '',
+  })
+  const { title, description, priority, due, hours } = fields
+  const set = (changes: Partial<typeof fields>) => setFields((now) => ({ ...now, ...changes }))
+  const filledIn = useFilledIn(fields, set)
+  const reading = useWorkstepAi('parseTask', (found, { text }: { text: string; today: string }) => {
+    if (!found) return
+    const read = {
+      title: found.title,
+      description: found.description,
+      priority: found.priority,
+      due: found.due_date,
+      hours: found.estimated_hours?.toString(),
+    }
+    filledIn.fill(read, { given: { title: text } })
+    toast.success('Filled in from your text', {
+      action: { label: 'Undo', onClick: filledIn.takeBack },
+    })
+  })
   const [section, setSection] = useState(stays.section)
-  const [priority, setPriority] = useState('none')
   const [assignee, setAssignee] = useState(stays.assignee)
-  const [due, setDue] = useState<string | null>(day ?? null)
-  const [hours, setHours] = useState<number>()
   const isHere = section === none || sections.some(({ id }) => id === section)
   const place = (isHere && section) || sections[0]?.id || none
 
+  const form = useRef<HTMLFormElement>(null)
   const add = () => {
     const name = title.trim()
-    if (!name) return undefined
+    if (!name || goToUnreadField(form.current)) return undefined
     return createTask({
       title: name,
       description: description.trim() || null,
@@ -109,20 +131,12 @@ function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFo
       priority,
       assignee_id: assignee === nobody ? null : assignee,
       due_date: due,
-      estimated_hours: hours ?? null,
+      estimated_hours: typedNumber(hours),
     })
-  }
-  const fill = async () => {
-    const parsed = await parseTask(title, localToday())
-    if (!parsed) return
-    setTitle(parsed.title)
-    if (parsed.description) setDescription(parsed.description)
-    if (parsed.priority) setPriority(parsed.priority)
-    if (parsed.due_date) setDue(parsed.due_date)
-    setHours(parsed.estimated_hours)
   }
   return (
     <form
+      ref={form}
       className="contents"
       onSubmit={(event) => {
         event.preventDefault()
@@ -140,17 +154,15 @@ function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFo
           label="Task"
           className="col-span-2"
           aside={
-            isAiReady && (
-              <Button
-                size="sm"
-                variant="ghost"
-                busy={loading}
-                disabled={!title.trim()}
-                onClick={fill}
-              >
-                <Sparkles aria-hidden /> Fill in from text
-              </Button>
-            )
+            <AiButton
+              size="sm"
+              variant="ghost"
+              call={reading}
+              disabled={!title.trim()}
+              onClick={() => reading.run({ text: title, today: localToday() })}
+            >
+              Fill in from text
+            </AiButton>
           }
         >
           <Input
@@ -158,10 +170,10 @@ function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFo
             value={title}
             maxLength={1000}
             placeholder="What is to be done? Enter for the next one"
-            onChange={(event) => setTitle(event.target.value)}
+            onChange={(event) => set({ title: event.target.value })}
           />
         </Field>
-        {error && <AiNotice error={error} className="col-span-2" />}
+        <AiNotice call={reading} className="col-span-2" />
         <Field label="Project">
           <Select value={projectId} onValueChange={onProject} options={projectOptions(projects)} />
         </Field>
@@ -186,16 +198,28 @@ function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFo
           />
         </Field>
         <Field label="Due date">
-          <DatePicker value={due} onValueChange={setDue} />
+          <DatePicker value={due} onValueChange={(next) => set({ due: next })} />
         </Field>
         <Field label="Priority">
-          <Select value={priority} onValueChange={setPriority} options={priorityOptions} />
+          <Select
+            value={priority}
+            onValueChange={(next) => set({ priority: next })}
+            options={priorityOptions}
+          />
+        </Field>
+        <Field label="Estimate" optional>
+          <NumericInput
+            value={hours}
+            onChange={(next) => set({ hours: next })}
+            step="any"
+            suffix="h"
+          />
         </Field>
         <Field label="Description" optional className="col-span-2">
           <Textarea
             value={description}
             rows={2}
-            onChange={(event) => setDescription(event.target.value)}
+            onChange={(event) => set({ description: event.target.value })}
           />
         </Field>
       </DialogBody>
@@ -206,8 +230,9 @@ function TaskForm({ projectId, day, stays, onProject, onAdded, onClose }: TaskFo
           disabled={!title.trim()}
           onClick={() => {
             const task = add()
+            if (!task) return
             onClose()
-            if (task) openTask({ id: task.id, projectId })
+            openTask({ id: task.id, projectId })
           }}
         >
           Add and open

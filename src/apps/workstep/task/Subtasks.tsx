@@ -1,40 +1,34 @@
-import { Sparkles, X } from 'lucide-react'
+import { X } from 'lucide-react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
-import { queryClient } from '#core/data/queries.ts'
-import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
-import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
+import { type AskedTask, useWorkstepAi } from '../ai/useWorkstepAi.ts'
 import { AddTaskLine } from '../list/AddTaskLine.tsx'
 import { AssigneeFace, CompletionMark, DueLabel } from '../parts/TaskBits.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
-import { descriptionKey } from '../records/taskRows.ts'
+import { knownDescription } from '../records/descriptions.ts'
 
 /** The steps of a task, in their order. */
 export function Subtasks({ task }: { task: WorkstepTask }) {
-  const { workspaceId, openTask } = useWorkstepApp()
+  const { openTask } = useWorkstepApp()
   const open = useProject()
   const { projectId, canEdit, subtasksOf, addSubtasks, toggleComplete, personOf } = open
   const parts = subtasksOf(task.id)
-  const isAiReady = useAiReady()
-  const { decomposeTask, loading, error } = useWorkstepAi(workspaceId)
   const done = parts.filter(({ is_completed }) => is_completed).length
-  const breakDown = async () => {
-    const description = queryClient.getQueryData<string | null>(descriptionKey(task.id))
-    const steps = await decomposeTask({ title: task.title, description })
+  const breakingDown = useWorkstepAi('decomposeTask', (steps, asked: WorkstepTask & AskedTask) => {
     if (steps.length === 0) return
     addSubtasks(
-      task,
+      asked,
       steps.map(({ title, estimated_hours = null }) => ({ title, estimated_hours })),
     )
     toast.success(`Added ${counted(steps.length, 'subtask')}`)
-  }
+  })
   if (parts.length === 0 && !canEdit) return null
   return (
     <section aria-label="Subtasks" className="flex flex-col">
@@ -45,13 +39,19 @@ export function Subtasks({ task }: { task: WorkstepTask }) {
             {done}/{parts.length}
           </span>
         )}
-        {canEdit && isAiReady && (
-          <Button size="sm" variant="ghost" className="ml-auto" busy={loading} onClick={breakDown}>
-            <Sparkles aria-hidden /> Break down
-          </Button>
+        {canEdit && (
+          <AiButton
+            size="sm"
+            variant="ghost"
+            className="ml-auto"
+            call={breakingDown}
+            onClick={() => breakingDown.run({ ...task, description: knownDescription(task.id) })}
+          >
+            Break down
+          </AiButton>
         )}
       </header>
-      {error && <AiNotice error={error} />}
+      <AiNotice call={breakingDown} />
       <SortableList
         items={parts}
         itemId={({ id }) => id}

@@ -1,4 +1,4 @@
-import { Flag, Rocket, Sparkles, UserRound } from 'lucide-react'
+import { Flag, Rocket, Sparkles, Square, UserRound } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiReady } from '#core/ai/useAiReady.ts'
@@ -10,11 +10,11 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
-import { useWorkstepAi } from '../ai/useWorkstepAi.ts'
+import { type AskedTask, useWorkstepAi } from '../ai/useWorkstepAi.ts'
 import { useTeam } from '../parts/useTeam.ts'
-import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { useProject } from '../project/projectTasks.ts'
 import { priorityOf, priorityOptions, statusOf, statusOptions } from '../records/configs.ts'
+import { knownDescription } from '../records/descriptions.ts'
 import { milestoneRecords, sprintRecords } from '../records/lists.ts'
 import { LabelPicker } from './LabelPicker.tsx'
 import { RecurrenceEditor } from './RecurrenceEditor.tsx'
@@ -32,14 +32,16 @@ const none = 'none'
 /** A task's state, people, days and places, each changed where it is read. */
 export function TaskFacts({ task }: { task: WorkstepTask }) {
   const { id, parent_task_id } = task
-  const { workspaceId } = useWorkstepApp()
   const { projectId, canEdit, sections, updateTask, moveTask, personOf } = useProject()
   const people = useTeam()
   const sprints = sprintRecords.useList(projectId).rows
   const milestones = milestoneRecords.useList(projectId).rows
   const isAiReady = useAiReady()
-  const { suggestPriority, loading, error } = useWorkstepAi(workspaceId)
   const change = (fields: Partial<WorkstepTask>) => updateTask(id, fields)
+  const ranking = useWorkstepAi('suggestPriority', (priority, asked: WorkstepTask & AskedTask) => {
+    // Whoever has chosen one meanwhile knows better.
+    if (priority && task.id === asked.id && task.priority === asked.priority) change({ priority })
+  })
   const assignee = personOf(task.assignee_id)
   const disabled = !canEdit
   return (
@@ -81,18 +83,18 @@ export function TaskFacts({ task }: { task: WorkstepTask }) {
           />
           {canEdit && isAiReady && (
             <IconButton
-              icon={Sparkles}
+              icon={ranking.isRunning ? Square : Sparkles}
               size="icon-sm"
-              label="Suggest a priority"
-              busy={loading}
-              onClick={async () => {
-                const priority = await suggestPriority(task)
-                if (priority) change({ priority })
-              }}
+              label={ranking.isRunning ? 'Stop' : 'Suggest a priority'}
+              onClick={() =>
+                ranking.isRunning
+                  ? ranking.stop()
+                  : ranking.run({ ...task, description: knownDescription(id) })
+              }
             />
           )}
         </div>
-        {error && <AiNotice error={error} className="mt-1" />}
+        <AiNotice call={ranking} className="mt-1" />
       </Fact>
       <Fact label="Assignee">
         <Combobox

@@ -7,12 +7,11 @@ import { writeDay } from '#core/ui/dayText.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { sum } from '#lib/number.ts'
-import { formatMinutes } from '#lib/tasks/clock.ts'
+import { formatMinutes, readMinutes } from '#lib/tasks/clock.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { addManualEntry, deleteEntry, useTaskEntries } from '../hours/timeEntries.ts'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
@@ -86,7 +85,7 @@ function ManualEntry({ taskId }: { taskId: string }) {
   const [day, setDay] = useState<Day>(localToday)
   const [note, setNote] = useState('')
   const [busy, run] = useBusy()
-  const length = Math.round(Number(minutes))
+  const length = readMinutes(minutes) ?? 0
   const canAdd = length >= 1 && length <= 1440
   const add = () =>
     run(async () => {
@@ -108,12 +107,11 @@ function ManualEntry({ taskId }: { taskId: string }) {
         void add()
       }}
     >
-      <NumericInput
-        aria-label="Minutes"
-        placeholder="Minutes"
-        suffix="min"
+      <Input
+        aria-label="How long"
+        placeholder="1h 30m, 1:30 or 90"
         value={minutes}
-        onChange={setMinutes}
+        onValueChange={setMinutes}
       />
       <DatePicker
         aria-label="Day"

@@ -1,4 +1,4 @@
-import { CopyPlus, Eye, EyeOff, Link2, Play, Trash2 } from 'lucide-react'
+import { CopyPlus, Eye, EyeOff, Link2, Play, Square, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { IconDisplay } from '#core/icons/IconDisplay.tsx'
@@ -7,10 +7,11 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { storableText } from '#lib/text.ts'
-import { startTimer, useTimer } from '../hours/timeEntries.ts'
+import { startTimer, stopTimer, useTimer } from '../hours/timeEntries.ts'
 import { CompletionMark } from '../parts/TaskBits.tsx'
 import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
 import { copyTaskLink } from '../parts/TaskMenu.tsx'
@@ -88,6 +89,16 @@ function OpenTask({ task }: { task: WorkstepTask }) {
     if (next) updateTask(id, { title: next }, before)
   })
   const close = () => openTask(undefined)
+  const stopHere = async () => {
+    try {
+      if ((await stopTimer()) !== 'too_long') return
+      toast.info('This timer ran for more than a day', {
+        description: 'Stop it in the corner of the window, and say how long it really was.',
+      })
+    } catch (error) {
+      toast.error('Failed to save time entry', { description: (error as Error).message })
+    }
+  }
   return (
     <SidePane
       label={title}
@@ -136,13 +147,17 @@ function OpenTask({ task }: { task: WorkstepTask }) {
       foot={
         canEdit && (
           <>
-            <IconButton
-              icon={Play}
-              size="icon-sm"
-              label={timer ? 'Stop the current timer first' : 'Start timer'}
-              disabled={Boolean(timer)}
-              onClick={() => startTimer(id)}
-            />
+            {timer?.task_id === id ? (
+              <IconButton icon={Square} size="icon-sm" label="Stop timer" onClick={stopHere} />
+            ) : (
+              <IconButton
+                icon={Play}
+                size="icon-sm"
+                label={timer ? 'Stop the current timer first' : 'Start timer'}
+                disabled={Boolean(timer)}
+                onClick={() => startTimer(id)}
+              />
+            )}
             {!parent_task_id && (
               <IconButton
                 icon={CopyPlus}

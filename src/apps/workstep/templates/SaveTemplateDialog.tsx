@@ -5,6 +5,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import type { WorkstepTask } from '#lib/tasks/task.ts'
 import { projectOptions } from '../parts/projectOptions.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { projectIcons } from '../records/configs.ts'
@@ -23,12 +24,22 @@ export function SaveTemplateDialog({ onClose }: { onClose: () => void }) {
 
   const save = async () => {
     const sectionOf = (id: string | null) => sections.find((each) => each.id === id)?.name ?? ''
+    // Of a repeating task, the rounds that are over would all begin anew.
+    const repeated = new Set(
+      tasks.filter(({ is_recurring }) => is_recurring).map(({ title }) => title),
+    )
+    const isWanted = (task: WorkstepTask) => !task.is_completed || !repeated.has(task.title)
     const template_data =
       type === 'task'
         ? { title: name.trim(), priority: 'medium', subtasks: [] }
         : {
             sections: sections.map((section) => section.name),
-            tasks: tasks.map(({ title, section_id, priority }) => ({
+            statuses: Object.fromEntries(
+              sections.flatMap((section) =>
+                section.status ? [[section.name, section.status]] : [],
+              ),
+            ),
+            tasks: tasks.filter(isWanted).map(({ title, section_id, priority }) => ({
               title,
               section: sectionOf(section_id),
               priority,

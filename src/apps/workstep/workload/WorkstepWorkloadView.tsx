@@ -98,6 +98,7 @@ export default function WorkstepWorkloadView() {
               <ul className="overflow-x-auto rounded-lg border bg-card">
                 {loads.map(({ userId, own, hours, tasks, late }) => {
                   const name = userId ? nameOf(userId).name : 'Nobody yet'
+                  const hasLeft = userId !== '' && !people.some((each) => each.userId === userId)
                   const isOver = userId !== '' && hours > weekHours
                   return (
                     <li
@@ -109,6 +110,7 @@ export default function WorkstepWorkloadView() {
                         <span className="min-w-0">
                           <span className="block truncate font-medium">{name}</span>
                           <span className="block text-muted-foreground text-xs">
+                            {hasLeft && 'Has left · '}
                             {counted(tasks, 'task')}
                             {late > 0 && `, ${late} overdue`}
                           </span>

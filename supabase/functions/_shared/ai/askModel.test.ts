@@ -36,8 +36,9 @@ function ask(answers: Response[], env = settings, timeLimit = 1000) {
     payer: { userId: 'ann', app: 'inkseal' },
     task: 'Read the name.',
     input: ['Acme Inc.', { picture: 'data:image/png;base64,AA==' }],
-    answer: z.object({ name: z.string() }),
+    answer: z.object({ name: z.string(), born: z.string().optional() }),
     timeLimit,
+    signal: new AbortController().signal,
   })
   return { fetch, result }
 }
@@ -63,6 +64,15 @@ it('asks in the usual form and gives the checked answer', async () => {
   ])
   // The second try is told what was wrong with the first.
   expect(messages.at(-1).content).toContain('name')
+})
+
+it.each([
+  ['a remark in brackets before it', '[a draft] Here you are: {"name": "Acme"} (or {so})'],
+  ['null where there is nothing to say', '{"name": "Acme", "born": null}'],
+])('takes an answer with %s', async (_, text) => {
+  const { fetch, result } = ask([says(text)])
+  expect(await result).toEqual({ name: 'Acme' })
+  expect(fetch).toHaveBeenCalledOnce()
 })
 
 it('does without what a service refuses by its name', async () => {

@@ -79,11 +79,12 @@ export function usageOf(stated: unknown, counted: Usage): Usage {
 
 /**
  * Calls the service of the settings AI_BASE_URL, AI_MODEL and AI_API_KEY once its budget allows it, and
- * gives a response that has begun well. The caller settles the call when the answer has ended.
+ * gives a response that has begun well. The caller settles the call when the answer has ended and was checked, or
+ * hands what broke it to `breakOff`; the first of these counts.
  */
 export async function callService(
   host: FunctionHost,
-  { payer, messages, model: wanted, longest: most, signal }: Asked,
+  { payer, messages, model: wanted, longest: most, signal, onCost }: Asked,
   more: Record<string, unknown> = {},
 ): Promise<Call> {
   const models = await modelsOf(host, payer.app)
@@ -97,7 +98,10 @@ export async function callService(
   const longest = most ?? lengthFor(sent)
   // Figures and code have fewer letters to a token than prose.
   const held = { input_tokens: sent * 2, output_tokens: longest }
-  const settle = await beginCall(host, payer, model, held, more.stream === true)
+  const settle = await beginCall(host, payer, model, held, {
+    isStreaming: more.stream === true,
+    onCost,
+  })
   try {
     const asked = { model: model.service?.model ?? model.name, messages, ...more }
     const response = await send(host, model, asked, longest, signal)
@@ -108,7 +112,6 @@ export async function callService(
     })
     throw refusal
   } catch (error) {
-    if (error instanceof Refusal) throw error
     throw await breakOff(error, { settle, signal, usage: { input_tokens: sent, output_tokens: 0 } })
   }
 }
@@ -174,16 +177,17 @@ interface BrokenCall {
   usage: Usage
 }
 
-/** Settles a call that ended early, and gives the refusal that says so. */
+/** Settles a call that ended badly, and gives the refusal that says so. */
 export async function breakOff(error: unknown, { settle, signal, usage }: BrokenCall) {
   const isStopped = signal.aborted
   await settle({
     ...((isStopped || usage.output_tokens > 0) && { usage }),
     failure: { status: isStopped ? 'cancelled' : 'error', message: String(error) },
   })
-  if (error instanceof Refusal) return error
-  if (!isStopped) return new Refusal(502, 'server_error', "The AI service can't be reached.")
-  return tookTooLong()
+  if (isStopped) return tookTooLong()
+  // An address that somebody typed into the console is reached by other means, which word this as their own refusal.
+  const isReached = error instanceof Refusal && error.code !== 'address_unreachable'
+  return isReached ? error : new Refusal(502, 'server_error', "The AI service can't be reached.")
 }
 
 const tookTooLong = () =>
@@ -202,8 +206,17 @@ export const cutOff = () =>
     'answer_cut',
     'The answer got too long and was cut off. Try it with a shorter text.',
   )
-export const unusable = () =>
-  new Refusal(502, 'server_error', 'The AI gave no usable answer. Please try again.')
+/** An answer that says nothing, or not what was asked for. */
+export class Unusable extends Refusal {
+  readonly answer: string
+  readonly problem: string
+
+  constructor(answer = '', problem = '') {
+    super(502, 'server_error', 'The AI gave no usable answer. Please try again.')
+    this.answer = answer
+    this.problem = problem
+  }
+}
 export const filtered = () =>
   new Refusal(422, 'content_filtered', 'The AI refused to work on this content.')
 

@@ -5,6 +5,7 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { openModelServer } from '../../../../tests/ground/modelServer.ts'
 import type { FunctionHost } from '../host.ts'
 import { askModel } from './askModel.ts'
 import { usageOf } from './service.ts'
@@ -33,6 +34,7 @@ function hostWith(answer: (signal: AbortSignal) => Promise<Response>): FunctionH
     AI_MODEL: 'small',
     AI_INPUT_PRICE: '1',
     AI_OUTPUT_PRICE: '25',
+    ALLOW_LOCAL_CALLS: 'true',
   }
   return {
     env: (name) => env[name],
@@ -45,13 +47,18 @@ function hostWith(answer: (signal: AbortSignal) => Promise<Response>): FunctionH
   }
 }
 const payer = (): Payer => ({ userId: ann.id, app: 'inkseal', workspaceId })
-const ask = (answer: () => Promise<Response>, to = payer()) =>
+const ask = (
+  answer: () => Promise<Response>,
+  to = payer(),
+  signal = new AbortController().signal,
+) =>
   askModel(hostWith(answer), {
     payer: to,
     task: 'Count.',
     input: ['One'],
     answer: z.object({ count: z.number() }),
     longest: 16_000,
+    signal,
   })
 const spend = async (_workspace_id = workspaceId) => {
   const args = { _user_id: ann.id, _workspace_id }
@@ -172,6 +179,55 @@ it('counts a streamed answer by what was written, also when it is stopped or bre
   await left.next()
   await left.return()
   expect(await lastCall()).toMatchObject({ status: 'cancelled', cost_usd: cost })
+})
+
+it('holds nothing back for questions that are stopped, come to nothing or can’t be used', async () => {
+  const eve = await backend.user('eve')
+  const model = await openModelServer({ One: { ends: 'never' } })
+  const serve = (endpoint: string) =>
+    backend.service.rpc('save_ai_services', {
+      p_admin_id: ann.id,
+      p_services: [
+        {
+          ...{ id: 'own', kind: 'custom', secrets: {} },
+          settings: { name: 'Own', enabled: true, endpoint, models: ['tiny'] },
+        },
+      ],
+      p_config: { defaultModel: 'ext:own:tiny', prices: { 'ext:own:tiny': [1, 25] } },
+    })
+  // Typed into the console, it is reached as other people's addresses are.
+  expect((await serve(model.url)).error).toBeNull()
+  const to: Payer = { userId: eve.id, app: 'workstep', workspaceId: await backend.workspace(eve) }
+  const held = async () =>
+    (await eve.client.rpc('get_current_month_spend', { _user_id: eve.id })).data?.[0]
+      ?.reserved_cost_usd
+  const calls = async () => (await eve.client.from('ai_calls').select().order('created_at')).data
+  for (let i = 0; i < 3; i++) {
+    const stopping = new AbortController()
+    const answer = ask(async () => new Response(), to, stopping.signal)
+    await expect.poll(() => model.asked.length).toBe(i + 1)
+    stopping.abort()
+    await expect(answer).rejects.toMatchObject({ status: 504 })
+  }
+  expect(await held()).toBe(0)
+  expect((await calls())?.map(({ status }) => status)).toEqual(Array(3).fill('cancelled'))
+
+  model.answers.One = { text: 'No idea.' }
+  await expect(ask(async () => new Response(), to)).rejects.toThrow('no usable answer')
+  model.close()
+  await expect(ask(async () => new Response(), to)).rejects.toMatchObject({
+    status: 502,
+    message: "The AI service can't be reached.",
+  })
+  expect(await held()).toBe(0)
+  // Two tries, which are paid, and one that reached nobody.
+  expect((await calls())?.slice(3)).toMatchObject([
+    { status: 'error', output_tokens: 100 },
+    { status: 'error', output_tokens: 100 },
+    { status: 'error', cost_usd: 0 },
+  ])
+  const none = { p_admin_id: ann.id, p_services: [], p_config: {} }
+  await backend.service.rpc('save_ai_services', none)
 })
 
 it('holds the cap over twenty calls at once, in whichever workspace they are made', async () => {

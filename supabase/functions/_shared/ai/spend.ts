@@ -27,7 +27,7 @@ interface Outcome {
   failure?: { status: 'error' | 'cancelled'; message: string; httpStatus?: number }
 }
 
-/** Notes what a call has really cost, and gives that. The answer doesn't wait for a failure here. */
+/** Notes what a call has really cost, once, and gives that. The answer doesn't wait for a failure here. */
 export type Settle = (outcome: Outcome) => Promise<number>
 
 export const costOf = (
@@ -44,7 +44,7 @@ export async function beginCall(
   { userId, workspaceId, app }: Payer,
   model: Model,
   most: Usage,
-  isStreaming = false,
+  { isStreaming = false, onCost }: { isStreaming?: boolean; onCost?: (usd: number) => void } = {},
 ): Promise<Settle> {
   const data = dataOf(
     await asService(host).rpc('begin_ai_call', {
@@ -58,7 +58,19 @@ export async function beginCall(
   )
   const answer = readObject(data)
   const id = readText(answer.id, '')
-  if (id) return (outcome) => endCall(host, id, model, outcome)
+  if (id) {
+    let ended: Promise<number> | undefined
+    return (outcome) => {
+      if (ended) return ended
+      ended = endCall(host, id, model, outcome).then((cost) => {
+        onCost?.(cost)
+        return cost
+      })
+      // Whoever asked may have left, and with them the request.
+      host.finishLater(ended)
+      return ended
+    }
+  }
   const cap = readNumber(answer.cap, 0)
   const budget = `$${cap.toFixed(2)} monthly AI budget`
   if (answer.is_spent) {

@@ -10,7 +10,7 @@ import {
   failureOf,
   filtered,
   tokensIn,
-  unusable,
+  Unusable,
   usageOf,
 } from './service.ts'
 
@@ -55,7 +55,6 @@ export async function streamModel(
     let stated: unknown
     let isAnswered = false
     let ending = ''
-    let isSettled = false
     /** By the places that the service gives them, whatever those are. */
     const calls = new Map<number, { id: string; name: string; input: string }>()
     const usage = () => usageOf(stated, { input_tokens: sent, output_tokens: tokensIn(written) })
@@ -93,11 +92,10 @@ export async function streamModel(
       }
       if (!ending) throw new Refusal(502, 'server_error', 'The AI broke off its answer.')
       // Some think until no room is left for an answer.
-      if (!isAnswered && calls.size === 0) throw ending === 'length' ? cutOff() : unusable()
+      if (!isAnswered && calls.size === 0) throw ending === 'length' ? cutOff() : new Unusable()
       for (const { id, name, input } of calls.values()) {
         yield { type: 'tool_call', toolUseId: id, name, input: parsed(input) }
       }
-      isSettled = true
       const { input_tokens, output_tokens } = usage()
       yield {
         type: 'usage',
@@ -108,13 +106,11 @@ export async function streamModel(
         ...(ending === 'length' && { isCut: true }),
       }
     } catch (error) {
-      isSettled = true
       throw await breakOff(error, { settle, signal: asked.signal, usage: usage() })
     } finally {
-      if (!isSettled) {
-        const failure = { status: 'cancelled', message: 'Nobody read on.' } as const
-        await settle({ usage: usage(), failure })
-      }
+      // Unless it has ended by itself.
+      const failure = { status: 'cancelled', message: 'Nobody read on.' } as const
+      await settle({ usage: usage(), failure })
     }
   }
   return read()

@@ -24,8 +24,11 @@ const drawing = z.object({
     .refine((svg) => !otherElement.test(svg) && !/\son\w+\s*=|[&\\]/i.test(svg), {
       error: 'Draw with shapes and gradients alone: no text, images, styles or scripts.',
     })
-    .refine((svg) => !/(href|url)\s*[=(]\s*["']?\s*(?!["']?#)/i.test(svg), {
+    .refine((svg) => !/(href|url)\s*[=(]\s*["']?\s*(?!["']?#)|(image(-set)?|src)\(/i.test(svg), {
       error: 'It may refer to nothing outside itself.',
+    })
+    .refine((svg) => /<(path|rect|circle|ellipse|line|polyline|polygon)\s/.test(svg), {
+      error: 'It needs shapes that can be seen.',
     }),
 })
 
@@ -39,7 +42,7 @@ interface Order {
   /** What is drawn: a logo's mark, or the icon of an app. */
   subject: string
   metadata?: Json
-  signal?: AbortSignal
+  signal: AbortSignal
 }
 
 /** Has a mark drawn, and keeps it among those of the workspace. */

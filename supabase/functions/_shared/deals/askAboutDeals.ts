@@ -10,7 +10,7 @@ export const dealSummary = z.record(z.string().max(100), z.unknown())
 interface Question<T> {
   workspaceId: string
   task: string
-  about: unknown
+  about: object
   answer: z.ZodType<T>
 }
 
@@ -25,7 +25,7 @@ export async function askAboutDeals<T>(
   return askModel(host, {
     payer: { userId: person.user.id, app: 'dealwright', workspaceId },
     task,
-    input: [JSON.stringify(about).slice(0, 60_000)],
+    records: about,
     answer,
     signal: request.signal,
   })

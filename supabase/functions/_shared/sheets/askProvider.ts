@@ -86,7 +86,8 @@ async function askAi(host: FunctionHost, question: Question): Promise<string | u
     task: task.filter(Boolean).join(' '),
     input: [input, ...(pages ? [pages] : [])],
     answer,
-    timeLimit: 60_000,
+    // Nobody waits for it who could stop it.
+    signal: AbortSignal.timeout(60_000),
     onCost,
   })
   return value?.trim() || undefined

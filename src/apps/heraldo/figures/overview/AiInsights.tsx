@@ -1,48 +1,65 @@
-import { useMutation } from '@tanstack/react-query'
-import { Sparkles } from 'lucide-react'
+import { Lightbulb, Target, TrendingUp, TriangleAlert } from 'lucide-react'
+import { AiButton } from '#core/ai/AiButton.tsx'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiCall } from '#core/ai/useAiCall.ts'
 import { callFunction } from '#core/data/functions.ts'
-import { Button } from '#core/ui/Button.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
-import { Spinner } from '#core/ui/Spinner.tsx'
 import { sumCounts } from '#lib/marketing/rates.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
+import { useCountsOpens } from '../parts/pieces.tsx'
+
+const icons = {
+  anomaly: TriangleAlert,
+  recommendation: Lightbulb,
+  trend: TrendingUp,
+  optimization: Target,
+}
 
 /** What an AI makes of the campaigns' figures, when somebody asks it. */
 export default function AiInsights() {
   const { workspaceId, canEdit } = useMarketing()
   const { data: results } = useSettledResults()
-  const asked = useMutation({
-    mutationFn: async () => {
-      const lines = (results ?? [])
-        .slice(0, 30)
-        .map(
-          ({ name, subject, sent_at, sent, openRate, clickRate, bounceRate, unsubscribeRate }) =>
-            `${sent_at?.slice(0, 16) ?? 'now'} | ${name} | "${subject ?? ''}" | sent ${sent}, opened ${openRate}%, clicked ${clickRate}%, bounced ${bounceRate}%, left ${unsubscribeRate}%`,
-        )
-      const all = sumCounts(results ?? [])
-      const text = [`All: ${JSON.stringify(all)}`, ...lines].join('\n')
-      return callFunction('heraldo-ai', { workspace_id: workspaceId ?? '', task: 'insights', text })
-    },
+  const countsOpens = useCountsOpens()
+  const asked = useAiCall(async (_: undefined, signal) => {
+    const lines = (results ?? []).slice(0, 30).map((each) => {
+      const { name, subject, sent_at, sent, bounceRate, unsubscribeRate } = each
+      // Where nobody counts them, 0% would be taken for a failure.
+      const read = countsOpens ? `opened ${each.openRate}%, clicked ${each.clickRate}%, ` : ''
+      return `${sent_at?.slice(0, 16) ?? 'now'} | ${name} | "${subject ?? ''}" | sent ${sent}, ${read}bounced ${bounceRate}%, left ${unsubscribeRate}%`
+    })
+    const { opened, clicked, ...sums } = sumCounts(results ?? [])
+    const all = countsOpens ? { ...sums, opened, clicked } : sums
+    const text = [`All: ${JSON.stringify(all)}`, ...lines].join('\n')
+    return callFunction(
+      'heraldo-ai',
+      { workspace_id: workspaceId ?? '', task: 'insights', text },
+      signal,
+    )
   })
   const cards =
-    asked.data && 'insights' in asked.data.result ? asked.data.result.insights : undefined
+    asked.result && 'insights' in asked.result.result ? asked.result.result.insights : undefined
   return (
     <>
       <Toolbar>
-        <Button
-          disabled={!canEdit || asked.isPending || !results?.length}
-          onClick={() => asked.mutate()}
+        <AiButton
+          call={asked}
+          disabled={!canEdit || !results?.length}
+          onClick={() => asked.run(undefined)}
         >
-          {asked.isPending ? <Spinner /> : <Sparkles aria-hidden />} Refresh
-        </Button>
+          Refresh
+        </AiButton>
       </Toolbar>
-      {asked.error && <Notice tone="destructive">{asked.error.message}</Notice>}
+      <AiNotice error={asked.error} onRetry={asked.again} />
       {cards ? (
         <AdviceList
-          advice={cards.map(({ severity, title, text }) => ({ kind: severity, title, text }))}
+          advice={cards.map(({ type, severity, title, text }) => ({
+            kind: severity,
+            icon: icons[type],
+            title,
+            text,
+          }))}
         />
       ) : (
         <p className="max-w-prose text-muted-foreground">

@@ -1,4 +1,4 @@
-import { CircleCheck, Lightbulb, TriangleAlert } from 'lucide-react'
+import { CircleCheck, Lightbulb, type LucideIcon, TriangleAlert } from 'lucide-react'
 import type { Advice } from '#lib/advice.ts'
 
 const looks = {
@@ -8,15 +8,15 @@ const looks = {
 }
 
 /** What the figures say, and what to do next time. */
-export function AdviceList({ advice }: { advice: readonly Advice[] }) {
+export function AdviceList({ advice }: { advice: readonly (Advice & { icon?: LucideIcon })[] }) {
   if (advice.length === 0) return null
   return (
     <ul
       aria-label="What this says"
       className="grid grid-cols-1 gap-2 rounded-lg border bg-card p-4 @2xl/view:grid-cols-2 @2xl/view:gap-x-6"
     >
-      {advice.map(({ kind, title, text }) => {
-        const { icon: Icon, ink } = looks[kind]
+      {advice.map(({ kind, title, text, icon: Icon = looks[kind].icon }) => {
+        const { ink } = looks[kind]
         return (
           <li key={text} className="flex items-start gap-2">
             <Icon aria-hidden className={`mt-0.5 size-4 shrink-0 ${ink}`} />

@@ -1,13 +1,12 @@
-import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
+import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useAiReady } from '#core/ai/useAiReady.ts'
+import { useAiCall } from '#core/ai/useAiCall.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { Spinner } from '#core/ui/Spinner.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { documentTypes } from '#lib/documents/documentTypes.ts'
@@ -26,20 +25,27 @@ export function GenerateDocumentDialog({
   onClose,
   onGenerated,
 }: GenerateDocumentDialogProps) {
-  const isReady = useAiReady()
   const { currentWorkspace } = useWorkspace()
   const [description, setDescription] = useState('')
   const [type, setType] = useState('auto')
-  const [isGenerating, setGenerating] = useState(false)
-
-  const generate = async () => {
-    if (!description.trim()) {
-      toast.error('Please describe the document you want to create')
-      return
-    }
-    setGenerating(true)
-    try {
-      const made = await generateDocument(currentWorkspace?.id ?? '', description, type)
+  const generating = useAiCall(
+    async (asked: { description: string; type: string }, signal) => {
+      try {
+        const { id = '' } = currentWorkspace ?? {}
+        return await generateDocument(id, asked.description, asked.type, signal)
+      } catch (error) {
+        if (!signal.aborted) {
+          console.error('AI generation error:', error)
+          toast.error(
+            error instanceof Error
+              ? error.message || 'Failed to generate document'
+              : 'An unexpected error occurred',
+          )
+        }
+        throw error
+      }
+    },
+    async (made) => {
       if (!made) {
         toast.error('Please sign in to use AI generation')
         return
@@ -49,20 +55,16 @@ export function GenerateDocumentDialog({
       setDescription('')
       setType('auto')
       onClose()
-    } catch (error) {
-      console.error('AI generation error:', error)
-      toast.error(
-        error instanceof Error
-          ? error.message || 'Failed to generate document'
-          : 'An unexpected error occurred',
-      )
-    } finally {
-      setGenerating(false)
-    }
+    },
+  )
+  const { isRunning } = generating
+  const close = () => {
+    generating.stop()
+    onClose()
   }
 
   return (
-    <Dialog open={open} onOpenChange={onClose} title="Generate Document with AI">
+    <Dialog open={open} onOpenChange={close} title="Generate Document with AI">
       <DialogBody>
         <AiNotice>Begin with a template instead.</AiNotice>
         <Field label="Document Type">
@@ -71,7 +73,7 @@ export function GenerateDocumentDialog({
             value={type}
             options={documentTypes}
             onValueChange={setType}
-            disabled={isGenerating}
+            disabled={isRunning}
           />
         </Field>
         <Field
@@ -81,31 +83,23 @@ export function GenerateDocumentDialog({
           <Textarea
             rows={5}
             value={description}
-            disabled={isGenerating}
+            disabled={isRunning}
             onChange={({ target }) => setDescription(target.value)}
             placeholder="e.g. A non-disclosure agreement between Acme Corp and a freelance developer for a 6-month project involving proprietary AI technology..."
           />
         </Field>
       </DialogBody>
       <DialogFooter>
-        <Button variant="outline" disabled={isGenerating} onClick={onClose}>
+        <Button variant="outline" onClick={close}>
           Cancel
         </Button>
-        <Button
-          disabled={!description.trim() || isGenerating || !isReady}
-          aria-busy={isGenerating || undefined}
-          onClick={() => void generate()}
+        <AiButton
+          call={generating}
+          disabled={!description.trim()}
+          onClick={() => generating.run({ description, type })}
         >
-          {isGenerating ? (
-            <>
-              <Spinner /> Generating...
-            </>
-          ) : (
-            <>
-              <Sparkles aria-hidden /> Generate
-            </>
-          )}
-        </Button>
+          Generate
+        </AiButton>
       </DialogFooter>
     </Dialog>
   )

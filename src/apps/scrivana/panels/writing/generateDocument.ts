@@ -13,11 +13,13 @@ export async function generateDocument(
   workspaceId: string,
   prompt: string,
   type: string,
+  signal: AbortSignal,
 ): Promise<GeneratedDocument | undefined> {
   const { data } = await supabase.auth.getSession()
   if (!data.session) return undefined
   const response = await fetch(`${pageSettings().url}/functions/v1/scrivana-generate`, {
     method: 'POST',
+    signal,
     headers: {
       'Content-Type': 'application/json',
       Authorization: `Bearer ${data.session.access_token}`,

@@ -83,30 +83,6 @@ begin
   return null;
 end $$;
 
-create or replace function public.pactora_morning(p_workspace_id uuid, p_since date default null) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v_today constant date := app.workspace_day(p_workspace_id);
-  v_since constant date := coalesce(p_since, v_today - 1);
-begin
-  if not exists (select from public.workspaces where id = p_workspace_id) then return; end if;
-  update public.pactora_contracts set status = 'active', former_end = null
-  where workspace_id = p_workspace_id and (status = 'signed' and effective_date <= v_today
-    or status = 'renewed' and coalesce(former_end, '-infinity') < v_today);
-  perform app.pactora_renew_by_itself(p_workspace_id, v_today);
-  update public.pactora_contracts set status = 'expired'
-  where workspace_id = p_workspace_id and status = 'active' and expiration_date < v_today and not auto_renew;
-
-  perform app.pactora_remind_of_dates(p_workspace_id, v_since, v_today);
-  perform app.pactora_remind_of_obligations(p_workspace_id, v_since, v_today);
-  perform app.start_day_rules('pactora', p_workspace_id, 'contract_expiring_soon', 'expiration_date', v_since, v_today);
-  perform app.start_day_rules('pactora', p_workspace_id, 'renewal_deadline_approaching', 'renewal_notice_date', v_since, v_today);
-  perform app.start_day_rules('pactora', p_workspace_id, 'contract_expired', 'expiration_date', v_since, v_today);
-  perform app.pactora_start_waiting_rules(p_workspace_id, v_since, v_today);
-end $$;
-
-select app.offer('public.pactora_morning(uuid,date)', 'service_role');
-
 create or replace function app.pactora_renew_by_itself(p_workspace_id uuid, p_today date) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -149,60 +125,6 @@ begin
   return found;
 end $$;
 
-create or replace function app.pactora_remind_of_dates(p_workspace_id uuid, p_since date, p_today date) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  v_expiry constant int := case app.pactora_setting(p_workspace_id, 'notif.contractExpiring') when 'true'
-    then coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.expirationWarningDays')), 0) end;
-  v_renewal constant int := case app.pactora_setting(p_workspace_id, 'notif.contractExpiring') when 'true'
-    then coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.renewalReminderDays')), 0) end;
-begin
-  for v in
-    with due as materialized (
-      select c, event, day from public.pactora_contracts c cross join lateral (values
-        ('expires', expiration_date, case when not auto_renew then v_expiry end), ('notice_ends', renewal_notice_date, v_renewal)) d (event, day, days)
-      where workspace_id = p_workspace_id and archived_at is null and status = any ('{signed,active,renewed}')
-        -- What passed while nothing ran is told as well.
-        and day > p_since and day <= p_today + days
-    )
-    select event, app.pactora_keeper(c) as person, array_agg(c order by day, (c).id) as contracts, min(day) as day, bool_and((c).auto_renew) as renews,
-      min((c).title) as title
-    from due where app.pactora_is_new((c).id, (c).id, event, day) group by 1, 2
-  loop
-    perform app.notify(v.contracts, v.event, array[v.person], jsonb_build_object('severity', 'warning',
-      'notice', format(case when v.event = 'expires' then '“%s” ends on %s' when v.renews then '“%s” renews itself unless you give notice by %s'
-        else 'The last day for notice on “%s” is %s' end, v.title, app.written_day(v.day)),
-      'notices', case v.event when 'expires' then '%s contracts end soon' else 'Notice periods of %s contracts end soon' end)
-      || case when cardinality(v.contracts) > 1 then '{"place": "renewals"}' else '{}' end::jsonb);
-  end loop;
-end $$;
-
-create or replace function app.pactora_remind_of_obligations(p_workspace_id uuid, p_since date, p_today date) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  v_days constant int := case app.pactora_setting(p_workspace_id, 'notif.obligationDue') when 'true'
-    then coalesce(app.whole(app.pactora_setting(p_workspace_id, 'notif.obligationReminderDays')), 0) end;
-begin
-  for v in
-    with due as materialized (
-      select c, o from public.pactora_obligations o join public.pactora_contracts c on c.id = o.contract_id
-      where o.workspace_id = p_workspace_id and o.status = any ('{upcoming,in_progress,overdue}') and c.archived_at is null
-        and c.status <> all ('{cancelled,terminated}') and o.due_date > p_since and o.due_date <= p_today + v_days
-    )
-    select app.pactora_keeper(c, (o).owner_id) as person, array_agg(distinct (c).id) as ids,
-      array_agg((o).title order by (o).due_date, (o).id) as titles, min((o).due_date) as day
-    from due where app.pactora_is_new((c).id, (o).id, 'due', (o).due_date) group by 1
-  loop
-    perform app.notify(array(select c from public.pactora_contracts c where id = any (v.ids) order by id), 'obligation_due', array[v.person],
-      jsonb_build_object('place', 'obligations', 'message', array_to_string(v.titles[:10], ', ')) || (
-        select jsonb_build_object('notice', words, 'notices', replace(words, '%', '%%')) from (select case cardinality(v.titles)
-          when 1 then format('“%s” is due on %s', v.titles[1], app.written_day(v.day))
-          else cardinality(v.titles) || ' obligations are due soon' end as words) w));
-  end loop;
-end $$;
-
 create or replace function app.pactora_start_waiting_rules(p_workspace_id uuid, p_since date, p_today date) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v record;
@@ -224,6 +146,40 @@ begin
     perform app.start_rules('pactora', p_workspace_id, v.contract, 'approval_pending_too_long', jsonb_build_object('days_pending', v.days));
   end loop;
 end $$;
+
+create or replace function public.resolve_redline(p_id uuid, p_status text, p_content jsonb default null, p_text_revision int default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.pactora_redlines;
+  v_contract public.pactora_contracts;
+begin
+  select * into v from public.pactora_redlines where id = p_id;
+  if not v.contract_id = any (app.open_contracts(array[v.contract_id], true)) or v.id is null then
+    raise exception 'You can''t change this contract, or it no longer exists.' using errcode = '42501';
+  elsif p_status is null or p_status <> all ('{accepted,rejected}') then
+    raise exception 'Accept or reject it.' using errcode = 'PT422';
+  end if;
+  -- The text before the contract, as whoever writes in it takes them.
+  if p_status = 'accepted' and p_content is not null then
+    update public.scrivana_documents set content = p_content
+    where record_table = 'pactora_contracts' and record_id = v.contract_id and content_revision = p_text_revision;
+    if not found then
+      raise exception 'Somebody wrote in the text just now. Try again.' using errcode = 'PT409', detail = 'text_changed';
+    end if;
+  elsif p_status = 'accepted' and v.change_type <> 'comment' and coalesce(v.original_text, v.proposed_text, '') <> '' and exists (
+    select from public.scrivana_documents where record_table = 'pactora_contracts' and record_id = v.contract_id)
+  then
+    raise exception 'An accepted change is written into the contract''s text.' using errcode = 'PT422', detail = 'text';
+  end if;
+  select * into v_contract from public.pactora_contracts where id = v.contract_id for no key update;
+  update public.pactora_redlines set status = p_status, resolved_at = now(), resolved_by = auth.uid() where id = p_id and status = 'pending';
+  if not found then raise exception 'This change was settled already.' using errcode = 'PT409', detail = 'settled'; end if;
+  perform app.happened(v_contract, 'redline_' || p_status, array[v_contract.owner_id], jsonb_strip_nulls(jsonb_build_object(
+    'from', v.original_text, 'to', v.proposed_text, 'message', case when coalesce(v.original_text, v.proposed_text) is null then v.comment end,
+    'notice', format('A change of “%s” was %s', v_contract.title, p_status), 'place', format('contracts/%s/negotiation', v_contract.id))));
+end $$;
+
+select app.offer('public.resolve_redline(uuid,text,jsonb,integer)', 'authenticated');
 
 create or replace function app.pactora_complete_obligation() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

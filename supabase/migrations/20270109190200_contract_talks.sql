@@ -184,40 +184,6 @@ begin
   return null;
 end $$;
 
-create or replace function public.resolve_redline(p_id uuid, p_status text, p_content jsonb default null, p_text_revision int default null) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  v public.pactora_redlines;
-  v_contract public.pactora_contracts;
-begin
-  select * into v from public.pactora_redlines where id = p_id;
-  if not v.contract_id = any (app.open_contracts(array[v.contract_id], true)) or v.id is null then
-    raise exception 'You can''t change this contract, or it no longer exists.' using errcode = '42501';
-  elsif p_status is null or p_status <> all ('{accepted,rejected}') then
-    raise exception 'Accept or reject it.' using errcode = 'PT422';
-  end if;
-  -- The text before the contract, as whoever writes in it takes them.
-  if p_status = 'accepted' and p_content is not null then
-    update public.scrivana_documents set content = p_content
-    where record_table = 'pactora_contracts' and record_id = v.contract_id and content_revision = p_text_revision;
-    if not found then
-      raise exception 'Somebody wrote in the text just now. Try again.' using errcode = 'PT409', detail = 'text_changed';
-    end if;
-  elsif p_status = 'accepted' and v.change_type <> 'comment' and coalesce(v.original_text, v.proposed_text, '') <> '' and exists (
-    select from public.scrivana_documents where record_table = 'pactora_contracts' and record_id = v.contract_id)
-  then
-    raise exception 'An accepted change is written into the contract''s text.' using errcode = 'PT422', detail = 'text';
-  end if;
-  select * into v_contract from public.pactora_contracts where id = v.contract_id for no key update;
-  update public.pactora_redlines set status = p_status, resolved_at = now(), resolved_by = auth.uid() where id = p_id and status = 'pending';
-  if not found then raise exception 'This change was settled already.' using errcode = 'PT409', detail = 'settled'; end if;
-  perform app.happened(v_contract, 'redline_' || p_status, array[v_contract.owner_id], jsonb_strip_nulls(jsonb_build_object(
-    'from', v.original_text, 'to', v.proposed_text, 'message', case when coalesce(v.original_text, v.proposed_text) is null then v.comment end,
-    'notice', format('A change of “%s” was %s', v_contract.title, p_status), 'place', format('contracts/%s/negotiation', v_contract.id))));
-end $$;
-
-select app.offer('public.resolve_redline(uuid,text,jsonb,integer)', 'authenticated');
-
 create or replace function public.contract_calendar(p_workspace_id uuid, p_from date, p_to date) returns jsonb
 language sql stable set search_path = '' as $$
   select coalesce(jsonb_agg(jsonb_strip_nulls(jsonb_build_object('id', prefix || '-' || id, 'date', day, 'type', type, 'title', title,
