@@ -134,8 +134,13 @@ it('approves only what was seen, and forgets it once text, value or parties chan
   expect((await contractOf(id)).status).toBe('approved')
   await ben.client.from('pactora_parties').insert({ contract_id: id, name: 'Gil' })
   expect((await contractOf(id)).status).toBe('draft')
+  await ask(id, [cleo])
+  await decide(id, cleo)
+  const file = { contract_id: id, file_name: 'a.pdf', file_key: `${id}/a.pdf`, kind: 'contract' }
+  expect((await ben.client.from('pactora_attachments').insert(file)).error).toBeNull()
+  expect((await contractOf(id)).status).toBe('draft')
   const told = await cleo.client.from('notices').select('title').eq('event', 'approval_lapsed')
-  expect(told.data).toHaveLength(2)
+  expect(told.data).toHaveLength(3)
 
   // Whoever wrote in it no longer approves it.
   await cleo.client.from('pactora_contracts').update({ value: 1 }).eq('id', id)
