@@ -20,9 +20,7 @@ create or replace function public.dealwright_let_visitor(p_digest text, p_visito
 language plpgsql security definer set search_path = '' as $$
 declare v_id constant uuid := (select id from public.dealwright_api_keys where key_hash = p_digest and permissions ? 'form');
 begin
-  if v_id is null then return true; end if;
-  delete from public.outside_tries where link_id = v_id and purpose like 'visitor %' and last_at < now() - interval '1 day';
-  return public.count_outside_try(v_id, 'visitor ' || p_visitor, 20);
+  return v_id is null or app.let_visitor('leads ' || v_id, p_visitor);
 end $$;
 select app.offer('public.dealwright_let_visitor(text,text)', 'service_role');
 
