@@ -116,5 +116,106 @@ begin
     where id = p_id;
   end if;
 end $$;
+
+create or replace function app.voided_later(p_company_id uuid, p_kind text, p_from date, p_to date)
+returns table (id uuid, date date, contact_id uuid, total numeric) language sql stable security definer set search_path = '' as $$
+  select d.id, d.date, d.contact_id, round(d.total / coalesce(d.rate, 1), app.booked_digits(c.base_currency)) from (
+    select id, issue_date as date, contact_id, journal_entry_id, total, exchange_rate as rate from public.ledgra_invoices
+    where p_kind = 'invoice' and company_id = p_company_id and status = 'void' and issue_date < p_from
+    union all
+    select id, issue_date, contact_id, journal_entry_id, total, exchange_rate from public.ledgra_bills
+    where p_kind = 'bill' and company_id = p_company_id and status = 'void' and issue_date < p_from
+  ) d join public.ledgra_companies c on c.id = p_company_id
+  where app.voided_on(d.journal_entry_id) between p_from and coalesce(p_to, 'infinity')
+$$;
+
+create or replace function public.ledgra_executive_summary(p_company_id uuid, p_year int, p_month int) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_start constant date := make_date(p_year, p_month, 1);
+  v_end constant date := v_start + interval '1 month' - interval '1 day';
+  v_prior constant date := v_start - interval '1 month';
+  v_digits constant int := (select app.booked_digits(base_currency) from public.ledgra_companies where id = p_company_id);
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with banks as materialized (
+      select b.id, b.balance, r.rate from public.ledgra_bank_accounts b
+      join (select currency, app.known_rate(p_company_id, currency, v_end) as rate from (
+        select distinct currency from public.ledgra_bank_accounts where company_id = p_company_id) c) r using (currency)
+      where b.company_id = p_company_id
+    ), cash as materialized (
+      select case when date > v_end then 'later' when date >= v_start then 'current' else 'prior' end as month,
+        round(coalesce(sum(amount / rate) filter (where txn_type = 'credit'), 0), v_digits) as money_in,
+        round(coalesce(sum(amount / rate) filter (where txn_type <> 'credit'), 0), v_digits) as money_out,
+        sum(case txn_type when 'credit' then amount else -amount end / rate) as movement
+      from public.ledgra_bank_transactions t join banks b on b.id = t.bank_account_id
+      where t.status <> 'excluded' and date >= v_prior group by 1
+    ), results as materialized (
+      select case when month >= v_start then 'current' else 'prior' end as month,
+        coalesce(sum(credit - debit) filter (where account_type = 'revenue'), 0) as income,
+        coalesce(sum(debit - credit) filter (where account_type = 'expense'), 0) as expenses
+      from app.ledger_sums(p_company_id, v_prior, v_end, '{month}') s
+      join public.ledgra_accounts a on a.id = s.account_id and a.account_type in ('revenue', 'expense') group by 1
+    ), documents as materialized (
+      select kind, month, count(*), sum(total) as total, sum(base_open) as due
+      from (values ('invoice'), ('bill')) k (kind)
+      cross join (values ('prior', v_prior, v_start - 1), ('current', v_start, v_end)) m (month, first, last)
+      -- Both are read once for each month, not for each document.
+      cross join lateral (
+        select d.status, d.total, o.base_open from app.reported_documents(p_company_id, kind, first, last) d
+        left join app.owed_on(kind, p_company_id, last) o on o.id = d.id) found
+      where status not in ('void', 'cancelled') group by 1, 2
+    ), balance as (
+      select coalesce(sum(balance / rate), 0) as now from banks
+    ), closing as (
+      select now - coalesce((select movement from cash where month = 'later'), 0) as current from balance
+    )
+    select jsonb_build_object('isEmpty', now = 0 and not exists (select from cash) and not exists (select from results)
+      and not exists (select from documents)) || (
+      select jsonb_object_agg(m.month, jsonb_build_object(
+        'cashIn', coalesce(c.money_in, 0), 'cashOut', coalesce(c.money_out, 0), 'cashMovement', coalesce(c.money_in - c.money_out, 0),
+        'closingBalance', round(closing.current
+          - case m.month when 'prior' then coalesce((select movement from cash where month = 'current'), 0) else 0 end, v_digits),
+        'income', coalesce(r.income, 0), 'expenses', coalesce(r.expenses, 0), 'profit', coalesce(r.income - r.expenses, 0),
+        'arOutstanding', coalesce(i.due, 0), 'apOutstanding', coalesce(b.due, 0),
+        'invoiceCount', coalesce(i.count, 0), 'invoiceTotal', coalesce(i.total, 0)))
+      from (values ('current'), ('prior')) m (month)
+      cross join closing
+      left join cash c on c.month = m.month
+      left join results r on r.month = m.month
+      left join documents i on i.month = m.month and i.kind = 'invoice'
+      left join documents b on b.month = m.month and b.kind = 'bill')
+    from balance);
+end $$;
+
+select app.offer('public.ledgra_executive_summary(uuid,integer,integer)', 'authenticated');
+
+create or replace function public.ledgra_tax_by_rate(p_company_id uuid, p_from date default null, p_to date default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_reports(p_company_id);
+  return (
+    with lines as (
+      select tax_rate_id, amount as out_base, tax as out_tax, 0::numeric as in_base, 0::numeric as in_tax
+      from app.reported_lines(p_company_id, 'invoice', p_from, p_to) where status not in ('void', 'cancelled')
+      union all
+      select tax_rate_id, 0, 0, amount, tax from app.reported_lines(p_company_id, 'bill', p_from, p_to) where status <> 'void'
+      union all
+      -- What was voided after its own period is taken off in that of its voiding, as in the returns.
+      select l.tax_rate_id, case kind when 'invoice' then -l.amount else 0 end, case kind when 'invoice' then -l.tax else 0 end,
+        case kind when 'bill' then -l.amount else 0 end, case kind when 'bill' then -l.tax else 0 end
+      from (values ('invoice'), ('bill')) k (kind)
+      cross join lateral (select array_agg(id) as ids, coalesce(min(date), 'infinity') as first, max(date) as last
+        from app.voided_later(p_company_id, kind, p_from, p_to)) d
+      cross join lateral app.reported_lines(p_company_id, kind, d.first, d.last) l where l.document_id = any (d.ids)
+    )
+    select coalesce(jsonb_agg(r order by "outputTax" desc, name), '[]') from (
+      select l.tax_rate_id as id, coalesce(t.name, 'No Tax') as name, coalesce(t.rate, 0) as rate, t.region,
+        sum(out_base) as "outputBase", sum(out_tax) as "outputTax", sum(in_base) as "inputBase", sum(in_tax) as "inputTax"
+      from lines l left join public.ledgra_tax_rates t on t.id = l.tax_rate_id group by 1, 2, 3, 4) r);
+end $$;
+
+select app.offer('public.ledgra_tax_by_rate(uuid,date,date)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
