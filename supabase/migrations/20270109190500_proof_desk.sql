@@ -78,5 +78,28 @@ begin
 end $$;
 
 select app.offer('public.assistra_settle_run(uuid)', 'service_role');
+
+create or replace function app.heraldo_watch(p_automation public.heraldo_automations, p_starts boolean, p_only uuid[] default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_filter jsonb;
+  v_new uuid[];
+begin
+  if app.heraldo_trigger_of(p_automation) <> 'segment' then return; end if;
+  select conditions into v_filter from public.heraldo_segments
+  where workspace_id = p_automation.workspace_id and id::text = app.heraldo_awaited(p_automation);
+  if v_filter is null or app.filter_gap('public.heraldo_subscribers', v_filter) is not null then return; end if;
+  v_filter := to_jsonb(app.filter_sql('public.heraldo_subscribers', v_filter));
+  -- Whoever has left it can enter it again.
+  execute format('delete from app.heraldo_segment_members m using public.heraldo_subscribers r
+    where m.automation_id = $1 and r.id = m.subscriber_id and ($2 is null or r.id = any ($2)) and not (%s)', v_filter #>> '{}') using p_automation.id, p_only;
+  execute format('with added as (
+      insert into app.heraldo_segment_members (automation_id, subscriber_id)
+      select $1, r.id from public.heraldo_subscribers r
+      where r.workspace_id = $2 and r.unsubscribed_at is null and ($3 is null or r.id = any ($3)) and (%s)
+      on conflict do nothing returning subscriber_id
+    ) select array_agg(subscriber_id) from added', v_filter #>> '{}') into v_new using p_automation.id, p_automation.workspace_id, p_only;
+  if p_starts and v_new is not null then perform app.heraldo_enter(p_automation, v_new); end if;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
