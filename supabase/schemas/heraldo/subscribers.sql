@@ -389,7 +389,6 @@ begin
   -- Whoever never confirmed isn't waited for any longer.
   update public.heraldo_automation_contacts set status = 'exited'
   where workspace_id = p_workspace_id and status = 'waiting' and due_at is null and entered_at < now() - interval '30 days';
-  delete from app.heraldo_visits where hour < now() - interval '30 days';
   delete from app.heraldo_message_fields where created_at < now() - interval '7 days';
 end $$;
 select app.offer('public.heraldo_daily(uuid)', 'service_role');
