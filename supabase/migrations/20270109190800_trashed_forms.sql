@@ -240,6 +240,7 @@ create or replace function public.inquira_trashed(p_workspace_id uuid) returns u
 $$;
 
 select app.offer('public.inquira_trashed(uuid)', 'authenticated');
+<<<<<<< HEAD:supabase/migrations/20270109190800_inquira_answers.sql
 
 create or replace function public.inquira_make_key(p_workspace_id uuid, p_name text, p_permissions text[], p_expires_at timestamptz default null)
 returns text language plpgsql security definer set search_path = '' as $$
@@ -439,6 +440,8 @@ begin
 end $$;
 
 select app.offer('public.inquira_run_test(uuid,text,text)', 'authenticated');
+=======
+>>>>>>> main:supabase/migrations/20270109190800_trashed_forms.sql
 set check_function_bodies = on;
 -- End of the functions.
 
