@@ -166,6 +166,8 @@ it('keeps an agreement for later, with its signers in their order', async () => 
     await page.getByRole('button', { name: 'Schedule', exact: true }).click()
   }
   await next('2020-05-04T10:00')
+  await page.getByRole('textbox', { name: 'Name of your company' }).fill('Later & Co')
+  await page.getByRole('button', { name: 'Save and go on' }).click()
   await page.getByText('Scheduled time must be in the future.').waitFor()
   await page.getByRole('button', { name: 'Back' }).click()
   // The first attempt still holds its lock for a moment.

@@ -90,6 +90,9 @@ it('closes the workspace after the last day, and opens it again where that is co
   ])
   await midnight()
   expect(await opens()).toEqual(gone)
+  // HR closes accounts with a day that it enters, and whoever gives out roles hears of it.
+  const told = await owner.client.from('crewden_notifications').select('title')
+  expect(told.data).toContainEqual({ title: 'Ada Lee has left, and is now a guest here' })
   const apps = async () => (await ada.client.rpc('my_guest_apps', here())).data
   expect(await apps()).toEqual(['sharewick', 'crewden'])
   const settings = { p_company_ids: [company_id] }

@@ -2,7 +2,8 @@
  * A closing is one step, and is taken back as one: its new shares, the conversions, the pool's growth and
  * the conversion prices that it lowered.
  */
-import { toNumber } from '#lib/number.ts'
+import type { Day } from '#lib/day.ts'
+import { toNumber, wholeShares } from '#lib/number.ts'
 import {
   CapTableDraft,
   type CapTablePlan,
@@ -12,7 +13,8 @@ import {
   type Planned,
 } from './capTablePlan.ts'
 import { poolToGrow } from './fullyDiluted.ts'
-import type { EquityTransaction, FundingRound, Stored } from './records.ts'
+import { lowerSince } from './laterRounds.ts'
+import type { EquityTransaction, FundingRound, Numeric, SafeInstrument, Stored } from './records.ts'
 import { isReversal, movementOf, sharesTakenBack } from './reversals.ts'
 import { type TakenFrom, takeBack } from './takeBack.ts'
 
@@ -22,6 +24,9 @@ export type ClosedRound = Stored<FundingRound> & { closing_effects?: unknown }
 export interface ReopeningRecords extends TakenFrom {
   transactions: readonly EquityTransaction[]
   rounds: readonly ClosedRound[]
+  safes: readonly Stored<SafeInstrument>[]
+  optionPoolAuthorized?: Numeric
+  today: Day
 }
 
 /** What a round issued, each entry with the shares that nobody has taken back. */
@@ -106,7 +111,16 @@ export function planReopening(
   if (pool && grown) {
     draft.change(grown, { authorized_shares: Math.max(0, grown.authorized_shares - pool.added) })
   }
-  const derived = is_price_derived ? ({ price_per_share: 0, shares_issued: 0 } as const) : {}
+  const money = standing.filter(({ entry }) => entry.transaction_type === 'issuance')
+  const bought = wholeShares(toNumber(round.raised_amount), toNumber(round.price_per_share))
+  const rest = bought - toNumber(round.shares_issued)
+  const derived = {
+    ...(is_price_derived && { price_per_share: 0 as const }),
+    // Each investor pays for whole shares. Terms that change may buy another number of them.
+    ...((is_price_derived || (rest >= 0 && rest < Math.max(1, money.length))) && {
+      shares_issued: 0 as const,
+    }),
+  }
   const reopened = {
     id: round.id,
     seen: round.updated_at,
@@ -114,7 +128,9 @@ export function planReopening(
     closing_effects: null,
     ...derived,
   } as const
-  return { plan: draft.plan({ ...plan, rounds: [reopened] }) }
+  const then = { ...records, ledger: records.transactions }
+  const since = lowerSince(round, draft, then, plan.transactions)
+  return { plan: draft.plan({ ...plan, rounds: [reopened, ...since] }) }
 }
 
 /** The first closings kept no word of what they did; their pools grew as the terms say. */

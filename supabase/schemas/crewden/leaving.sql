@@ -88,7 +88,17 @@ begin
     (select to_jsonb(r) from public.crewden_roles r where workspace_id = e.workspace_id and user_id = e.account_id))
   on conflict (workspace_id, user_id) do update set role = excluded.role, books = excluded.books, appointment = excluded.appointment;
   update public.workspace_members set role = 'guest' where workspace_id = e.workspace_id and user_id = e.account_id;
+  perform app.tell_admins(e, format('%s %s has left, and is now a guest here', e.first_name, e.last_name),
+    format('They were %s. If that is wrong, their account can be opened again', case when v_role = 'viewer' then 'a viewer' else 'an ' || v_role end));
 end $$;
+
+-- HR closes and opens accounts with a day that it enters. Those who give out roles hear of it.
+create or replace function app.tell_admins(e public.crewden_employees, p_title text, p_detail text) returns void
+language sql security definer set search_path = '' as $$
+  select app.tell_person(e.workspace_id, array(
+    select user_id from public.workspace_members
+    where workspace_id = e.workspace_id and app.role_rank(role) >= 3 and user_id is distinct from auth.uid()), p_title, p_detail, 'person/' || e.id)
+$$;
 
 create or replace function app.give_place_back(e public.crewden_employees) returns void language plpgsql security definer set search_path = '' as $$
 declare v app.ended_places;
@@ -96,6 +106,8 @@ begin
   delete from app.ended_places where workspace_id = e.workspace_id and user_id = e.account_id returning * into v;
   update public.workspace_members set role = v.role where workspace_id = v.workspace_id and user_id = v.user_id and role = 'guest';
   if not found then return; end if;
+  perform app.tell_admins(e, format('%s %s is %s here again', e.first_name, e.last_name, case when v.role = 'viewer' then 'a viewer' else 'an ' || v.role end),
+    'HR has taken back their last day, or left their account open');
   insert into public.ledgra_members (company_id, email, role, role_id)
   select m.company_id, m.email, m.role, m.role_id from jsonb_populate_recordset(null::public.ledgra_members, v.books) m
   join public.ledgra_companies c on c.id = m.company_id and c.workspace_id = v.workspace_id

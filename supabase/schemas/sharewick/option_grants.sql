@@ -114,6 +114,18 @@ language sql stable security definer set search_path = '' as $$
   order by l.id = h.id desc, e.id limit 1
 $$;
 
+-- On earlier days a grant was outstanding that somebody has closed since.
+create or replace function app.note_closing() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_closed constant text[] := '{cancelled,canceled,declined,expired}';
+begin
+  if new.status <> all (v_closed) then
+    new.closed_on := null;
+  elsif old.status <> all (v_closed) then
+    new.closed_on := (select app.people_day(workspace_id) from public.sharewick_companies where id = new.company_id);
+  end if;
+  return new;
+end $$;
+
 -- Vesting ends with the last day that HR enters, is taken back with it, and follows its corrections. A day that equity
 -- has entered itself stays, and so does one whose record HR has deleted since.
 create or replace function app.end_with_service() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -124,6 +136,12 @@ begin
   -- A copy from elsewhere has days that nobody here has entered.
   if tg_op = 'INSERT' then new.hr_last_day := null; end if;
   if v_known is null then return new; end if;
+  -- What was declined or cancelled while they worked here had ended before, and cost nothing.
+  if new.hr_last_day is null and new.status = any ('{cancelled,canceled,declined,expired}') then return new; end if;
+  if tg_op = 'UPDATE' and new.termination_date is distinct from old.termination_date then
+    if new.termination_date = v_last_day then new.hr_last_day := v_last_day; end if;
+    return new;
+  end if;
   if new.termination_date is not distinct from new.hr_last_day or new.termination_date = v_last_day then
     new.termination_date := v_last_day;
     new.hr_last_day := v_last_day;
