@@ -57,7 +57,7 @@ export function History({ of, words = {}, label, write, onOpen }: HistoryProps) 
                 label={label}
                 write={write}
                 hasTitle={!('recordId' in of)}
-                onOpen={acts[0]!.is_gone ? undefined : onOpen}
+                onOpen={onOpen}
               />
             ))}
           </ol>
@@ -81,10 +81,12 @@ interface ActProps extends Pick<HistoryProps, 'label' | 'write' | 'onOpen'> {
 }
 
 function Act({ acts, now, words, label = labelOf, write, hasTitle, onOpen }: ActProps) {
-  const { moment: writeMoment, day: writeDay } = useNotation()
+  const { moment: writeMoment, day: writeDay, figure } = useNotation()
   const entry = acts[0]!
-  const { actor_name, record_title, created_at, details } = entry
+  const { actor_name, created_at, details } = entry
   const name = actor_name ?? 'The system'
+  const records = [...new Map(acts.map((act) => [act.record_id, act])).values()]
+  const named = records.slice(0, records.length > 4 ? 3 : 4)
   const message = readFilled(readObject(details).message)
   const say = (field: string, value: unknown) => write?.(field, value) ?? sayValue(value, writeDay)
   return (
@@ -93,19 +95,22 @@ function Act({ acts, now, words, label = labelOf, write, hasTitle, onOpen }: Act
       <div className="wrap-anywhere min-w-0 flex-1">
         <p>
           <bdi className="font-medium">{name}</bdi> {words}{' '}
-          {hasTitle &&
-            (onOpen ? (
-              <button
-                type="button"
-                className="finger-room text-left font-medium hover:underline"
-                onClick={() => onOpen(entry)}
-              >
-                {record_title}
-              </button>
-            ) : (
-              <span className="font-medium">{record_title}</span>
-            ))}
+          {hasTitle && records.length === 1 && <RecordTitle entry={entry} onOpen={onOpen} />}
         </p>
+        {records.length > 1 && (
+          <ul>
+            {named.map((record) => (
+              <li key={record.id}>
+                <RecordTitle entry={record} onOpen={onOpen} />
+              </li>
+            ))}
+            {records.length > named.length && (
+              <li className="text-muted-foreground">
+                and {figure(records.length - named.length)} more
+              </li>
+            )}
+          </ul>
+        )}
         {acts.toReversed().map((act) =>
           changesIn(act).map(({ field, from, to }) => (
             <p key={`${act.id} ${field}`} className="text-muted-foreground">
@@ -132,6 +137,19 @@ function Act({ acts, now, words, label = labelOf, write, hasTitle, onOpen }: Act
         </time>
       </div>
     </li>
+  )
+}
+
+function RecordTitle({ entry, onOpen }: { entry: HistoryEntry } & Pick<HistoryProps, 'onOpen'>) {
+  if (!onOpen || entry.is_gone) return <span className="font-medium">{entry.record_title}</span>
+  return (
+    <button
+      type="button"
+      className="finger-room text-left font-medium hover:underline"
+      onClick={() => onOpen(entry)}
+    >
+      {entry.record_title}
+    </button>
   )
 }
 

@@ -60,22 +60,26 @@ export function changesIn({ details }: Pick<HistoryEntry, 'details'>): HistoryCh
   return from === null && to === null ? all : [{ field: '', from, to }, ...all]
 }
 
-/** Changes that somebody made to a record within a minute, and which read the same, are one act. The latest come first. */
+/**
+ * What somebody did within a minute and reads the same is one act: changes of a record, or the same thing done to
+ * many, as an import does. The latest come first.
+ */
 export function joinChanges(
   entries: readonly HistoryEntry[],
   say: (entry: HistoryEntry) => string,
 ): HistoryEntry[][] {
-  const keyOf = (entry: HistoryEntry) =>
-    [entry.record_id, entry.actor_id, entry.actor_name, say(entry)].join('\n')
+  const keyOf = (entry: HistoryEntry) => [entry.actor_id, entry.actor_name, say(entry)].join('\n')
+  const saysMore = ({ details }: HistoryEntry) => Object.keys(readObject(details)).length > 0
   const acts: HistoryEntry[][] = []
   for (const entry of entries) {
     const later = acts.at(-1)?.at(-1)
     const isPart =
       later &&
       keyOf(later) === keyOf(entry) &&
-      changesIn(later).length > 0 &&
-      changesIn(entry).length > 0 &&
-      Date.parse(later.created_at) - Date.parse(entry.created_at) < 60_000
+      Date.parse(later.created_at) - Date.parse(entry.created_at) < 60_000 &&
+      (later.record_id === entry.record_id
+        ? changesIn(later).length > 0 && changesIn(entry).length > 0
+        : !saysMore(later) && !saysMore(entry))
     if (isPart) acts.at(-1)!.push(entry)
     else acts.push([entry])
   }

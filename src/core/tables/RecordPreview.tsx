@@ -38,7 +38,10 @@ export function RecordPreview<Field extends TableField>({
   read,
 }: RecordPreviewProps<Field>) {
   const columns = useMemo((): Column<TableRecord<Field>>[] => {
-    const [first, ...others] = fields.map(({ key, label, kind }): Column<TableRecord<Field>> => {
+    const isFilled = ({ key }: Field) =>
+      read?.records.some(({ values }) => (values[key as Field['key']] ?? '') !== '')
+    const shown = fields.filter((field, i) => i === 0 || isFilled(field))
+    const [first, ...others] = shown.map(({ key, label, kind }, i): Column<TableRecord<Field>> => {
       const fieldOf = ({ values }: TableRecord<Field>) => values[key as Field['key']]
       const shownAs =
         kind === 'number'
@@ -51,6 +54,7 @@ export function RecordPreview<Field extends TableField>({
       return {
         id: key,
         header: label,
+        ...(i === 0 && { minWidth: 200 }),
         align: kind === 'number' ? 'right' : 'left',
         sort: (record) => fieldOf(record) as string | number | null,
         cell: (record) => shownAs(fieldOf(record) ?? ''),

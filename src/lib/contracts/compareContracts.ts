@@ -24,7 +24,7 @@ const fields = {
   ai_summary: 'AI Summary',
 }
 
-type ComparedField = keyof typeof fields
+export type ComparedField = keyof typeof fields
 export type ComparedContract = { [Field in ComparedField]?: unknown }
 
 export interface ContractFieldDiff {
@@ -53,11 +53,14 @@ export function formatContractFieldValue(value: unknown, key: string, currency =
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
+/** Values are written as `say` has them, or else in the usual way. */
 export function compareContractFields(
   left: ComparedContract,
   right: ComparedContract,
+  say: (contract: ComparedContract, field: ComparedField) => string | undefined = () => undefined,
 ): ContractFieldDiff[] {
   const write = (contract: ComparedContract, field: ComparedField) =>
+    say(contract, field) ??
     formatContractFieldValue(contract[field], field, String(contract.currency ?? 'USD'))
   return (Object.keys(fields) as ComparedField[]).map((field) => {
     const shown = { left: write(left, field), right: write(right, field) }

@@ -1,18 +1,8 @@
+import { withWrites } from './capTablePlan.ts'
 import { buildCapTable, type FullyDilutedCapTable } from './fullyDiluted.ts'
 import { planRoundClose, type RoundCloseRecords } from './planRoundClose.ts'
 import type { ShareClass } from './records.ts'
 import type { RoundCloseRequest } from './roundClose.ts'
-
-/** Rows as they will stand once a plan's are written. */
-export function withWrites<Row extends { id: string }>(
-  rows: readonly Row[],
-  writes: readonly { id: string }[],
-): Row[] {
-  const changed = new Map(writes.map((row) => [row.id, row]))
-  const known = new Set(rows.map(({ id }) => id))
-  const added = writes.filter(({ id }) => !known.has(id)) as Row[]
-  return [...rows.map((row) => ({ ...row, ...changed.get(row.id) })), ...added]
-}
 
 export interface CapTableAfter {
   table: FullyDilutedCapTable

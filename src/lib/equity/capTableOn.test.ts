@@ -34,6 +34,10 @@ const records = {
       shares_exercised: 10,
     },
     { id: 'new', status: 'vesting', grant_date: '2027-01-02', shares_granted: 10 },
+    ...['2026-11-30', '2027-02-01'].map((closed_on) => ({
+      ...{ id: closed_on, status: 'cancelled', grant_date: '2026-01-01', shares_granted: 10 },
+      closed_on,
+    })),
   ],
   warrants: [],
   safes: [
@@ -96,7 +100,11 @@ it('moves back what the ledger has moved since a day', () => {
   const then = recordsOn('2026-12-31', records, ledger)
   expect(then.shareholders.map(({ shares }) => shares)).toEqual([1000, 0, 0])
   expect(then.safes).toMatchObject([{ id: 'safe', status: 'outstanding' }])
-  expect(then.grants).toMatchObject([{ id: 'g', status: 'vesting', shares_exercised: 0 }])
+  expect(then.grants).toMatchObject([
+    { id: 'g', status: 'vesting', shares_exercised: 0 },
+    { status: 'cancelled' },
+    { status: 'vesting' },
+  ])
   expect(then.rounds).toMatchObject([{ status: 'open' }])
   expect(then.shareClasses).toMatchObject([{ conversion_price: 2 }, { authorized_shares: 300 }])
   // On the day of an entry, it has happened.

@@ -3,6 +3,7 @@
  * What was entered without a movement, such as the holders of a list, counts as if it had always been so.
  */
 import { addDays, type Day, readDay } from '#lib/day.ts'
+import { isClosed } from '#lib/grants/grant.ts'
 import { toNumber } from '#lib/number.ts'
 import { effectsOf } from './capTablePlan.ts'
 import type {
@@ -94,10 +95,13 @@ export function recordsOn<Given extends Records>(
       .map((grant) => {
         const exercised = given.get(grant.id) ?? 0
         const stayed = !isThere(grant.termination_date)
+        const isOpen = isClosed(grant) && !isThere(grant.closed_on)
         return {
           ...grant,
           shares_exercised: Math.max(0, toNumber(grant.shares_exercised) - exercised),
-          ...(grant.status === 'exercised' && exercised > 0 && { status: 'vesting' }),
+          ...((isOpen || (grant.status === 'exercised' && exercised > 0)) && {
+            status: 'vesting',
+          }),
           ...(stayed && { termination_date: null }),
         }
       }),

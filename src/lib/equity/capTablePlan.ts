@@ -86,6 +86,8 @@ interface RoundWrite extends Write {
   share_class_id: string | null
   pool_target_share_class_id: string | null
   round_date?: Day | null
+  /** Who invested beside the lead, for when the round is closed again. */
+  other_investors: { name: string; amount: number }[]
   closing_effects: ClosingEffects
 }
 
@@ -106,6 +108,10 @@ export interface RoundReopening extends Write {
  */
 export interface RoundJoined extends Write {
   status: 'closed'
+  /** Where some of its new money was taken back. */
+  raised_amount?: number
+  shares_issued?: number
+  post_money_valuation?: number
   closing_effects?: ClosingEffects
 }
 
@@ -140,6 +146,17 @@ export type NewId = () => string
 export const noonOf = (day: Day): string => `${day}T12:00:00Z`
 
 export const isWholeShares = (shares: number): boolean => Number.isSafeInteger(shares) && shares > 0
+
+/** Rows as they will stand once a plan's are written. */
+export function withWrites<Row extends { id: string }>(
+  rows: readonly Row[],
+  writes: readonly { id: string }[],
+): Row[] {
+  const changed = new Map(writes.map((row) => [row.id, row]))
+  const known = new Set(rows.map(({ id }) => id))
+  const added = writes.filter(({ id }) => !known.has(id)) as Row[]
+  return [...rows.map((row) => ({ ...row, ...changed.get(row.id) })), ...added]
+}
 
 /** The holders and classes while a plan is made: each change counts for the next. */
 export class CapTableDraft {
@@ -261,6 +278,16 @@ export class CapTableDraft {
     }
   }
 }
+
+/** A company's first pool class. From then on it says how large the pool is. */
+export const addPool = (draft: CapTableDraft, authorized_shares: number): ShareClassWrite =>
+  draft.addClass({
+    name: 'Option pool',
+    class_type: 'option_pool',
+    authorized_shares,
+    issued_shares: 0,
+    conversion_price: null,
+  })
 
 const holderWrite = (holder: Stored<Shareholder>): ShareholderWrite => ({
   id: holder.id,

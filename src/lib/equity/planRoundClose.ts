@@ -1,9 +1,10 @@
 import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { loweredPrices } from './antiDilution.ts'
 import { recordsOn } from './capTableOn.ts'
 import {
+  addPool,
   CapTableDraft,
   type CapTablePlan,
   type ClosingEffects,
@@ -15,11 +16,10 @@ import {
   noonOf,
   type Planned,
   type SafeWrite,
-  type ShareClassWrite,
 } from './capTablePlan.ts'
 import { isOutstanding } from './conversion.ts'
 import { buildCapTable, poolToGrow } from './fullyDiluted.ts'
-import { lowerSince } from './laterRounds.ts'
+import { heldClasses, lowerSince } from './laterRounds.ts'
 import { noteConversionAmount } from './noteInterest.ts'
 import type {
   EquityTransaction,
@@ -32,7 +32,7 @@ import type {
 } from './records.ts'
 import type { ClosedRound } from './reopenRound.ts'
 import { roundClasses } from './roundClasses.ts'
-import type { NewInvestorHolding, RoundCloseRequest } from './roundClose.ts'
+import { investorsOf, type RoundCloseRequest } from './roundClose.ts'
 import type { PricedShares } from './series.ts'
 import { type SnapshotData, snapshotData } from './snapshot.ts'
 
@@ -67,12 +67,13 @@ export function planRoundClose(
 ): Planned<RoundClosePlan> {
   const round = records.rounds.find(({ id }) => id === request.round_id)
   if (!round) return { problem: 'This round is no longer on record.' }
-  const { new_investor: investor, round_terms: terms } = request
+  const { round_terms: terms } = request
+  const investors = investorsOf(request)
   const joins = round.status === 'closed'
-  if (joins && (investor || request.safe_decisions.length === 0)) {
+  if (joins && (investors.length > 0 || request.safe_decisions.length === 0)) {
     return { problem: `${round.name} is already closed.` }
   }
-  if (investor && !isWholeShares(investor.shares)) {
+  if (investors.some((investor) => !isWholeShares(investor.shares))) {
     return { problem: 'Enter a whole number of new shares.' }
   }
   const { conversions, problem: unclear } = readConversions(request, round, records)
@@ -80,25 +81,19 @@ export function planRoundClose(
 
   const draft = new CapTableDraft(records, newId)
   const sold: PricedShares[] = [...conversions]
-  if (investor && investor.price_per_share > 0) {
-    const { price_per_share: price, shares, invested_amount: paid } = investor
-    sold.push({ price, shares, paid })
+  for (const { price_per_share: price, shares, invested_amount: paid } of investors) {
+    if (price > 0) sold.push({ price, shares, paid })
   }
   const { classOf, problem } = roundClasses(draft, request, round, records, sold)
   if (!classOf) return { problem }
 
-  /** The classes that have the prices of this round, with the shares that it puts into each. */
+  /** The classes that have the prices of this round. */
   const pricedAnew = () => {
     const filled = new Set(
       records.shareClasses.filter((row) => toNumber(row.issued_shares) > 0).map(({ id }) => id),
     )
-    const rows = new Map<ShareClassWrite, number>()
-    for (const { price, shares } of sold) {
-      const row = draft.shareClass(classOf(price))
-      const isAnew = row && !(row.id === classOf() && filled.has(row.id))
-      if (isAnew) rows.set(row, (rows.get(row) ?? 0) + shares)
-    }
-    return rows
+    const ids = sold.flatMap(({ price }) => classOf(price) ?? [])
+    return new Set(ids.filter((id) => !(id === classOf() && filled.has(id))))
   }
 
   const transactions: NewTransaction[] = []
@@ -127,12 +122,12 @@ export function planRoundClose(
   }
   if (joins) {
     const joined = { id: round.id, seen: round.updated_at, status: 'closed' } as const
-    const rounds = [joined, ...lowerSince(round, pricedAnew(), draft, records)]
+    const rounds = [joined, ...lowerSince(round, draft, records, transactions, pricedAnew())]
     return { plan: draft.plan({ transactions, safes, rounds }) }
   }
 
   let lowered: ClosingEffects['conversion_prices'] = []
-  if (investor) {
+  for (const investor of investors) {
     const { entry } = draft.issue(investor, classOf(investor.price_per_share || undefined), {
       shares: investor.shares,
       price: investor.price_per_share,
@@ -145,7 +140,13 @@ export function planRoundClose(
       description: `${round.name}: new shares`,
       ...dated,
     })
-    const protection = protectClasses(draft, round, records, investor)
+  }
+  if (investors[0]) {
+    const newMoney = {
+      newRoundPrice: investors[0].price_per_share,
+      newRoundShares: sum(investors.map(({ shares }) => shares)),
+    }
+    const protection = protectClasses(draft, round, records, newMoney)
     if (!protection.lowered) return protection
     lowered = protection.lowered
   }
@@ -159,6 +160,7 @@ export function planRoundClose(
     share_class_id: classOf(),
     pool_target_share_class_id: pool?.share_class_id ?? round.pool_target_share_class_id ?? null,
     round_date: round.round_date ?? records.today,
+    other_investors: (request.other_investors ?? []).map(({ name, amount }) => ({ name, amount })),
     closing_effects: {
       conversion_prices: lowered,
       pool,
@@ -167,7 +169,7 @@ export function planRoundClose(
     },
   }
   const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
-  const later = lowerSince(round, pricedAnew(), draft, records)
+  const later = lowerSince(round, draft, records, transactions, pricedAnew())
   return {
     plan: {
       ...draft.plan({ transactions, safes, rounds: [closed, ...later] }),
@@ -236,22 +238,21 @@ function protectClasses(
   draft: CapTableDraft,
   round: FundingRound,
   records: RoundCloseRecords,
-  investor: NewInvestorHolding,
+  money: { newRoundPrice: number; newRoundShares: number },
 ):
   | { lowered: ClosingEffects['conversion_prices']; problem?: undefined }
   | { lowered?: undefined; problem: string } {
-  const money = { newRoundPrice: investor.price_per_share, newRoundShares: investor.shares }
   const { round_date: day } = round
   const then =
     day && day < records.today
       ? { ...records, ...recordsOn(day, records, records.ledger ?? [], round.id), today: day }
       : records
+  // A class that nobody held before the round has nobody to protect.
+  const held = heldClasses(then.shareholders)
   const lowered = loweredPrices(then.shareClasses, money, buildCapTable(then)).flatMap(
     ({ classId, newConversionPrice: after }) => {
       const row = draft.shareClass(classId)
-      // A class that nobody held before the round has nobody to protect.
-      const held = records.shareClasses.find(({ id }) => id === classId)
-      return row && toNumber(held?.issued_shares) > 0
+      return row && held.has(classId)
         ? [{ row, change: { share_class_id: classId, before: row.conversion_price, after } }]
         : []
     },
@@ -289,12 +290,6 @@ function growPool(
     draft.change(target, { authorized_shares: target.authorized_shares + added })
     return { share_class_id: target.id, added }
   }
-  const pool = draft.addClass({
-    name: 'Option pool',
-    class_type: 'option_pool',
-    authorized_shares: added + toNumber(optionPoolAuthorized),
-    issued_shares: 0,
-    conversion_price: null,
-  })
+  const pool = addPool(draft, added + toNumber(optionPoolAuthorized))
   return { share_class_id: pool.id, added }
 }

@@ -2,8 +2,10 @@
  * A closing is one step, and is taken back as one: its new shares, the conversions, the pool's growth and
  * the conversion prices that it lowered.
  */
-import { toNumber } from '#lib/number.ts'
+import type { Day } from '#lib/day.ts'
+import { toNumber, wholeShares } from '#lib/number.ts'
 import {
+  addPool,
   CapTableDraft,
   type CapTablePlan,
   type ClosingEffects,
@@ -12,7 +14,8 @@ import {
   type Planned,
 } from './capTablePlan.ts'
 import { poolToGrow } from './fullyDiluted.ts'
-import type { EquityTransaction, FundingRound, Stored } from './records.ts'
+import { lowerSince } from './laterRounds.ts'
+import type { EquityTransaction, FundingRound, Numeric, SafeInstrument, Stored } from './records.ts'
 import { isReversal, movementOf, sharesTakenBack } from './reversals.ts'
 import { type TakenFrom, takeBack } from './takeBack.ts'
 
@@ -22,6 +25,9 @@ export type ClosedRound = Stored<FundingRound> & { closing_effects?: unknown }
 export interface ReopeningRecords extends TakenFrom {
   transactions: readonly EquityTransaction[]
   rounds: readonly ClosedRound[]
+  safes: readonly Stored<SafeInstrument>[]
+  optionPoolAuthorized?: Numeric
+  today: Day
 }
 
 /** What a round issued, each entry with the shares that nobody has taken back. */
@@ -95,7 +101,7 @@ export function planReopening(
     is_price_derived,
   } = effectsOf(round) ?? {
     conversion_prices: [],
-    pool: plannedPool(round, records),
+    pool: plannedPool(round, draft, records),
   }
   for (const { share_class_id: id, before, after } of prices) {
     const row = draft.shareClass(id)
@@ -106,7 +112,16 @@ export function planReopening(
   if (pool && grown) {
     draft.change(grown, { authorized_shares: Math.max(0, grown.authorized_shares - pool.added) })
   }
-  const derived = is_price_derived ? ({ price_per_share: 0, shares_issued: 0 } as const) : {}
+  const money = standing.filter(({ entry }) => entry.transaction_type === 'issuance')
+  const bought = wholeShares(toNumber(round.raised_amount), toNumber(round.price_per_share))
+  const rest = bought - toNumber(round.shares_issued)
+  const derived = {
+    ...(is_price_derived && { price_per_share: 0 as const }),
+    // Each investor pays for whole shares. Terms that change may buy another number of them.
+    ...((is_price_derived || (rest >= 0 && rest < Math.max(1, money.length))) && {
+      shares_issued: 0 as const,
+    }),
+  }
   const reopened = {
     id: round.id,
     seen: round.updated_at,
@@ -114,17 +129,24 @@ export function planReopening(
     closing_effects: null,
     ...derived,
   } as const
-  return { plan: draft.plan({ ...plan, rounds: [reopened] }) }
+  const then = { ...records, ledger: records.transactions }
+  const since = lowerSince(round, draft, then, plan.transactions)
+  return { plan: draft.plan({ ...plan, rounds: [reopened, ...since] }) }
 }
 
 /** The first closings kept no word of what they did; their pools grew as the terms say. */
 function plannedPool(
   round: ClosedRound,
-  { shareClasses }: ReopeningRecords,
+  draft: CapTableDraft,
+  { shareClasses, optionPoolAuthorized }: ReopeningRecords,
 ): ClosingEffects['pool'] {
   const added = toNumber(round.pool_increase_shares)
+  if (round.status !== 'closed' || added <= 0) return null
+  const kept = toNumber(optionPoolAuthorized)
   const pool = poolToGrow(shareClasses, round.pool_target_share_class_id)
-  return round.status === 'closed' && added > 0 && pool ? { share_class_id: pool.id, added } : null
+  // The size that is kept with the company is that of today, with what this round added.
+  const own = pool ?? (kept >= added ? addPool(draft, kept) : undefined)
+  return own ? { share_class_id: own.id, added } : null
 }
 
 /**

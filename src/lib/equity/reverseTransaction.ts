@@ -1,9 +1,20 @@
-import { toNumber } from '#lib/number.ts'
-import { CapTableDraft, isWholeShares, type NewId, type Planned } from './capTablePlan.ts'
-import type { EquityTransaction } from './records.ts'
-import { endsClosing, planReopening, type ReopeningRecords } from './reopenRound.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
+import {
+  CapTableDraft,
+  isWholeShares,
+  type NewId,
+  type Planned,
+  type RoundJoined,
+} from './capTablePlan.ts'
+import type { EquityTransaction, Numeric } from './records.ts'
+import {
+  type ClosedRound,
+  endsClosing,
+  planReopening,
+  type ReopeningRecords,
+} from './reopenRound.ts'
 import { isReversal, sharesTakenBack } from './reversals.ts'
-import { takeBack } from './takeBack.ts'
+import { type TakenBack, takeBack } from './takeBack.ts'
 
 /**
  * Takes back a transaction, or a part of its shares, and restores the SAFE, warrant or grant behind it.
@@ -31,5 +42,28 @@ export function planReversal(
   }
   const draft = new CapTableDraft(records, newId)
   const { done, problem } = takeBack(draft, transaction, { taken, left }, records)
-  return done ? { plan: draft.plan(done) } : { problem }
+  if (!done) return { problem }
+  const rounds = round?.status === 'closed' ? withoutMoney(round, transaction, done) : []
+  return { plan: draft.plan({ ...done, rounds }) }
+}
+
+/** A round raised what its investors paid, without those whose shares went back alone. */
+function withoutMoney(
+  round: ClosedRound,
+  { transaction_type: type }: EquityTransaction,
+  { transactions: [{ shares, total_amount: amount }] }: TakenBack,
+): RoundJoined[] {
+  if (type !== 'issuance') return []
+  const less = (stored: Numeric, by: Numeric) =>
+    roundTo(Math.max(0, toNumber(stored) - toNumber(by)), 2)
+  return [
+    {
+      id: round.id,
+      seen: round.updated_at,
+      status: 'closed',
+      raised_amount: less(round.raised_amount, amount),
+      shares_issued: less(round.shares_issued, shares),
+      post_money_valuation: less(round.post_money_valuation, amount),
+    },
+  ]
 }

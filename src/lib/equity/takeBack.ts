@@ -23,7 +23,7 @@ export interface TakenFrom extends Holdings {
   grants: readonly Stored<OptionGrant>[]
 }
 
-interface TakenBack {
+export interface TakenBack {
   transactions: [NewTransaction]
   safes: SafeWrite[]
   warrants: WarrantWrite[]

@@ -34,6 +34,8 @@ export interface Grant {
   cliff_months?: number | null
   vesting_schedule?: string | null
   termination_date?: string | null
+  /** When somebody cancelled or declined it. */
+  closed_on?: string | null
   exercise_window_days?: number | null
   ptt_window_days_override?: number | null
   expiration_date?: string | null

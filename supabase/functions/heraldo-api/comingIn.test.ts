@@ -278,12 +278,26 @@ it('takes sign-ups from strangers, and tells them nothing of others', async () =
     .functions.invoke('heraldo-reader', { body: { key, choices: { confirm: true } } })
   expect((await reader()).data?.unsubscribed_at).toBeNull()
 
-  // Twice as many as an hour takes, should one end in between.
-  const flood = []
-  while (flood.length < 45 && flood.at(-1) !== 429) {
-    flood.push((await sign(`bot${flood.length}@x.example`)).status)
+  // Others of the same network have signed up as well.
+  const { rows } = await backend.context.engine.asOwner((db) =>
+    db.query<{ visitor: string }>(
+      "select visitor from app.visits where about = 'sign-ups' limit 1",
+    ),
+  )
+  const crowd = (count: number) =>
+    backend.context.engine.asOwner((db) =>
+      db.query('update app.visits set count = $2 where about = $3 and visitor = $1', [
+        rows[0]!.visitor,
+        count,
+        'sign-ups',
+      ]),
+    )
+  const statuses = []
+  for (const count of [200, 300]) {
+    await crowd(count)
+    statuses.push((await sign(`guest${count}@x.example`)).status)
   }
-  expect([flood[0], flood.at(-1)]).toEqual([200, 429])
+  expect(statuses).toEqual([200, 429])
 })
 
 it('writes to nobody who never confirmed, whatever becomes of the list that asked', async () => {

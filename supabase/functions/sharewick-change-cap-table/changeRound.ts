@@ -36,6 +36,16 @@ const id = z.uuid()
 const count = z.number().int().nonnegative()
 const amount = z.number().nonnegative()
 
+const holding = z.object({
+  name: z.string().trim().min(1),
+  email: z.string().nullish(),
+  shares: count,
+  price_per_share: amount,
+  invested_amount: amount,
+  type: z.literal('vc'),
+  share_class_id: id.nullable(),
+})
+
 export const roundClose = z.object({
   type: z.literal('round_close'),
   request: z.object({
@@ -51,16 +61,8 @@ export const roundClose = z.object({
         shareholder_email: z.string().nullable(),
       }),
     ),
-    new_investor: z
-      .object({
-        name: z.string(),
-        shares: count,
-        price_per_share: amount,
-        invested_amount: amount,
-        type: z.literal('vc'),
-        share_class_id: id.nullable(),
-      })
-      .nullable(),
+    new_investor: holding.nullable(),
+    other_investors: z.array(holding.extend({ amount })).max(200).optional(),
     round_terms: z.object({
       raised_amount: amount,
       price_per_share: amount,

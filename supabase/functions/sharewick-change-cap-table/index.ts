@@ -81,13 +81,15 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
   const holdings = { shareholders, shareClasses }
   const today = localToday()
   const instruments = async (): Promise<Omit<ReopeningRecords, 'transactions'>> => {
-    const [safes, warrants, grants, rounds] = await Promise.all([
+    const [safes, warrants, grants, rounds, company] = await Promise.all([
       rows<Stored<SafeInstrument>>('safes'),
       rows<Stored<Warrant>>('warrants'),
       rows<Stored<OptionGrant>>('option_grants'),
       rows<Stored<FundingRound>>('funding_rounds'),
+      db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
     ])
-    return { ...holdings, safes, warrants, grants, rounds }
+    const { option_pool_authorized: optionPoolAuthorized } = dataOf(company)
+    return { ...holdings, safes, warrants, grants, rounds, optionPoolAuthorized, today }
   }
   switch (change.type) {
     case 'transfer':

@@ -236,7 +236,7 @@ begin
   v_filter := to_jsonb(app.filter_sql('public.heraldo_subscribers', v_filter));
   -- Whoever has left it can enter it again.
   execute format('delete from app.heraldo_segment_members m using public.heraldo_subscribers r
-    where m.automation_id = $1 and r.id = m.subscriber_id and not (%s)', v_filter #>> '{}') using p_automation.id;
+    where m.automation_id = $1 and r.id = m.subscriber_id and ($2 is null or r.id = any ($2)) and not (%s)', v_filter #>> '{}') using p_automation.id, p_only;
   execute format('with added as (
       insert into app.heraldo_segment_members (automation_id, subscriber_id)
       select $1, r.id from public.heraldo_subscribers r
@@ -245,6 +245,14 @@ begin
     ) select array_agg(subscriber_id) from added', v_filter #>> '{}') into v_new using p_automation.id, p_automation.workspace_id, p_only;
   if p_starts and v_new is not null then perform app.heraldo_enter(p_automation, v_new); end if;
 end $$;
+
+-- The same for all automations of a workspace and some of its readers. Whoever cleans up among these asks before, so that
+-- nobody who came in by themselves is overlooked, and once more after it, starting nothing.
+create or replace function app.heraldo_watch_readers(p_workspace_id uuid, p_ids uuid[], p_starts boolean) returns void
+language sql security definer set search_path = '' as $$
+  select app.heraldo_watch(a, p_starts, p_ids) from public.heraldo_automations a
+  where a.workspace_id = p_workspace_id and a.status = 'active' and p_ids <> '{}'
+$$;
 
 -- Lets a whole audience in, as far as it has confirmed that it wants mail.
 create or replace function public.heraldo_enroll_audience(p_automation_id uuid, p_audience_id uuid) returns int

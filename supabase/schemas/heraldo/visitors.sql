@@ -1,14 +1,3 @@
--- Counts somebody who comes by without an account, and says how often they did within the hour. They are known by a
--- digest of their network address alone.
-create or replace function app.heraldo_count_visit(p_about text, p_visitor text) returns int
-language plpgsql security definer set search_path = '' as $$
-declare v_count int;
-begin
-  insert into app.heraldo_visits as v (about, visitor) values (p_about, p_visitor)
-  on conflict (about, visitor, hour) do update set count = v.count + 1 returning count into v_count;
-  return v_count;
-end $$;
-
 -- A form as its visitors see it. Null while it isn't open to them.
 create or replace function app.heraldo_form_for_visitors(p_form public.heraldo_forms) returns jsonb
 language sql stable security definer set search_path = '' as $$
@@ -27,7 +16,7 @@ $$;
 create or replace function app.heraldo_see_form(p_id uuid, p_visitor text) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  if app.heraldo_count_visit('form ' || p_id, p_visitor) <= 20 then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
+  if app.let_visitor('form ' || p_id, p_visitor) then update public.heraldo_forms set views = views + 1 where id = p_id; end if;
 end $$;
 
 create or replace function public.heraldo_open_form(p_id uuid, p_visitor text) returns jsonb
@@ -56,7 +45,7 @@ declare
 begin
   select * into v_form from public.heraldo_forms where id = p_id and status = 'published';
   if not found then return null; end if;
-  if app.heraldo_count_visit('forms', p_visitor) > 20 or app.heraldo_count_visit('form ' || p_id || ' sent', 'anybody') > 3000 then
+  if not app.let_visitor('sign-ups', p_visitor) or not app.let_visitor('form ' || p_id || ' sent', 'anybody', 3000) then
     raise exception 'Too many sign-ups from here. Please try again in an hour.' using errcode = 'PT429', detail = 'throttled';
   end if;
   if coalesce(v_email, '') !~ '^[^\s@<>,;"]+@[^\s@<>,;"]+\.[^\s@<>,;"]+$' or length(v_email) > 254 then
@@ -133,7 +122,7 @@ declare
 begin
   select * into v_page from public.heraldo_landing_pages where code = p_code and status = 'published';
   if not found then return null; end if;
-  if app.heraldo_count_visit('page ' || v_page.id, p_visitor) <= 20 then update public.heraldo_landing_pages set views = views + 1 where id = v_page.id; end if;
+  if app.let_visitor('page ' || v_page.id, p_visitor) then update public.heraldo_landing_pages set views = views + 1 where id = v_page.id; end if;
   v_forms := array(
     select f from public.heraldo_forms f
     where f.workspace_id = v_page.workspace_id and f.status = 'published' and f.id::text in (select c ->> 'form_id' from jsonb_array_elements(v_page.contents) c));
@@ -154,8 +143,8 @@ declare
 begin
   select * into v_link from public.heraldo_utm_links where short_code = p_code and is_active;
   if not found then return null; end if;
-  v_is_new := not exists (select from app.heraldo_visits where about = 'link ' || v_link.id and visitor = p_visitor);
-  if app.heraldo_count_visit('link ' || v_link.id, p_visitor) <= 10 then
+  v_is_new := not exists (select from app.visits where about = 'link ' || v_link.id and visitor = p_visitor);
+  if app.let_visitor('link ' || v_link.id, p_visitor) then
     update public.heraldo_utm_links set click_count = click_count + 1, unique_clicks = unique_clicks + v_is_new::int, last_clicked_at = now() where id = v_link.id;
   end if;
   return v_link.full_url;

@@ -162,6 +162,7 @@ begin
     'active_value', coalesce(sum(worth) filter (where status in ('active', 'renewed')), 0),
     'expiring', coalesce(sum(expiring) filter (where status = 'active'), 0),
     'ending_value', coalesce(sum(ending_worth) filter (where status = 'active'), 0),
+    'currencies', coalesce((select jsonb_agg(currency order by currency) from rates), '[]'),
     'missing', coalesce((select jsonb_agg(currency order by currency) from rates where rate is null and currency in (select currency from groups where value > 0)), '[]'),
     'statuses', coalesce((select jsonb_object_agg(status, s) from (
       select status, jsonb_build_object('count', sum(n), 'value', coalesce(sum(worth), 0)) as s from worth group by status) t), '{}'),

@@ -55,9 +55,9 @@ declare
   v public.pactora_contracts := jsonb_populate_record(null::public.pactora_contracts, p_contract);
   v_content jsonb := p_content;
 begin
-  insert into public.pactora_contracts (workspace_id, owner_id, title, description, contract_type, status, priority, department, tags, custom_fields, value,
-    currency, effective_date, expiration_date, notice_period_days, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number)
-  values (v.workspace_id, coalesce(v.owner_id, auth.uid()), v.title, v.description, coalesce(v.contract_type, 'custom'), coalesce(v.status, 'draft'),
+  insert into public.pactora_contracts (id, workspace_id, owner_id, title, description, contract_type, status, priority, department, tags, custom_fields,
+    value, currency, effective_date, expiration_date, notice_period_days, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number)
+  values (coalesce(v.id, gen_random_uuid()), v.workspace_id, coalesce(v.owner_id, auth.uid()), v.title, v.description, coalesce(v.contract_type, 'custom'), coalesce(v.status, 'draft'),
     coalesce(v.priority, 'medium'), v.department, coalesce(v.tags, '{}'), coalesce(v.custom_fields, '{}'), v.value, coalesce(v.currency, 'USD'),
     v.effective_date, v.expiration_date, v.notice_period_days, coalesce(v.auto_renew, false), v.renewal_terms, v.jurisdiction, v.governing_law,
     v.contract_number)

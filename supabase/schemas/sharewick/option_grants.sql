@@ -114,6 +114,18 @@ language sql stable security definer set search_path = '' as $$
   order by l.id = h.id desc, e.id limit 1
 $$;
 
+-- On earlier days a grant was outstanding that somebody has closed since.
+create or replace function app.note_closing() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_closed constant text[] := '{cancelled,canceled,declined,expired}';
+begin
+  if new.status <> all (v_closed) then
+    new.closed_on := null;
+  elsif old.status <> all (v_closed) then
+    new.closed_on := (select app.people_day(workspace_id) from public.sharewick_companies where id = new.company_id);
+  end if;
+  return new;
+end $$;
+
 -- Vesting ends with the last day that HR enters, is taken back with it, and follows its corrections. A day that equity
 -- has entered itself stays, and so does one whose record HR has deleted since.
 create or replace function app.end_with_service() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -124,6 +136,12 @@ begin
   -- A copy from elsewhere has days that nobody here has entered.
   if tg_op = 'INSERT' then new.hr_last_day := null; end if;
   if v_known is null then return new; end if;
+  -- What was declined or cancelled while they worked here had ended before, and cost nothing.
+  if new.hr_last_day is null and new.status = any ('{cancelled,canceled,declined,expired}') then return new; end if;
+  if tg_op = 'UPDATE' and new.termination_date is distinct from old.termination_date then
+    if new.termination_date = v_last_day then new.hr_last_day := v_last_day; end if;
+    return new;
+  end if;
   if new.termination_date is not distinct from new.hr_last_day or new.termination_date = v_last_day then
     new.termination_date := v_last_day;
     new.hr_last_day := v_last_day;
@@ -169,6 +187,24 @@ begin
     update public.sharewick_crewden_sync_events set status = 'handled', resolved_at = now()
     where employee_id = g.employee_id and event_type = 'new_hire' and status = 'pending';
   end loop;
+end $$;
+
+-- Somebody may be granted options before HR knows them, or under an address that is put right later. Whoever looks after
+-- equity ties them then; HR alone ties nobody.
+create or replace function app.tie_granted_person() returns trigger language plpgsql set search_path = '' as $$
+declare v_grants constant uuid[] := array(
+  select g.id from public.sharewick_option_grants g join public.sharewick_companies c on c.id = g.company_id
+  where c.workspace_id = new.workspace_id and lower(trim(g.recipient_email)) = lower(trim(new.email))
+    and c.id = any ((select app.my_companies('people', true))::uuid[]));
+begin
+  if v_grants <> '{}' then perform app.tie_to_staff(v_grants, new.id); end if;
+  return null;
+end $$;
+
+create or replace function app.tie_corrected_grant() returns trigger language plpgsql set search_path = '' as $$
+begin
+  perform app.tie_to_staff(array[new.id]);
+  return null;
 end $$;
 
 -- Adds grants, all or none. One may name the employee whom it is for.

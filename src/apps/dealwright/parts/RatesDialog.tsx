@@ -3,21 +3,23 @@ import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { useCrm } from '../records/crm.ts'
 import { ownRates, saveOwnRates } from '../records/settings.ts'
 
 interface RatesDialogProps {
   workspaceId: string
+  /** The currency of the sums, and those that are to be worth something in it. */
+  base: string
+  currencies: readonly string[]
   onClose: () => void
 }
 
-/** The workspace's own exchange rates, for the currencies in which it sells. */
-export function RatesDialog({ workspaceId, onClose }: RatesDialogProps) {
-  const { deals, settings } = useCrm()
-  const { currency: base } = settings
+/** The workspace's own exchange rates, for the currencies that it uses. */
+export function RatesDialog({ workspaceId, base, currencies, onClose }: RatesDialogProps) {
   const { data: own } = useQuery(ownRates(workspaceId, base))
   const [typed, setTyped] = useState<Readonly<Record<string, string>>>({})
-  const used = [...new Set(deals.map(({ currency }) => currency))].filter((code) => code !== base)
+  const used = [...new Set([...currencies, ...Object.keys(own ?? {})])]
+    .filter((code) => code !== base)
+    .sort()
   return (
     <FormDialog
       size="sm"
@@ -34,7 +36,7 @@ export function RatesDialog({ workspaceId, onClose }: RatesDialogProps) {
         await saveOwnRates(workspaceId, base, typed)
       }}
     >
-      {used.sort().map((code) => (
+      {used.map((code) => (
         <Field key={code} name={code} label={`1 ${code} is worth`}>
           <NumericInput
             step="any"

@@ -89,7 +89,14 @@ export default function GeneralSettingsTab() {
           Months and quarters begin and end by it, so that March has one result in every office.
         </p>
       </SettingsSection>
-      {isRating && <RatesDialog workspaceId={workspaceId} onClose={() => setRating(false)} />}
+      {isRating && (
+        <RatesDialog
+          workspaceId={workspaceId}
+          base={currency}
+          currencies={deals.map((deal) => deal.currency)}
+          onClose={() => setRating(false)}
+        />
+      )}
     </>
   )
 }

@@ -2,11 +2,28 @@ import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Switch } from '#core/ui/Switch.tsx'
-import { compareContractFields } from '#lib/contracts/compareContracts.ts'
+import {
+  type ComparedContract,
+  type ComparedField,
+  compareContractFields,
+} from '#lib/contracts/compareContracts.ts'
+import {
+  contractPriorities,
+  contractStatuses,
+  contractTypes,
+  kindOf,
+} from '#lib/contracts/contracts.ts'
 import type { Contract } from '../records/contracts.ts'
 
 const words = { added: 'Added', removed: 'Removed', modified: 'Differs' }
+
+const kinds: Partial<Record<ComparedField, Readonly<Record<string, { label: string }>>>> = {
+  contract_type: contractTypes,
+  status: contractStatuses,
+  priority: contractPriorities,
+}
 
 interface CompareDialogProps {
   left: Contract
@@ -17,7 +34,16 @@ interface CompareDialogProps {
 /** Two contracts side by side, field by field. */
 export function CompareDialog({ left, right, onClose }: CompareDialogProps) {
   const [hidesSame, setHidesSame] = useState(true)
-  const fields = compareContractFields(left, right)
+  const { day, money } = useNotation()
+  const say = (contract: ComparedContract, field: ComparedField) => {
+    const value = contract[field]
+    if (value === null || value === undefined || value === '') return
+    const kind = kinds[field] && kindOf(kinds[field], String(value))
+    if (kind) return kind.label
+    if (field.endsWith('_date')) return day(String(value))
+    return field === 'value' ? money(Number(value), String(contract.currency)) : undefined
+  }
+  const fields = compareContractFields(left, right, say)
   const shown = hidesSame ? fields.filter(({ changed }) => changed) : fields
   return (
     <Dialog open isLive onOpenChange={onClose} size="lg" title="Compare contracts">

@@ -38,7 +38,7 @@ export function ContractCard({ contract, onOpen, commands }: ContractCardProps) 
       </div>
       <div className="flex items-center justify-between gap-3">
         <span className="font-medium tabular-nums">{formatContractValue(value, currency)}</span>
-        <RiskScoreBar score={riskOf(contract)} />
+        {riskOf(contract) !== null && <RiskScoreBar score={riskOf(contract)} />}
       </div>
       {expiration_date && (
         <p className="text-muted-foreground text-xs">Expires {day(expiration_date)}</p>

@@ -222,9 +222,11 @@ function DocFacts({ doc }: { doc: RepositoryDocument }) {
       >
         {doc.contract_title}
       </button>
-      <p className="mt-1 flex items-center gap-2 text-muted-foreground text-xs">
+      <p className="mt-1 flex flex-wrap items-center gap-x-2 gap-y-1 whitespace-nowrap text-muted-foreground text-xs">
         <Badge>{attachmentKinds[classifyAttachment(doc.file_type, doc.file_name)].label}</Badge>
-        {doc.file_size !== null && formatFileSize(doc.file_size)} · {date(doc.created_at)}
+        <span>
+          {doc.file_size !== null && formatFileSize(doc.file_size)} · {date(doc.created_at)}
+        </span>
       </p>
     </>
   )

@@ -16,6 +16,8 @@ export interface ContractFigures extends Share {
   expiring: number
   /** Of what ends within three months. */
   ending_value: number
+  /** Those that contracts are in. */
+  currencies: string[]
   /** Currencies without a rate: what is worth something in them is left out of the sums. */
   missing: string[]
   statuses: Record<string, Share>

@@ -143,3 +143,18 @@ it('takes a signature on paper with its scan, and closes with the last one', asy
   expect((await sign(ids.slice(1), scan)).error).toBeNull()
   expect(await state()).toMatchObject({ status: 'active', execution_date: '2026-12-01' })
 })
+
+it('brings in each contract once, in the order of the file', async () => {
+  const old = (title: string, more = {}) => ({ title, counterparty: 'Umbra', ...more })
+  const rows = [old('Deed 1'), old('Deed 2', { contract_number: 'U-2' }), old('Deed 3')]
+  expect(await bringIn(...rows)).toBe(3)
+  expect(await bringIn(...rows, old('Deed 4'), old('Deed 3', { value: 7 }))).toBe(2)
+  const { data } = await ann.client
+    .from('pactora_contracts')
+    .select('title')
+    .like('title', 'Deed _')
+    .order('created_at', { ascending: false })
+    .order('id')
+    .throwOnError()
+  expect(data.map(({ title }) => title)).toEqual(['Deed 3', 'Deed 4', 'Deed 3', 'Deed 2', 'Deed 1'])
+})

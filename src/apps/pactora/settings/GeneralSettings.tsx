@@ -1,4 +1,4 @@
-import { saveSumCurrency } from '#apps/dealwright/public.ts'
+import { RatesButton, saveSumCurrency } from '#apps/dealwright/public.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
 import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
@@ -41,6 +41,20 @@ export default function GeneralSettings() {
             onChange={(code) => saveSumCurrency(workspaceId, code)}
           />
         </SettingRow>
+        {canChange && figures?.currencies.some((code) => code !== figures.currency) && (
+          <SettingRow
+            label="Exchange Rates"
+            description="What contracts in other currencies count for in the sums"
+          >
+            <RatesButton
+              workspaceId={workspaceId}
+              canEdit
+              base={figures.currency}
+              currencies={figures.currencies}
+              missing={figures.missing}
+            />
+          </SettingRow>
+        )}
       </SettingList>
       <SettingList title="Regional & Locale">
         <SettingRow label="Timezone" description="By which days begin and end, in every app">

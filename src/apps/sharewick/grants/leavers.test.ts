@@ -1,7 +1,7 @@
 /** Ten people who leave: month by month, sale, cap table, pool and expense count the same of each. */
 import { expect, it } from 'vitest'
 import { addDays, addMonths, type Day, monthsBetween } from '#lib/day.ts'
-import { withWrites } from '#lib/equity/afterClosing.ts'
+import { withWrites } from '#lib/equity/capTablePlan.ts'
 import { planExerciseDecision } from '#lib/equity/exerciseGrant.ts'
 import { buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import { computeGrantBudgetUsage, defaultCef } from '#lib/grants/budget.ts'

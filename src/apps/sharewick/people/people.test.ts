@@ -202,9 +202,20 @@ it('ends what somebody holds with their last day, whoever tied them to it and wh
     await leave(eva, day)
     expect(await lastDays(first, own)).toEqual([day, '2026-12-24'])
   }
+  // Equity knew another day, and then found that HR was right: from then on it follows HR again.
+  const end = (p_last_day: string) =>
+    db.rpc('sharewick_end_service', { p_company_id: companyId, p_grant_ids: [first], p_last_day })
+  await end('2026-12-15')
+  await leave(eva, '2026-10-15')
+  expect(await lastDays(first)).toEqual(['2026-12-15'])
+  await end('2026-10-15')
   await db.rpc('crewden_return', { p_employee_id: eva })
   expect(await lastDays(first)).toEqual([null])
+  // An offer that she declined was over before, and costs nothing.
+  const declined = await grant('eva', '2025-01-01')
+  await db.from('sharewick_option_grants').update({ status: 'declined' }).eq('id', declined)
   await leave(eva, '2026-10-31')
+  expect(await lastDays(declined, first)).toEqual([null, '2026-10-31'])
 
   // Told late, and for a second time here.
   const late = await grant('eva', '2025-03-01')
@@ -229,6 +240,19 @@ it('ends what somebody holds with their last day, whoever tied them to it and wh
   expect(await lastDays(unknown)).toEqual(['2026-06-30'])
   await link(null)
   expect(await lastDays(unknown)).toEqual([null])
+
+  // Granted before HR knew them, under a mistyped address, or out of sight while they left.
+  const early = await grant('liv', '2025-01-01')
+  const liv = await hire('liv', '2025-01-01')
+  const mistyped = await grant('lvi', '2025-02-01')
+  const hidden = await grant('liv', '2025-03-01')
+  const change = (id: string, values: { recipient_email?: string; archived_at?: string | null }) =>
+    db.from('sharewick_option_grants').update(values).eq('id', id).throwOnError()
+  await change(mistyped, { recipient_email: 'liv@example.com' })
+  await change(hidden, { archived_at: '2026-01-01T00:00:00Z' })
+  await leave(liv, '2026-06-30')
+  await change(hidden, { archived_at: null })
+  expect(await lastDays(early, mistyped, hidden)).toEqual(Array(3).fill('2026-06-30'))
 
   // What HR has deleted, and what is copied from elsewhere, keeps its day.
   await link(holder!.id)

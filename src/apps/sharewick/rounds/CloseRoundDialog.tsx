@@ -14,9 +14,9 @@ import { localToday } from '#lib/day.ts'
 import { capTableAfterClosing } from '#lib/equity/afterClosing.ts'
 import { weightedAverageBases } from '#lib/equity/antiDilution.ts'
 import { withVersions } from '#lib/equity/roundApproval.ts'
-import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
+import { leadOf, type RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
-import { toNumber } from '#lib/number.ts'
+import { sum, toNumber } from '#lib/number.ts'
 import { AntiDilutionTable } from '../classes/AntiDilutionTable.tsx'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { joinQueries } from '../parts/joinQueries.ts'
@@ -31,6 +31,7 @@ import { ConversionList } from './ConversionList.tsx'
 import { closingForm, isAsSent, newClass, proposeClosing, requestOf } from './closingProposal.ts'
 import type { ClosingRecords } from './closingRecords.ts'
 import { useLastClosing } from './closings.ts'
+import { InvestorList } from './InvestorList.tsx'
 import { useClosingRecords } from './useClosingRecords.ts'
 
 interface CloseRoundDialogProps {
@@ -97,17 +98,26 @@ function ClosingFields({ round, records, last, onClose, onDone }: ClosingFieldsP
   })
   const converting = proposal.lines.some((line) => line.converts)
   const needsApproval = form.needsApproval && converting
+  const leadShares = toNumber(proposal.shares) - sum(proposal.otherShares)
   const issuesShares = converting || toNumber(proposal.shares) > 0
 
   const close = async () => {
     if (request.safe_decisions.some(({ shares }) => !(shares > 0))) {
       throw new Error('Enter the shares of every SAFE that converts, or leave it outstanding.')
     }
-    const issued = new Map(capital.shareClasses.map((row) => [row.id, row.issued_shares]))
-    const added = after?.shareClasses.map(({ id, issued_shares: shares }) => ({
-      classId: id,
-      shares: toNumber(shares) - (issued.get(id) ?? 0),
-    }))
+    if (leadShares < 0) {
+      throw new Error('The other investors take more than the round sells. Check their amounts.')
+    }
+    const before = new Map(capital.shareClasses.map((row) => [row.id, row]))
+    const added = after?.shareClasses.map(({ id, issued_shares: shares, authorized_shares }) => {
+      const known = before.get(id)
+      // An empty class is authorized for what the round sells, and nobody has to ask about it.
+      const isAuthorized = toNumber(authorized_shares) > (known?.authorized_shares ?? 0)
+      return {
+        classId: isAuthorized ? null : id,
+        shares: toNumber(shares) - (known?.issued_shares ?? 0),
+      }
+    })
     await askAboutNewShares(companyId, added ?? [])
     onDone(await changeCapTable(companyId, { type: 'round_close', request }))
     onClose()
@@ -176,6 +186,15 @@ function ClosingFields({ round, records, last, onClose, onDone }: ClosingFieldsP
           )}
         </div>
         {proposal.problem && <Notice tone="warning">{proposal.problem}</Notice>}
+        {toNumber(proposal.shares) > 0 && (
+          <InvestorList
+            lead={leadOf(round)}
+            leadShares={leadShares}
+            investors={form.investors}
+            shares={proposal.otherShares}
+            onChange={(investors) => set({ investors })}
+          />
+        )}
         {proposal.lines.length > 0 && (
           <ConversionList
             lines={proposal.lines}

@@ -34,8 +34,8 @@ export function ConversionList({ lines, entered, onChange }: ConversionListProps
           const change = (values: ClosingForm['safes'][string]) =>
             onChange({ ...entered, [safe.id]: { ...entered[safe.id], ...values } })
           return (
-            <li key={safe.id} className="flex items-center gap-3 py-2">
-              <div className="min-w-0 flex-1">
+            <li key={safe.id} className="flex items-center gap-3 py-2 max-sm:flex-wrap">
+              <div className="min-w-0 flex-1 max-sm:basis-full">
                 <Checkbox
                   label={safe.investor_name}
                   description={`${format.formatCurrency(amount, safe.currency)} · ${safeTerms(safe, format)}`}

@@ -3,10 +3,11 @@ import { type CapTableAfter, capTableAfterClosing } from '#lib/equity/afterClosi
 import { convertAtRound, isOutstanding, type PriceSource } from '#lib/equity/conversion.ts'
 import { type RoundCloseRequest, roundCloseRequest } from '#lib/equity/roundClose.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
-import { roundTo, toNumber, wholeShares } from '#lib/number.ts'
+import { roundTo, sum, toNumber, wholeShares } from '#lib/number.ts'
 import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import type { SafeInstrument } from '../records/safes.ts'
+import { formerInvestors } from './formerInvestors.ts'
 
 interface EnteredConversion {
   converts?: boolean
@@ -14,6 +15,13 @@ interface EnteredConversion {
   price?: string
   /** The version of the SAFE that the figures were entered for. */
   seen?: string
+}
+
+/** Who invests beside the lead, and how much. */
+export interface EnteredInvestor {
+  name: string
+  email?: string | null
+  amount: string
 }
 
 /** What was entered. A figure that was not follows from the terms of the round and the SAFEs. */
@@ -25,6 +33,7 @@ export interface ClosingForm {
   classId: string
   className: string
   safes: Record<string, EnteredConversion>
+  investors: EnteredInvestor[]
   needsApproval: boolean
 }
 
@@ -44,7 +53,10 @@ export interface ConversionLine {
 
 export interface ClosingProposal {
   price: string
+  /** Of all investors. */
   shares: string
+  /** Of each beside the lead, in the order in which they were entered. */
+  otherShares: number[]
   lines: ConversionLine[]
   /** Why the terms give no figures. */
   problem?: string
@@ -65,9 +77,10 @@ export const isAsSent = (
 /** The form as a round opens it, or as it was last entered. Figures that no longer fit are left out. */
 export function closingForm(
   round: FundingRound,
-  { shareClasses, safes }: Pick<Capital, 'shareClasses' | 'safes'>,
+  capital: Pick<Capital, 'shareClasses' | 'safes' | 'shareholders' | 'roundEntries'>,
   last?: RoundCloseRequest,
 ): ClosingForm {
+  const { shareClasses, safes } = capital
   const className = last?.new_class_name ?? `${round.name} Preferred`
   const classId = last ? last.share_class_id : round.share_class_id
   const isOpen = shareClasses.some(({ id, archived_at }) => id === classId && !archived_at)
@@ -76,6 +89,7 @@ export function closingForm(
     classId: classId && isOpen ? classId : newClass,
     className,
     safes: {},
+    investors: formerInvestors(round, capital),
     needsApproval: last !== undefined,
   }
   const decisions = new Map(last?.safe_decisions.map((decision) => [decision.safe_id, decision]))
@@ -92,6 +106,11 @@ export function closingForm(
   }
   return {
     ...form,
+    investors: (last.other_investors ?? []).map(({ name, email, amount }) => ({
+      name,
+      email,
+      amount: String(amount),
+    })),
     price: String(last.round_terms.price_per_share),
     shares: String(last.round_terms.shares_issued),
     safes: Object.fromEntries(
@@ -136,7 +155,7 @@ export function proposeClosing(
   const sharesBefore = table.fullyDilutedShares
   const raised = toNumber(form.raised)
   const pool = round.pool_increase_shares
-  if (isConvertibleRound(round.notes)) return { price: '', shares: '', lines: [] }
+  if (isConvertibleRound(round.notes)) return { price: '', shares: '', otherShares: [], lines: [] }
 
   const outstanding = safes.filter(isOutstanding)
   const day = round.round_date ?? today
@@ -174,10 +193,13 @@ export function proposeClosing(
       price: entered?.price ?? (proposed && !safe.currency ? String(priceOf(proposed, price)) : ''),
     }
   })
-  const shares = form.shares ?? String(wholeShares(raised, price) || '')
+  const otherShares = form.investors.map(({ amount }) => wholeShares(toNumber(amount), price))
+  const lead = raised - sum(form.investors.map(({ amount }) => toNumber(amount)))
+  const shares = form.shares ?? String(wholeShares(lead, price) + sum(otherShares) || '')
   return {
     price: form.price ?? (price > 0 ? String(price) : ''),
     shares,
+    otherShares,
     lines,
     problem: conversion ? undefined : problemOf(sharesBefore, price || round.pre_money_valuation),
   }
@@ -193,7 +215,7 @@ function problemOf(sharesBefore: number, worth: number): string {
 /** The request behind the form, as its figures stand on the screen. */
 export function requestOf(
   form: ClosingForm,
-  { price, shares, lines }: ClosingProposal,
+  { price, shares, otherShares, lines }: ClosingProposal,
   round: FundingRound,
 ): RoundCloseRequest {
   const decisions = lines
@@ -212,6 +234,12 @@ export function requestOf(
     raisedAmount: form.raised,
     pricePerShare: price,
     shares,
+    others: form.investors.map(({ name, email, amount }, i) => ({
+      name,
+      email,
+      amount: toNumber(amount),
+      shares: otherShares[i] ?? 0,
+    })),
     shareClassId: issues && !isNew ? form.classId : null,
     newClassName: isNew ? form.className : undefined,
   }

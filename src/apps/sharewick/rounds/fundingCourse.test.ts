@@ -1,6 +1,6 @@
 /** A round as it is planned, closed and, later, paid back: everybody gets the same in each place. */
 import { expect, it } from 'vitest'
-import { withWrites } from '#lib/equity/afterClosing.ts'
+import { withWrites } from '#lib/equity/capTablePlan.ts'
 import { buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import { planRoundClose } from '#lib/equity/planRoundClose.ts'
 import { sum } from '#lib/number.ts'

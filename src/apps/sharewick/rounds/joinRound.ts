@@ -11,7 +11,12 @@ export function joiningLines(
   entered: ClosingForm['safes'],
 ) {
   const waiting = new Set(capital.safes.filter(isOutstanding).map(({ id }) => id))
-  const form = { ...closingForm(round, before), safes: entered, needsApproval: false }
+  const form = {
+    ...closingForm(round, before),
+    safes: entered,
+    investors: [],
+    needsApproval: false,
+  }
   const proposal = proposeClosing(form, round, before, localToday())
   return { form, ...proposal, lines: proposal.lines.filter(({ safe }) => waiting.has(safe.id)) }
 }

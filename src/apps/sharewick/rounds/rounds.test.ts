@@ -178,7 +178,8 @@ describe('closing a round', () => {
       grants: [],
       warrants: [],
     }
-    const company = { ...records, safes: [], table: buildCapTable(records) } as unknown as Capital
+    const lists = { ...records, safes: [], roundEntries: [] }
+    const company = { ...lists, table: buildCapTable(records) } as unknown as Capital
     const round = { ...seriesA, price_per_share: 1, raised_amount: 500_000 }
     expect(sharesAfter(closingForm(round, company), round, company as never)).toBe(2_500_000)
   })

@@ -19,7 +19,7 @@ import {
 import { prepareExit } from '../modeling/scenarios/prepareExit.ts'
 import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
-import { closingForm, proposeClosing, requestOf } from './closingProposal.ts'
+import { closingForm, type EnteredInvestor, proposeClosing, requestOf } from './closingProposal.ts'
 import { closingRecords } from './closingRecords.ts'
 import { joinRequest } from './joinRound.ts'
 
@@ -152,12 +152,16 @@ async function found(name: string) {
     insert,
     edit,
     /** Closes a round with the figures that its dialog shows, SAFEs left out if they are named. */
-    async close(roundName: string, { without = [] }: { without?: string[] } = {}) {
+    async close(
+      roundName: string,
+      { without = [], investors }: { without?: string[]; investors?: EnteredInvestor[] } = {},
+    ) {
       const { round, records } = await worksheet(roundName)
       const left = records.before.safes.filter((safe) => without.includes(safe.investor_name))
       const form = {
         ...closingForm(round, records.before),
         safes: Object.fromEntries(left.map(({ id }) => [id, { converts: false }])),
+        ...(investors && { investors }),
       }
       const request = requestOf(form, proposeClosing(form, round, records.before, today), round)
       return change({ type: 'round_close', request })
@@ -371,3 +375,96 @@ it('tells the same of every past month, whatever was wrong in between', async ()
   const last = figuresOn(months.at(-1)!, wrong).payouts[1]
   expect(last).toMatchObject({ 'Northwind Capital': 4_819_277.11, Harbor: 963_855.42 })
 })
+
+/** The same numbers in every run, so that a failure can be looked into. */
+function numbersFrom(seed: number) {
+  let state = seed * 7919 + 13
+  return (below: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % below
+  }
+}
+
+it.each([
+  [1, 'full_ratchet', [2, 3.1, 1.3]],
+  [2, 'broad_based_wa', [2.37, 3.1, 0.7]],
+  [3, 'narrow_based_wa', [1.3, 2, 0.9]],
+  [4, 'broad_based_wa', [0.7, 2, 1.3]],
+])(
+  'ends the same in whatever order rounds are closed, taken back and corrected (%i, %s)',
+  async (seed, anti_dilution, prices) => {
+    const names = ['Series A', 'Series B', 'Series C']
+    const days = ['2026-03-16', '2026-06-15', '2026-09-15']
+    // What these bring buys no whole number of shares.
+    const others = [
+      [
+        { name: 'Quill', amount: '700000' },
+        { name: 'Reed', amount: '333333.33' },
+      ],
+      [],
+      [],
+    ]
+    const begun = async (name: string) => {
+      const company = await found(name)
+      const kinds = ['common', ...names.map(() => 'preferred')]
+      const classes = await company.insert(
+        'sharewick_share_classes',
+        kinds.map((class_type, i) => ({
+          name: names[i - 1] ?? 'Common',
+          class_type,
+          anti_dilution,
+        })),
+      )
+      const maya = { type: 'founder', name: 'Maya', shares: 5_000_000 }
+      await company.insert('sharewick_shareholders', [{ ...maya, share_class_id: classes[0]!.id }])
+      await company.insert('sharewick_safes', [{ ...post, ...harbor }])
+      const rounds = names.map((round, i) => ({
+        ...{ name: round, status: 'open', round_date: days[i], lead_investor: `Lead of ${round}` },
+        ...{
+          raised_amount: 3_000_000,
+          price_per_share: prices[i],
+          share_class_id: classes[i + 1]!.id,
+        },
+      }))
+      await company.insert('sharewick_funding_rounds', rounds)
+      return company
+    }
+    const close = (company: Company, at: number, isFirst = true) =>
+      company.close(names[at]!, {
+        ...(at > 0 && { without: ['Harbor'] }),
+        ...(isFirst && { investors: others[at] }),
+      })
+
+    const right = await begun('Right')
+    for (const at of names.keys()) expect(await close(right, at)).toBeUndefined()
+
+    const company = await begun('Wrong')
+    const random = numbersFrom(seed)
+    const state = names.map(() => ({ isClosed: false, isRight: false, isFirst: true }))
+    const isDone = () => state.every(({ isClosed, isRight }) => isClosed && isRight)
+    for (let step = 0; step < 100 && !(step > 8 && isDone()); step++) {
+      const at = random(names.length)
+      const round = state[at]!
+      if (round.isClosed) {
+        if (round.isRight && step > 12 && random(4) > 0) continue
+        // A later round may have to go first.
+        round.isClosed = (await company.takeBack(names[at]!)) !== undefined
+      } else {
+        const isRight = step > 5 || random(2) === 0
+        const price_per_share = isRight ? prices[at] : [0.6, 1.7, 4][random(3)]
+        await company.edit('sharewick_funding_rounds', { name: names[at] }, { price_per_share })
+        if (await close(company, at, round.isFirst)) continue
+        Object.assign(round, { isClosed: true, isRight, isFirst: false })
+      }
+    }
+    expect(isDone()).toBe(true)
+
+    const [one, other] = [await right.read(), await company.read()]
+    for (const day of months) {
+      expect({ day, held: figuresOn(day, other).held }).toEqual({
+        day,
+        held: figuresOn(day, one).held,
+      })
+    }
+  },
+)

@@ -7,6 +7,7 @@ import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
+import { inquiraHandlers } from './inquira.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
@@ -43,4 +44,5 @@ export const dueHandlers: DueHandlers = {
   ...crewdenHandlers,
   ...workstepHandlers,
   ...pactoraHandlers,
+  ...inquiraHandlers,
 }

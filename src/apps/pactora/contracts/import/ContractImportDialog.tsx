@@ -9,6 +9,7 @@ import {
   contractImportFields,
   importedContract,
 } from '#lib/contracts/importContracts.ts'
+import { plural } from '#lib/text.ts'
 import { useContractFigures } from '../../records/figures.ts'
 
 const atOnce = 100
@@ -18,7 +19,7 @@ interface ContractImportDialogProps {
   onClose: () => void
 }
 
-/** Brings in contracts from a spreadsheet, a hundred at a time. Nobody is told of them, and no rule acts. */
+/** Brings in contracts from a spreadsheet, a hundred at a time and none twice. Nobody is told of them, and no rule acts. */
 export function ContractImportDialog({ workspaceId, onClose }: ContractImportDialogProps) {
   const { data: figures } = useContractFigures()
   const [done, setDone] = useState<number>()
@@ -41,7 +42,7 @@ export function ContractImportDialog({ workspaceId, onClose }: ContractImportDia
           if (imported === 0) throw cause
           const reason = cause instanceof Error ? cause.message : String(cause)
           throw new Error(
-            `The first ${imported} are imported, the other ${rows.length - imported} are not: ${reason}`,
+            `${imported} are imported, others are not: ${reason} Choose the same file again to go on.`,
           )
         } finally {
           setDone(undefined)
@@ -49,7 +50,10 @@ export function ContractImportDialog({ workspaceId, onClose }: ContractImportDia
         return imported
       },
       changes: ['pactora_contracts', 'pactora_parties'],
-      success: (count) => `Imported ${count} contract${count === 1 ? '' : 's'}`,
+      success: (count) => {
+        const known = records.length - count
+        return `Imported ${plural(count, 'contract')}${known > 0 ? `; ${known} were here already` : ''}`
+      },
       failure: 'Import failed',
     })
 

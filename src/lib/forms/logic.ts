@@ -1,0 +1,104 @@
+import { matchesFilter } from '../databases/filters.ts'
+import { isObject, readList, readText } from '../read.ts'
+import { type Answers, type FormQuestion, isLayoutOnly } from './form.ts'
+import { phoneText } from './phone.ts'
+import { isAnswerEmpty } from './validateAnswer.ts'
+
+export interface LogicCondition {
+  questionId: string
+  operator: string
+  /** As typed. */
+  value: string
+}
+
+export interface LogicRule {
+  id: string
+  matchType: 'all' | 'any'
+  conditions: LogicCondition[]
+  /** Passes over one question, or over all up to the one that people are led to. */
+  action: 'skip' | 'jump'
+  targetId: string
+}
+
+export const readRules = (stored: unknown): LogicRule[] =>
+  readList(isObject(stored) ? stored.rules : undefined).flatMap((rule) =>
+    isObject(rule) && typeof rule.id === 'string'
+      ? {
+          id: rule.id,
+          matchType: rule.matchType === 'all' ? 'all' : 'any',
+          action: rule.action === 'skip' ? 'skip' : 'jump',
+          targetId: readText(rule.targetId, ''),
+          conditions: readList(rule.conditions).flatMap((condition) =>
+            isObject(condition)
+              ? {
+                  questionId: readText(condition.questionId, ''),
+                  operator: readText(condition.operator, ''),
+                  value: readText(condition.value, ''),
+                }
+              : [],
+          ),
+        }
+      : [],
+  )
+
+/** An answer as conditions compare it. */
+const compared = (answer: unknown): unknown =>
+  isObject(answer) && 'number' in answer
+    ? phoneText(answer)
+    : isObject(answer)
+      ? Object.values(answer).map((part) => (isObject(part) ? phoneText(part) : part))
+      : answer
+
+function holds(condition: LogicCondition, question: FormQuestion, answer: unknown): boolean {
+  const { operator, value } = condition
+  const isEmpty = isAnswerEmpty(answer, question.type, question.validation)
+  if (operator === 'is_empty') return isEmpty
+  if (operator === 'is_not_empty') return !isEmpty
+  return matchesFilter(isEmpty ? undefined : compared(answer), { operator, value })
+}
+
+/**
+ * The questions that somebody with these answers comes to, in their order. Rules lead forward alone: each is asked once its
+ * last condition has been answered, and what was passed over counts as empty from then on.
+ */
+export function pathThrough(
+  questions: readonly FormQuestion[],
+  rules: readonly LogicRule[],
+  answers: Answers,
+): FormQuestion[] {
+  const placeOf = new Map(questions.map(({ id }, place) => [id, place]))
+  const asked = rules.flatMap((rule) => {
+    const places = rule.conditions.flatMap(({ questionId }) => placeOf.get(questionId) ?? [])
+    // A condition on a question that is gone can't hold any more.
+    const isWhole = places.length === rule.conditions.length && places.length > 0
+    const target = placeOf.get(rule.targetId)
+    const last = Math.max(...places)
+    return isWhole && target !== undefined && target > last ? { ...rule, last, target } : []
+  })
+  const passed = new Set<number>()
+  const path: FormQuestion[] = []
+  for (const [place, question] of questions.entries()) {
+    if (!passed.has(place)) {
+      path.push(question)
+      // Whoever is thanked has reached the end.
+      if (question.type === 'thankyou') return path
+    }
+    for (const { conditions, matchType, action, last, target } of asked) {
+      if (last !== place) continue
+      const test = (condition: LogicCondition) => {
+        const at = placeOf.get(condition.questionId)!
+        const answer = passed.has(at) ? undefined : answers[condition.questionId]
+        return holds(condition, questions[at]!, answer)
+      }
+      if (!(matchType === 'all' ? conditions.every(test) : conditions.some(test))) continue
+      const from = action === 'skip' ? target : place + 1
+      const to = action === 'skip' ? target : target - 1
+      for (let skipped = from; skipped <= to; skipped += 1) passed.add(skipped)
+    }
+  }
+  return path
+}
+
+/** Those that can be answered. */
+export const answerable = (questions: readonly FormQuestion[]): FormQuestion[] =>
+  questions.filter(({ type }) => !isLayoutOnly(type))

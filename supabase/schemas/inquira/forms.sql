@@ -1,0 +1,105 @@
+-- Forms, and what becomes of them. Visitors see the version that was published last, or the one that they began.
+
+-- Whose a form is, and whether it is open, no page writes by itself.
+create or replace function app.inquira_guard_form() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then
+    new.user_id := auth.uid();
+    new.status := 'draft';
+    new.slug := null;
+    new.published_at := null;
+    new.closed_at := null;
+    new.version_id := null;
+  elsif (new.user_id, new.status, new.slug, new.published_at, new.closed_at, new.version_id)
+    is distinct from (old.user_id, old.status, old.slug, old.published_at, old.closed_at, old.version_id)
+  then
+    raise exception 'A form is published and closed by its own commands.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+-- Publishes a form as it stands. What people answered before stays with the questions that they were given.
+create or replace function public.inquira_publish(p_form_id uuid) returns public.inquira_forms
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_form public.inquira_forms := app.inquira_form(p_form_id);
+  v_last public.inquira_versions;
+  v_snapshot jsonb;
+begin
+  if exists (select from public.inquira_trash where form_id = p_form_id) then
+    raise exception 'This form is in the trash. Restore it first.' using errcode = 'PT409';
+  elsif not exists (
+    select from jsonb_array_elements(v_form.questions) q where q ->> 'type' <> all ('{welcome,thankyou,statement,section}'))
+  then
+    raise exception 'Add a question first.' using errcode = 'PT422';
+  end if;
+  v_snapshot := jsonb_build_object('title', v_form.title, 'description', v_form.description, 'questions', v_form.questions, 'theme', v_form.theme,
+    'logic_rules', v_form.logic_rules, 'settings', v_form.settings, 'language', v_form.language,
+    'languages', (
+      select coalesce(jsonb_agg(jsonb_build_object('code', language_code, 'name', language_name, 'nativeName', native_name) order by created_at, id), '[]')
+      from public.inquira_form_languages where form_id = p_form_id and is_active),
+    'translations', (
+      select coalesce(jsonb_object_agg(language_code, texts), '{}') from (
+        select language_code, jsonb_object_agg(string_key, string_value) as texts from public.inquira_translations t
+        where form_id = p_form_id and string_value <> ''
+          and exists (select from public.inquira_form_languages l where l.form_id = t.form_id and l.language_code = t.language_code and is_active)
+        group by language_code) l));
+  select * into v_last from public.inquira_versions where form_id = p_form_id order by version_number desc limit 1;
+  if v_last.form_snapshot is distinct from v_snapshot then
+    insert into public.inquira_versions (form_id, version_number, form_snapshot, created_by)
+    values (p_form_id, coalesce(v_last.version_number, 0) + 1, v_snapshot, auth.uid()) returning * into v_last;
+  end if;
+  update public.inquira_forms set status = 'published', published_at = now(), closed_at = null, version_id = v_last.id,
+    slug = coalesce(slug, concat_ws('-', nullif(trim('-' from left(regexp_replace(lower(title), '[^a-z0-9]+', '-', 'g'), 40)), ''),
+      left(replace(gen_random_uuid()::text, '-', ''), 10)))
+  where id = p_form_id returning * into v_form;
+  perform app.happened(v_form, 'published', '{}', jsonb_build_object('version', v_last.version_number));
+  return v_form;
+end $$;
+select app.offer('public.inquira_publish(uuid)', 'authenticated');
+
+create or replace function public.inquira_close(p_form_id uuid) returns public.inquira_forms
+language plpgsql security definer set search_path = '' as $$
+declare v_form public.inquira_forms := app.inquira_form(p_form_id);
+begin
+  if v_form.status <> 'published' then return v_form; end if;
+  update public.inquira_forms set status = 'closed', closed_at = now() where id = p_form_id returning * into v_form;
+  perform app.happened(v_form, 'closed');
+  return v_form;
+end $$;
+select app.offer('public.inquira_close(uuid)', 'authenticated');
+
+-- How often each form was seen and answered.
+create or replace function public.inquira_counts(p_workspace_id uuid)
+returns table (form_id uuid, views bigint, responses bigint, partials bigint) language sql stable set search_path = '' as $$
+  select f.id, coalesce(v.views, 0), coalesce(r.responses, 0), coalesce(r.partials, 0)
+  from public.inquira_forms f
+  left join (select v.form_id, sum(v.views)::bigint as views from public.inquira_form_views v group by 1) v on v.form_id = f.id
+  left join (
+    select r.form_id, count(*) filter (where not r.partial) as responses, count(*) filter (where r.partial) as partials
+    from public.inquira_responses r where r.workspace_id = p_workspace_id group by 1) r on r.form_id = f.id
+  where f.workspace_id = p_workspace_id
+$$;
+select app.offer('public.inquira_counts(uuid)', 'authenticated');
+
+-- The same by the days of the last month, for all of the caller's forms together.
+create or replace function public.inquira_days(p_workspace_id uuid)
+returns table (day date, views bigint, responses bigint) language sql stable set search_path = '' as $$
+  select d::date, coalesce((
+      select sum(v.views) from public.inquira_form_views v join public.inquira_forms f on f.id = v.form_id
+      where f.workspace_id = p_workspace_id and v.day = d::date), 0)::bigint, coalesce(r.count, 0)
+  from (select app.workspace_day(p_workspace_id) as today, app.workspace_zone(p_workspace_id) as zone) t
+  cross join generate_series(today - 29, today, interval '1 day') d
+  left join lateral (
+    select (submitted_at at time zone t.zone)::date as day, count(*) from public.inquira_responses
+    where workspace_id = p_workspace_id and not partial and submitted_at > now() - interval '31 days' group by 1) r on r.day = d::date
+  order by 1
+$$;
+select app.offer('public.inquira_days(uuid)', 'authenticated');
+
+-- Forms that are in somebody's trash, of those that the caller may read.
+create or replace function public.inquira_trashed(p_workspace_id uuid) returns uuid[] language sql stable set search_path = '' as $$
+  select coalesce(array_agg(t.form_id), '{}') from public.inquira_trash t join public.inquira_forms f on f.id = t.form_id
+  where f.workspace_id = p_workspace_id
+$$;
+select app.offer('public.inquira_trashed(uuid)', 'authenticated');

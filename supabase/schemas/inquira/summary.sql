@@ -1,0 +1,22 @@
+-- What people answered to one question, counted version by version: options may have been renamed since, and the page knows
+-- by their keys which are the same.
+create or replace function public.inquira_count_answers(p_form_id uuid, p_question_id text)
+returns table (version_id uuid, part text, value text, count bigint) language sql stable set search_path = '' as $$
+  with given as materialized (
+    select r.version_id, r.answers -> p_question_id as answer from public.inquira_responses r
+    where r.form_id = p_form_id and not r.partial and r.answers ? p_question_id
+  )
+  select g.version_id, p.part, p.value, count(*) from given g cross join lateral (
+    select n::text as part, item #>> '{}' as value from jsonb_array_elements(case jsonb_typeof(answer) when 'array' then answer else '[]' end) with ordinality e (item, n)
+    union all select key, left(e.value #>> '{}', 200) from jsonb_each(case jsonb_typeof(answer) when 'object' then answer else '{}' end) e
+    union all select null, left(answer #>> '{}', 200) where jsonb_typeof(answer) not in ('array', 'object')
+  ) p group by 1, 2, 3 order by 4 desc, 1, 2, 3 limit 5000
+$$;
+select app.offer('public.inquira_count_answers(uuid,text)', 'authenticated');
+
+-- How many people wrote something, where there is nothing else to count.
+create or replace function public.inquira_count_people(p_form_id uuid, p_question_id text) returns bigint
+language sql stable set search_path = '' as $$
+  select count(*) from public.inquira_responses where form_id = p_form_id and not partial and answers ? p_question_id
+$$;
+select app.offer('public.inquira_count_people(uuid,text)', 'authenticated');
