@@ -118,3 +118,12 @@ create or replace function public.contract_lacks_approval(p_contract_id uuid) re
   select app.pactora_missing_approval(c) from public.pactora_contracts c where id = p_contract_id
 $$;
 select app.offer('public.contract_lacks_approval(uuid)', 'authenticated');
+
+-- What was let out is what people sign: no other file takes its place before it is sent.
+create or replace function app.pactora_hold_file() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.pactora_contracts where agreement_id = new.id) then
+    raise exception 'This is signed as it was approved. Change the contract, and send it anew.' using errcode = 'PT409', detail = 'approved';
+  end if;
+  return new;
+end $$;
