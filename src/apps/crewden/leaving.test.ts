@@ -108,6 +108,15 @@ it('closes the workspace after the last day, and opens it again where that is co
   ])
   expect(books).toEqual([{ role: 'ledgra_bookkeeper', is_vouched: true }])
 
+  // An admin has decided on another role since: no day that HR corrects gives the former one back.
+  await leave(id, '2026-06-30').throwOnError()
+  const give = (role: 'viewer' | 'editor') =>
+    owner.client.from('workspace_members').update({ role }).eq('user_id', ada.id).throwOnError()
+  await give('viewer')
+  await clerk.client.rpc('crewden_return', { p_employee_id: id }).throwOnError()
+  expect(await roleOf(ada)).toBe('viewer')
+  await give('editor')
+
   // Whoever comes back begins anew, as everybody does.
   await leave(id, '2026-06-30').throwOnError()
   expect(await opens()).toEqual(gone)
@@ -119,9 +128,19 @@ it('closes the workspace after the last day, and opens it again where that is co
     ...{ hire_date: '2026-12-01', termination_date: null, place: 'guest' },
     earlier: [{ first_day: '2021-03-01', last_day: '2026-06-30' }],
   })
+  // Nobody had come back, as it turns out, or only later.
+  const away = () => clerk.client.rpc('crewden_take_return_back', { p_employee_id: id })
+  await away().throwOnError()
+  expect((await owner.client.rpc('crewden_person', { p_id: id })).data).toMatchObject({
+    ...{ hire_date: '2021-03-01', termination_date: '2026-06-30', earlier: [] },
+    employment_status: 'resigned',
+  })
+  expect((await away()).error?.code).toBe('PT409')
+  await clerk.client.rpc('crewden_return', back).throwOnError()
   const early = { p_employee_id: id, p_last_day: '2026-11-30' }
   expect((await clerk.client.rpc('crewden_leave', early)).error?.code).toBe('23514')
-  const [time] = (whole as { earlier: [{ id: string }] }).earlier
+  const returned = (await owner.client.rpc('crewden_person', { p_id: id })).data
+  const [time] = (returned as { earlier: [{ id: string }] }).earlier
   const correct = (p_last_day: string) =>
     clerk.client.rpc('crewden_correct_time', { p_id: time.id, p_last_day })
   expect((await correct('2026-12-01')).error?.code).toBe('23514')

@@ -5,6 +5,7 @@ import { convertAtRound } from './conversion.ts'
 import { buildCapTable } from './fullyDiluted.ts'
 import { planRoundClose } from './planRoundClose.ts'
 import type { EquityTransaction, OptionGrant, SafeInstrument, Stored, Warrant } from './records.ts'
+import { planReopening } from './reopenRound.ts'
 import { planReversal } from './reverseTransaction.ts'
 import { roundCloseRequest } from './roundClose.ts'
 import { planTransfer, type ShareTransfer } from './transferShares.ts'
@@ -369,6 +370,41 @@ describe('reversing a transaction', () => {
     closeRound(10_000_000)
     expect(company.shareClasses).toHaveLength(4)
     expect(company.shareClasses[1]).toMatchObject({ original_issue_price: 1 })
+  })
+
+  it('leaves a pool as large as it was that stands in the company’s profile', () => {
+    const optionPoolAuthorized = 800_000
+    const [round] = company.rounds
+    company.shareClasses = company.shareClasses.filter((row) => row.class_type !== 'option_pool')
+    const terms = { raisedAmount: 200, pricePerShare: 2, shares: 100, shareClassId: 'a' }
+    const request = roundCloseRequest(round!, [], terms, false)
+    write(planRoundClose(request, company, newId))
+    // As it comes from a list: nothing says what its closing did, and no class stands for the pool.
+    company.shareClasses = company.shareClasses.filter((row) => row.class_type !== 'option_pool')
+    company.rounds = company.rounds.map((row) => ({ ...row, closing_effects: null }))
+    write(planReopening(company.rounds[0]!, { ...company, optionPoolAuthorized }, newId))
+    write(planRoundClose(request, { ...company, optionPoolAuthorized }, newId))
+    expect(company.shareClasses.at(-1)).toMatchObject({ authorized_shares: 800_000 })
+  })
+
+  it('takes back one of several investors alone, with what they brought', () => {
+    const others = [{ name: 'Quill', shares: 500_000, amount: 1_000_000 }]
+    const money = { raisedAmount: 5_000_000, pricePerShare: 2, shares: 2_500_000 }
+    const terms = { ...money, shareClassId: 'a', others }
+    write(planRoundClose(roundCloseRequest(company.rounds[0]!, [], terms, false), company, newId))
+    const bought = () => company.shareholders.map(({ name, shares }) => [name, Number(shares)])
+    expect(bought()).toEqual(
+      expect.arrayContaining([
+        ['Northwind Capital', 2_000_000],
+        ['Quill', 500_000],
+      ]),
+    )
+    const quill = company.transactions.find((entry) => Number(entry.shares) === 500_000)!
+    const { rounds } = write(planReversal(quill, company, { newId }))
+    expect(bought()).toContainEqual(['Quill', 0])
+    expect(rounds).toMatchObject([
+      { status: 'closed', raised_amount: 4_000_000, shares_issued: 2_000_000 },
+    ])
   })
 
   it('sells shares at another price than those of the class as a series', () => {

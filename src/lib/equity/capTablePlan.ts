@@ -279,6 +279,16 @@ export class CapTableDraft {
   }
 }
 
+/** A company's first pool class. From then on it says how large the pool is. */
+export const addPool = (draft: CapTableDraft, authorized_shares: number): ShareClassWrite =>
+  draft.addClass({
+    name: 'Option pool',
+    class_type: 'option_pool',
+    authorized_shares,
+    issued_shares: 0,
+    conversion_price: null,
+  })
+
 const holderWrite = (holder: Stored<Shareholder>): ShareholderWrite => ({
   id: holder.id,
   seen: holder.updated_at,

@@ -4,6 +4,7 @@ import { sum, toNumber } from '#lib/number.ts'
 import { loweredPrices } from './antiDilution.ts'
 import { recordsOn } from './capTableOn.ts'
 import {
+  addPool,
   CapTableDraft,
   type CapTablePlan,
   type ClosingEffects,
@@ -289,12 +290,6 @@ function growPool(
     draft.change(target, { authorized_shares: target.authorized_shares + added })
     return { share_class_id: target.id, added }
   }
-  const pool = draft.addClass({
-    name: 'Option pool',
-    class_type: 'option_pool',
-    authorized_shares: added + toNumber(optionPoolAuthorized),
-    issued_shares: 0,
-    conversion_price: null,
-  })
+  const pool = addPool(draft, added + toNumber(optionPoolAuthorized))
   return { share_class_id: pool.id, added }
 }

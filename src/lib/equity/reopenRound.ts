@@ -5,6 +5,7 @@
 import type { Day } from '#lib/day.ts'
 import { toNumber, wholeShares } from '#lib/number.ts'
 import {
+  addPool,
   CapTableDraft,
   type CapTablePlan,
   type ClosingEffects,
@@ -100,7 +101,7 @@ export function planReopening(
     is_price_derived,
   } = effectsOf(round) ?? {
     conversion_prices: [],
-    pool: plannedPool(round, records),
+    pool: plannedPool(round, draft, records),
   }
   for (const { share_class_id: id, before, after } of prices) {
     const row = draft.shareClass(id)
@@ -136,11 +137,16 @@ export function planReopening(
 /** The first closings kept no word of what they did; their pools grew as the terms say. */
 function plannedPool(
   round: ClosedRound,
-  { shareClasses }: ReopeningRecords,
+  draft: CapTableDraft,
+  { shareClasses, optionPoolAuthorized }: ReopeningRecords,
 ): ClosingEffects['pool'] {
   const added = toNumber(round.pool_increase_shares)
+  if (round.status !== 'closed' || added <= 0) return null
+  const kept = toNumber(optionPoolAuthorized)
   const pool = poolToGrow(shareClasses, round.pool_target_share_class_id)
-  return round.status === 'closed' && added > 0 && pool ? { share_class_id: pool.id, added } : null
+  // The size that is kept with the company is that of today, with what this round added.
+  const own = pool ?? (kept >= added ? addPool(draft, kept) : undefined)
+  return own ? { share_class_id: own.id, added } : null
 }
 
 /**

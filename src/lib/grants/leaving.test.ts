@@ -3,6 +3,7 @@ import { grantOf } from './fixture.ts'
 import {
   exercisableShares,
   exercisedUnvested,
+  grantsEndingWith,
   liveGrantsOf,
   lostEarlyVests,
   postTerminationWindow,
@@ -91,4 +92,12 @@ it('tells what had never vested from what lapses when the last day moves to befo
   expect(exercisedUnvested(grant)).toBe(300)
   expect(postTerminationWindow(grant, '2026-01-31')?.unvested).toBe(2800)
   expect(lostEarlyVests(grant, '2025-03-20', '2026-01-31')).toEqual([early[1]])
+})
+
+it('leaves alone what ended with an earlier time at the company', () => {
+  const grants = ['2025-06-20', null, '2026-11-15'].map((termination_date, i) =>
+    grantOf({ id: `${i}`, termination_date }),
+  )
+  const ending = (...days: (string | null)[]) => grantsEndingWith(days, grants).map(({ id }) => id)
+  expect([ending(null, '2026-11-15'), ending('2025-06-20')]).toEqual([['1', '2'], ['0']])
 })

@@ -49,6 +49,18 @@ export function liveGrantsOf<G extends Grant>(
   })
 }
 
+/**
+ * Those of a person's grants that a last day is about. Whoever came back has others, which ended with the time
+ * before and must not vest on.
+ */
+export const grantsEndingWith = <G extends Pick<Grant, 'termination_date'>>(
+  lastDays: readonly (string | null | undefined)[],
+  grants: readonly G[],
+): G[] => {
+  const days = new Set(lastDays.map((day) => day ?? null))
+  return grants.filter(({ termination_date: day }) => days.has(day ?? null))
+}
+
 /** The last day on which someone who left can exercise vested options. */
 export function postTerminationDeadline(grant: Omit<Grant, 'id'>): Day | undefined {
   const left = readDay(grant.termination_date)

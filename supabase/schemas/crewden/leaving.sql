@@ -100,6 +100,13 @@ language sql security definer set search_path = '' as $$
     where workspace_id = e.workspace_id and app.role_rank(role) >= 3 and user_id is distinct from auth.uid()), p_title, p_detail, 'person/' || e.id)
 $$;
 
+-- Whoever is given another role after they left has that one, whatever HR corrects later.
+create or replace function app.forget_place() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from app.ended_places where workspace_id = new.workspace_id and user_id = new.user_id;
+  return null;
+end $$;
+
 create or replace function app.give_place_back(e public.crewden_employees) returns void language plpgsql security definer set search_path = '' as $$
 declare v app.ended_places;
 begin
@@ -193,6 +200,24 @@ begin
   update public.crewden_employees set employment_status = 'active', leaves_as = null, termination_date = null, hire_date = p_first_day where id = e.id;
 end $$;
 select app.offer('public.crewden_return(uuid,date)', 'authenticated');
+
+-- Takes a return back: the time before goes on to be their last one.
+create or replace function public.crewden_take_return_back(p_employee_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  e constant public.crewden_employees := app.require_hr(p_employee_id);
+  v public.crewden_employments;
+begin
+  if e.employment_status = any ('{terminated,resigned}') then
+    raise exception '% has left since. Take that back first.', e.first_name using errcode = 'PT409';
+  end if;
+  delete from public.crewden_employments
+  where id = (select id from public.crewden_employments where employee_id = e.id order by last_day desc limit 1) returning * into v;
+  if v.id is null then raise exception '% hasn''t worked here before.', e.first_name using errcode = 'PT409'; end if;
+  update public.crewden_employees set hire_date = v.first_day, termination_date = v.last_day, leaves_as = v.left_as, employment_status = v.left_as
+  where id = e.id;
+end $$;
+select app.offer('public.crewden_take_return_back(uuid)', 'authenticated');
 
 -- Puts the days of an earlier time here right. Pay and options of that time follow.
 create or replace function public.crewden_correct_time(p_id uuid, p_last_day date, p_first_day date default null) returns void

@@ -189,6 +189,24 @@ begin
   end loop;
 end $$;
 
+-- Somebody may be granted options before HR knows them, or under an address that is put right later. Whoever looks after
+-- equity ties them then; HR alone ties nobody.
+create or replace function app.tie_granted_person() returns trigger language plpgsql set search_path = '' as $$
+declare v_grants constant uuid[] := array(
+  select g.id from public.sharewick_option_grants g join public.sharewick_companies c on c.id = g.company_id
+  where c.workspace_id = new.workspace_id and lower(trim(g.recipient_email)) = lower(trim(new.email))
+    and c.id = any ((select app.my_companies('people', true))::uuid[]));
+begin
+  if v_grants <> '{}' then perform app.tie_to_staff(v_grants, new.id); end if;
+  return null;
+end $$;
+
+create or replace function app.tie_corrected_grant() returns trigger language plpgsql set search_path = '' as $$
+begin
+  perform app.tie_to_staff(array[new.id]);
+  return null;
+end $$;
+
 -- Adds grants, all or none. One may name the employee whom it is for.
 create or replace function public.sharewick_add_grants(p_company_id uuid, p_grants jsonb) returns setof public.sharewick_option_grants
 language plpgsql set search_path = '' as $$

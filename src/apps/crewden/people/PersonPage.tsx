@@ -16,6 +16,7 @@ import {
   type Person,
   personOf,
   removePerson,
+  takeReturnBack,
   type WholePerson,
 } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
@@ -118,6 +119,13 @@ function WholePersonView({ id, person }: { id: string; person: Person }) {
       icon: CalendarCheck,
       available: mayChange && (isGone || Boolean(person.leaves_as)),
       run: () => comeBack(id),
+    },
+    {
+      id: 'person.away',
+      label: 'Never returned',
+      icon: CalendarX,
+      available: mayChange && !isGone && !person.leaves_as && Boolean(query.data?.earlier.length),
+      run: () => takeReturnBack(id),
     },
     {
       id: 'person.return',

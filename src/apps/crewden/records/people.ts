@@ -282,6 +282,13 @@ export const comeBack = (personId: string, firstDay?: Day) =>
     success: 'Saved',
   })
 
+export const takeReturnBack = (personId: string) =>
+  write({
+    run: () => callDatabase('crewden_take_return_back', { p_employee_id: personId }),
+    changes: changed,
+    success: 'Saved',
+  })
+
 export const correctTime = (id: string, firstDay: Day | null, lastDay: Day) =>
   write({
     run: () =>

@@ -16,7 +16,11 @@ const latestTransactions = defineRecords({
   table: 'sharewick_transactions',
   key: 'sharewick-latest-transactions',
   scope: 'company_id',
-  order: [['created_at', 'desc']],
+  // What was taken back stands on the same day as what took its place.
+  order: [
+    ['created_at', 'desc'],
+    ['recorded_at', 'desc'],
+  ],
   atMost: 5,
 })
 

@@ -16,14 +16,15 @@ interface GrantEditDialogProps {
   /** The same person's other live grants. */
   others: OptionGrant[]
   /** Asks about those once this grant's last day was changed. */
-  onLeave: (lastDay: Day | null) => void
+  onLeave: (lastDay: Day | null, before: string | null) => void
   onClose: () => void
 }
 
 export function GrantEditDialog({ grant, others, onLeave, onClose }: GrantEditDialogProps) {
   const { format } = useEquity()
   const [draft, change] = useFields(() => draftOf(grant))
-  const concernsOthers = useRef(false)
+  /** Their last day until now, where other grants still have it. */
+  const othersEnd = useRef<string | null>(undefined)
   const lastDay = draft.terminationDate
 
   const save = async () => {
@@ -43,9 +44,10 @@ export function GrantEditDialog({ grant, others, onLeave, onClose }: GrantEditDi
       if (!agreed) throw new Error('Nothing was saved.')
     }
     await grantRecords.update({ id: grant.id, ...changed })
-    concernsOthers.current =
+    const concernsOthers =
       lastDay !== grant.termination_date &&
       others.some(({ termination_date }) => termination_date !== lastDay)
+    othersEnd.current = concernsOthers ? grant.termination_date : undefined
   }
 
   return (
@@ -54,7 +56,9 @@ export function GrantEditDialog({ grant, others, onLeave, onClose }: GrantEditDi
       title={`Edit the grant of ${grant.recipient_name}`}
       submitLabel="Save"
       onSubmit={save}
-      onClose={() => (concernsOthers.current ? onLeave(lastDay) : onClose())}
+      onClose={() =>
+        othersEnd.current === undefined ? onClose() : onLeave(lastDay, othersEnd.current)
+      }
       className="grid-cols-1"
     >
       <GrantFields draft={draft} onChange={change} />

@@ -11,7 +11,7 @@ import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import type { Day } from '#lib/day.ts'
 import { isOutstanding } from '#lib/grants/grant.ts'
-import { liveGrantsOf, recipientOf } from '#lib/grants/leaving.ts'
+import { grantsEndingWith, liveGrantsOf, recipientOf } from '#lib/grants/leaving.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { CourseProgressCard } from '../learn/course/CourseProgressCard.tsx'
@@ -42,7 +42,7 @@ const filters = {
 
 type Opened =
   | { as: 'details' | 'edit' | 'offer' | 'portal'; id: string }
-  | { as: 'leave'; id: string; lastDay: Day | null }
+  | { as: 'leave'; id: string; lastDay: Day | null; before?: string | null }
   | { as: 'accept'; offers: TermedGrant[] }
   | { as: 'new' | 'budget' }
 
@@ -71,6 +71,8 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
   )
   const chosen = opened && 'id' in opened ? grants.find(({ id }) => id === opened.id) : undefined
   const allOf = (grant: TermedGrant) => liveGrantsOf([recipientOf(grant)], grants)
+  const endingWith = (grant: TermedGrant, before = grant.termination_date) =>
+    grantsEndingWith([grant.termination_date, before], allOf(grant))
   const leave = ({ id, termination_date }: TermedGrant) =>
     setOpened({ as: 'leave', id, lastDay: termination_date ?? today })
 
@@ -237,15 +239,15 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
       {chosen && opened?.as === 'edit' && (
         <GrantEditDialog
           grant={chosen}
-          others={allOf(chosen).filter(({ id }) => id !== chosen.id)}
-          onLeave={(lastDay) => setOpened({ as: 'leave', id: chosen.id, lastDay })}
+          others={endingWith(chosen).filter(({ id }) => id !== chosen.id)}
+          onLeave={(lastDay, before) => setOpened({ as: 'leave', id: chosen.id, lastDay, before })}
           onClose={close}
         />
       )}
       {chosen && opened?.as === 'leave' && (
         <LeaveDialog
           name={chosen.recipient_name}
-          grants={allOf(chosen)}
+          grants={endingWith(chosen, opened.before)}
           lastDay={opened.lastDay}
           onClose={close}
         />

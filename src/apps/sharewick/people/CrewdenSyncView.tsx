@@ -9,7 +9,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { readDay } from '#lib/day.ts'
-import { liveGrantsOf, needsDecision } from '#lib/grants/leaving.ts'
+import { grantsEndingWith, liveGrantsOf, needsDecision } from '#lib/grants/leaving.ts'
 import { readObject } from '#lib/read.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -71,7 +71,9 @@ export default function CrewdenSyncView() {
       : staff.updateEmployee({ id: employee.id, sharewick_shareholder_id: id || null })
   }
 
-  const grantsOf = (event: PeopleSyncEvent) => liveGrantsOf(knownAs(event, shareholders), grants)
+  const lastDayIn = ({ payload }: PeopleSyncEvent) => readDay(readObject(payload).termination_date)
+  const grantsOf = (event: PeopleSyncEvent) =>
+    grantsEndingWith([null, lastDayIn(event)], liveGrantsOf(knownAs(event, shareholders), grants))
   const openExerciseQueue = async (event: PeopleSyncEvent) => {
     const held = grantsOf(event)
     if (held.length === 0) {
@@ -185,7 +187,7 @@ export default function CrewdenSyncView() {
         <LeaveDialog
           name={nameIn(leaver)}
           grants={grantsOf(leaver)}
-          lastDay={readDay(readObject(leaver.payload).termination_date) ?? today}
+          lastDay={lastDayIn(leaver) ?? today}
           eventId={leaver.id}
           onSaved={() => navigate('grants/exercises')}
           onClose={() => setLeaver(undefined)}

@@ -241,6 +241,19 @@ it('ends what somebody holds with their last day, whoever tied them to it and wh
   await link(null)
   expect(await lastDays(unknown)).toEqual([null])
 
+  // Granted before HR knew them, under a mistyped address, or out of sight while they left.
+  const early = await grant('liv', '2025-01-01')
+  const liv = await hire('liv', '2025-01-01')
+  const mistyped = await grant('lvi', '2025-02-01')
+  const hidden = await grant('liv', '2025-03-01')
+  const change = (id: string, values: { recipient_email?: string; archived_at?: string | null }) =>
+    db.from('sharewick_option_grants').update(values).eq('id', id).throwOnError()
+  await change(mistyped, { recipient_email: 'liv@example.com' })
+  await change(hidden, { archived_at: '2026-01-01T00:00:00Z' })
+  await leave(liv, '2026-06-30')
+  await change(hidden, { archived_at: null })
+  expect(await lastDays(early, mistyped, hidden)).toEqual(Array(3).fill('2026-06-30'))
+
   // What HR has deleted, and what is copied from elsewhere, keeps its day.
   await link(holder!.id)
   expect((await db.from('crewden_employees').delete().eq('id', jon)).error).toBeNull()

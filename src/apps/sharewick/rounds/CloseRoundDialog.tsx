@@ -108,11 +108,16 @@ function ClosingFields({ round, records, last, onClose, onDone }: ClosingFieldsP
     if (leadShares < 0) {
       throw new Error('The other investors take more than the round sells. Check their amounts.')
     }
-    const issued = new Map(capital.shareClasses.map((row) => [row.id, row.issued_shares]))
-    const added = after?.shareClasses.map(({ id, issued_shares: shares }) => ({
-      classId: id,
-      shares: toNumber(shares) - (issued.get(id) ?? 0),
-    }))
+    const before = new Map(capital.shareClasses.map((row) => [row.id, row]))
+    const added = after?.shareClasses.map(({ id, issued_shares: shares, authorized_shares }) => {
+      const known = before.get(id)
+      // An empty class is authorized for what the round sells, and nobody has to ask about it.
+      const isAuthorized = toNumber(authorized_shares) > (known?.authorized_shares ?? 0)
+      return {
+        classId: isAuthorized ? null : id,
+        shares: toNumber(shares) - (known?.issued_shares ?? 0),
+      }
+    })
     await askAboutNewShares(companyId, added ?? [])
     onDone(await changeCapTable(companyId, { type: 'round_close', request }))
     onClose()
