@@ -64,11 +64,18 @@ export const presentRows: Question = ({ name, key }, { row, present }, columns) 
   ) r on true`,
 })
 
-/** Rows that are gone. A value that did not come along is unknown, and that fits any filter. */
-export const removedRows: Question = ({ name }, { row, removed }) => ({
+/**
+ * Rows that are gone. A value that did not come along is unknown, and that fits any filter. Those of a workspace are
+ * nobody's business outside of it.
+ */
+export const removedRows: Question = ({ name, columns }, { row, removed }) => ({
   params: removed.params,
   sql: `
   select (${row}.ordinality - 1)::int as n
   from jsonb_populate_recordset(null::${name}, $1::jsonb) with ordinality ${row}
-  where (${removed.sql}) is not false`,
+  where (${removed.sql}) is not false ${
+    columns.has('workspace_id')
+      ? `and (${row}.workspace_id = any ((select app.my_workspaces('guest'))::uuid[]) or current_user = 'service_role') is not false`
+      : ''
+  }`,
 })

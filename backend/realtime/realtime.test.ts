@@ -59,7 +59,7 @@ test('row changes reach those who may read the row, in order', async () => {
   await vi.waitFor(() => expect(heard.filtered).toHaveLength(1))
   await sql('delete from sharewick_companies where id = $1', [id])
   await vi.waitFor(() =>
-    expect(Object.values(heard).map((all) => all.length)).toEqual([3, 3, 1, 2, 1]),
+    expect(Object.values(heard).map((all) => all.length)).toEqual([3, 3, 0, 2, 0]),
   )
 
   expect(heard.owner).toMatchObject([
@@ -71,10 +71,6 @@ test('row changes reach those who may read the row, in order', async () => {
     ['UPDATE', { id }, { id }],
     ['DELETE', {}, { id }],
   ])
-  // Nobody can look up any more who could read a removed row, so its bare key is all that is told.
-  expect(heard.stranger).toEqual([['DELETE', {}, { id }]])
-  // And a wrong guess at what it held hears just the same.
-  expect(heard.guess).toEqual(heard.stranger)
 })
 
 test('rows without an id of their own are told when they go, with the changes beside them', async () => {
@@ -102,7 +98,7 @@ test('rows without an id of their own are told when they go, with the changes be
 test('nobody finds out the ids of a removed row by asking for a range', async () => {
   const heard: Record<string, number> = { below: 0, above: 0, known: 0, wrong: 0 }
   const listen = async (name: string, filter: string) => {
-    const channel = people.stranger.client
+    const channel = people.viewer.client
       .channel(`guess-${name}`)
       .on(
         'postgres_changes',

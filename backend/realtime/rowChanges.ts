@@ -39,7 +39,7 @@ const batchSize = 500
 /**
  * Tells those who watch a table of its changes, in the order in which they were confirmed. Each
  * changed row is read again as the person who watches, so row rules and column rights hold here
- * as everywhere. A removed row can't be read any more: everyone whose filter it fits gets its key.
+ * as everywhere. A removed row can't be read any more: everyone in its workspace whose filter it fits gets its key.
  */
 export function openRowChanges({ engine, log }: BackendContext) {
   const tables = new Map<string, Promise<WatchedTable>>()

@@ -32,20 +32,29 @@ export function keepOwnLedger(c: TestCompany) {
     )
   }
 
+  /** That documents and stock come to what the ledger has, at the end of a day or of all. */
+  async function expectSound(step: string, p_day?: string) {
+    const pairs = await ask<{ key: string; booked: number; expected: number }[]>(
+      'ledgra_check_books',
+      { p_day },
+    )
+    for (const { key, booked, expected } of pairs)
+      expect(booked, `${step}: ${key}, ${p_day}`).toBe(expected)
+  }
+
   /** Writes an entry down, and sets the whole ledger against all that was written so far. */
   async function expectBooked(step: string, ...entries: OwnEntry[]) {
     own.push(...entries)
     // Both at the end, and in the month where it belongs.
     for (const day of ['2026-11-30', '2026-12-31', '9999-12-31'])
       expect(await balances(day), `${step}, ${day}`).toEqual(ownBalances(day))
-    const pairs =
-      await ask<{ key: string; booked: number; expected: number }[]>('ledgra_check_books')
-    for (const { key, booked, expected } of pairs) expect(booked, `${step}: ${key}`).toBe(expected)
+    await expectSound(step)
   }
 
-  /** The same, and that the lists of who owed what on a day come to it as well. */
+  /** The same, and that the lists of who owed what and of the stock on a day come to it as well. */
   async function expectBookedAndOwed(step: string, ...entries: OwnEntry[]) {
     await expectBooked(step, ...entries)
+    for (const day of ['2026-11-30', '2026-12-05', '2026-12-31']) await expectSound(step, day)
     for (const [p_kind, code, sign] of [
       ['ar', '1200', 1],
       ['ap', '2000', -1],

@@ -258,6 +258,8 @@ it('keeps what people write in a task, a new task and a reply while a model work
   await improve.click()
   await expect.poll(() => JSON.stringify(model.asked.at(-1))).toContain('12.345')
   await page.getByRole('button', { name: 'Stop' }).click()
+  const calls = async () => (await db.from('ai_calls').select('status')).data
+  await expect.poll(calls).toEqual([{ status: 'cancelled' }])
   await improve.click()
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText('Pay 99.999 €.').waitFor()

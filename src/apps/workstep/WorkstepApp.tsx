@@ -31,10 +31,12 @@ const keys = [
   { label: 'Activity', keys: 'G then A' },
   { label: 'Reports', keys: 'G then R' },
   { label: 'Integrations', keys: 'G then N' },
-  { label: 'Next or previous card', keys: '↑ ↓' },
-  { label: 'Finish a card', keys: 'Space' },
-  { label: 'Open a card', keys: '↵' },
-  { label: 'Delete a card', keys: '⌫' },
+  { label: 'Next or previous card', keys: '↑ ↓', isHere: true },
+  { label: 'Move a card', keys: '⌘↑ ⌘↓', isHere: true },
+  { label: 'Mark several cards', keys: '⇧↑ ⇧↓', isHere: true },
+  { label: 'Finish a card', keys: 'Space', isHere: true },
+  { label: 'Open a card', keys: '↵', isHere: true },
+  { label: 'Delete a card', keys: '⌫', isHere: true },
 ]
 
 /** Projects and tasks of one workspace. */

@@ -1,11 +1,13 @@
 import { X } from 'lucide-react'
 import { ChoiceInput } from '#core/ui/ChoiceInput.tsx'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import type { RecordCondition } from '#lib/databases/recordFilters.ts'
+import { readDay } from '#lib/day.ts'
 import { type ConditionField, choicesOf, needsNoValue, operatorsOf } from './conditionFields.ts'
 
 interface ConditionRowProps {
@@ -54,7 +56,7 @@ interface ConditionValueProps extends Pick<ConditionRowProps, 'condition' | 'onC
   field: ConditionField | undefined
 }
 
-/** With what the field is compared. Numbers are read as in every other field. */
+/** With what the field is compared. Numbers and days are read as in every other field. */
 export function ConditionValue({ field, condition, onChange }: ConditionValueProps) {
   const { operator, value, value2, currency = '' } = condition
   const set = (next: string) => onChange({ ...condition, value: next })
@@ -71,12 +73,22 @@ export function ConditionValue({ field, condition, onChange }: ConditionValuePro
     )
   }
   const countsDays = operator === 'in_last_days' || operator === 'not_in_last_days'
+  if (field?.type === 'date' && !countsDays) {
+    return (
+      <DatePicker
+        aria-label="Value"
+        className="min-w-32 flex-1"
+        value={readDay(value) ?? null}
+        onValueChange={(day) => set(day ?? '')}
+      />
+    )
+  }
   if (field?.type !== 'number' && field?.type !== 'money' && !countsDays) {
     return (
       <Input
         aria-label="Value"
         className="min-w-32 flex-1"
-        placeholder={field?.type === 'date' ? 'YYYY-MM-DD' : 'Value...'}
+        placeholder="Value..."
         value={String(value ?? '')}
         onValueChange={set}
       />

@@ -20,8 +20,12 @@ interface KeyListProps {
 /** What "?" shows in every app: all keys that do something at this moment. */
 export function KeyList({ keys, ...props }: KeyListProps) {
   const commands = props.open ? offeredCommands() : []
-  const here = commands
-    .flatMap(({ label, shortcut }): AppKey[] => (shortcut ? [{ label, keys: shortcut }] : []))
+  // Of two with the same keys, the last one runs.
+  const byKeys = new Map(
+    commands.flatMap(({ label, shortcut = '' }) => (shortcut ? [[shortcut, label]] : [])),
+  )
+  const here = [...byKeys]
+    .map(([shortcut, label]): AppKey => ({ label, keys: shortcut }))
     .concat(keys.filter(({ isHere }) => isHere))
   const places = keys.filter(({ isHere }) => !isHere)
   return (

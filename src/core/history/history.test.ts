@@ -172,3 +172,10 @@ it('tells of thousands in one call, with one notice', async () => {
     },
   ])
 })
+
+it('names nobody from elsewhere, whose id somebody wrote into a record', async () => {
+  const id = await addDeed()
+  await change(ben, id, { status: eve.id })
+  const [entry] = await historyOf(ben, id)
+  expect(entry?.details).toMatchObject({ changes: { status: { to: eve.id } } })
+})

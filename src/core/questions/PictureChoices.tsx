@@ -1,5 +1,4 @@
 import { Check, ImageIcon } from 'lucide-react'
-import { useId } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { answerTileClass } from './answerClass.ts'
 import type { Choice } from './choice.ts'
@@ -9,40 +8,23 @@ interface PictureChoicesProps {
   choices: readonly Choice[]
   chosen: readonly string[]
   onToggle: (id: string) => void
-  isMultiple?: boolean
 }
 
 /** Answers to choose from by their pictures. */
-export function PictureChoices({
-  label,
-  choices,
-  chosen,
-  onToggle,
-  isMultiple,
-}: PictureChoicesProps) {
-  const name = useId()
+export function PictureChoices({ label, choices, chosen, onToggle }: PictureChoicesProps) {
   return (
     <fieldset className="grid grid-cols-2 gap-3 sm:grid-cols-3">
       <legend className="sr-only">{label}</legend>
       {choices.map(({ id, label: text, image }) => {
         const isChosen = chosen.includes(id)
         return (
-          <label
+          <button
             key={id}
-            className={cn(
-              answerTileClass(isChosen),
-              'relative cursor-pointer overflow-hidden has-focus-visible:outline-2 has-focus-visible:outline-ring',
-            )}
+            type="button"
+            aria-pressed={isChosen}
+            onClick={() => onToggle(id)}
+            className={cn(answerTileClass(isChosen), 'relative overflow-hidden text-start')}
           >
-            <input
-              type={isMultiple ? 'checkbox' : 'radio'}
-              name={name}
-              checked={isChosen}
-              onChange={() => onToggle(id)}
-              // A press on the chosen one goes on as well, as it does after a look back.
-              onClick={() => !isMultiple && isChosen && onToggle(id)}
-              className="sr-only"
-            />
             {image ? (
               <img src={image} alt="" className="aspect-4/3 w-full object-cover" />
             ) : (
@@ -56,7 +38,7 @@ export function PictureChoices({
                 <Check aria-hidden className="size-4" />
               </span>
             )}
-          </label>
+          </button>
         )
       })}
     </fieldset>

@@ -20,10 +20,7 @@ export function PointScale({ label, points, value, onChoose, ends = [], look }: 
       <div
         role="group"
         aria-label={label}
-        className="grid gap-1.5"
-        style={{
-          gridTemplateColumns: `repeat(auto-fit, minmax(min(2.75rem, ${100 / points.length}%), 1fr))`,
-        }}
+        className="grid grid-cols-[repeat(auto-fit,minmax(2.75rem,1fr))] gap-1.5"
       >
         {points.map((point) => {
           const isChosen = value === point

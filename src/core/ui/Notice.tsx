@@ -29,11 +29,14 @@ export function Notice({ tone = 'info', title, actions, className, children }: N
       className={cn('flex items-start gap-2 rounded-md px-3 py-2 text-sm', wash, className)}
     >
       <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', ink)} />
-      <div className="min-w-0 flex-1">
-        {title && <p className="font-medium">{title}</p>}
-        {children && <div className={cn(title && 'text-muted-foreground')}>{children}</div>}
+      {/* On a phone, the buttons stand below the words. */}
+      <div className="flex min-w-0 flex-1 flex-wrap items-start gap-2">
+        <div className="min-w-[min(100%,12rem)] flex-1">
+          {title && <p className="font-medium">{title}</p>}
+          {children && <div className={cn(title && 'text-muted-foreground')}>{children}</div>}
+        </div>
+        {actions && <div className="flex flex-wrap items-center gap-2">{actions}</div>}
       </div>
-      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
     </div>
   )
 }

@@ -36,6 +36,8 @@ export interface TimelineItem {
   isSelected?: boolean
   /** A slim bar in its full colour, with its title in white. */
   isFilled?: boolean
+  /** An outline for what nobody has set a day for, and a mere tint for what is over. */
+  state?: 'proposed' | 'over'
   /** Names the lanes below it and has no bar. */
   isHeading?: boolean
 }

@@ -116,6 +116,7 @@ export const TimelineRow = memo(function TimelineRow({
           onOpen={(keys) => !wasDragged.current && latest.current.onOpen(id, keys)}
           isSelected={item.isSelected}
           isFilled={item.isFilled}
+          state={item.state}
           laneHeight={height}
         />
       )}
@@ -137,6 +138,7 @@ interface TimelineBarProps {
   onOpen: (keys: ClickKeys) => void
   isSelected: boolean | undefined
   isFilled: boolean | undefined
+  state: TimelineItem['state']
   laneHeight: number
 }
 
@@ -154,6 +156,7 @@ function TimelineBar({
   onOpen,
   isSelected,
   isFilled,
+  state,
   laneHeight,
 }: TimelineBarProps) {
   const days = plural(daysBetween(span.start, span.end) + 1, 'day')
@@ -195,15 +198,21 @@ function TimelineBar({
         onPointerDown={(event) => onPress?.(event, 'whole')}
         onClick={onOpen}
         style={
-          isFilled
-            ? { background: fillOf(color), borderColor: 'transparent' }
-            : { background: tintOf(color, 24), borderColor: tintOf(color, 50) }
+          state === 'proposed'
+            ? { borderColor: fillOf(color) }
+            : state === 'over'
+              ? { background: tintOf(color, 30), borderColor: 'transparent' }
+              : isFilled
+                ? { background: fillOf(color), borderColor: 'transparent' }
+                : { background: tintOf(color, 24), borderColor: tintOf(color, 50) }
         }
         className={cn(
           'flex size-full select-none items-center overflow-clip rounded-md border text-left',
           onPress ? 'cursor-grab' : 'cursor-default',
           isDragged && 'cursor-grabbing',
           isFilled && 'text-white text-xs',
+          state === 'proposed' && 'border-dashed text-foreground',
+          state === 'over' && 'text-muted-foreground',
           (isDragged || isSelected) && 'ring-2 ring-primary ring-offset-1 ring-offset-card',
         )}
       >

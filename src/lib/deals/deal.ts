@@ -38,6 +38,8 @@ export interface Deal {
   closedStageId?: string
   /** How likely it was then. */
   closedProbability?: number
+  /** Of a reopened deal: when it had been closed. */
+  formerClosedAt?: string
   position: number
   sourceId?: string
   labels: string[]

@@ -15,7 +15,7 @@ import {
 import { computeDealEngagementScore, computeEngagementDecay } from './engagement.ts'
 import { localClock } from './figures.ts'
 import { computeDealHealth, scoreContactRelationship, worryOf } from './health.ts'
-import { fillMergeFields, unknownMergeFields } from './mergeFields.ts'
+import { fillMergeFields, mergeFieldProblem } from './mergeFields.ts'
 import { computeGoalProgress, computePipelineMetrics, endOfWeek } from './metrics.ts'
 import { companyIdFromName, findContactAfterEdit, findContactForDeal } from './names.ts'
 import { readDealSettings } from './readDealSettings.ts'
@@ -368,10 +368,10 @@ it('fills a template, and leaves other braces alone', () => {
     },
   )
   expect(filled).toBe('Ida: Roof, on 2026-03-05 {Deal.title} {x}')
-  expect(unknownMergeFields('{deal.title} {x}, less {deal.discount}, {{name}}')).toEqual([
-    '{deal.discount}',
-    '{{name}}',
-  ])
+  expect(mergeFieldProblem('{deal.title} {x}')).toBeUndefined()
+  expect(mergeFieldProblem('{deal.title}, less {deal.discount}, {{name}}')).toContain(
+    ' {deal.discount}, {{name}}:',
+  )
 })
 
 it('reads what rules and series do, step by step', () => {

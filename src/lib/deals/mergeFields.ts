@@ -15,14 +15,14 @@ export const emailMergeFields = [
   { key: '{today}', label: "Today's Date", group: 'Other' },
 ] as const
 
-/** What looks like a field, such as "{deal.discount}", and is none: it would go out as it stands. */
-export const unknownMergeFields = (text: string): string[] => [
-  ...new Set(
-    (text.match(/\{\w+\.\w+\}|\{\{[^{}]+\}\}/g) ?? []).filter(
-      (sign) => !emailMergeFields.some(({ key }) => key === sign),
-    ),
-  ),
-]
+/** Names what looks like a field, such as "{deal.discount}", and is none: it would go out as it stands. */
+export function mergeFieldProblem(text: string): string | undefined {
+  const signs = new Set(text.match(/\{\w+\.\w+\}|\{\{[^{}]+\}\}/g))
+  for (const { key } of emailMergeFields) signs.delete(key)
+  return signs.size > 0
+    ? `Nothing fills in ${[...signs].join(', ')}: your customer would read it so.`
+    : undefined
+}
 
 export interface EmailTemplate {
   id: string

@@ -36,6 +36,10 @@ it('splits pasted lines at commas outside quotes', () => {
     { title: 'Call Ann, today', priority: 'high', due_date: '2027-03-04' },
     { title: 'Buy milk, eggs' },
   ])
+  expect(readTypedTasks('Rent, 31.01.2027\nSwap, 3/4/2027', 'month-first')).toEqual([
+    { title: 'Rent', due_date: '2027-01-31' },
+    { title: 'Swap', due_date: '2027-03-04' },
+  ])
   expect(readTypedTasks('- [ ] Buy 3" screws\n"Roof, north", low')).toEqual([
     { title: 'Buy 3" screws' },
     { title: '"Roof, north"', priority: 'low' },

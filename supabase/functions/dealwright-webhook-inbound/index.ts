@@ -3,8 +3,10 @@ import { companyIdFromName } from '#lib/deals/names.ts'
 import { isEmail } from '#lib/email.ts'
 import { readTypedNumber } from '#lib/numericText.ts'
 import { readText } from '#lib/read.ts'
+import { currencyOfSign, currencySignOf } from '#lib/tables/amountCurrency.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import { countVisitor, loggedCall, openProgramKey } from '../_shared/deals/programKey.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
@@ -45,6 +47,21 @@ async function readForm(request: Request): Promise<Record<string, unknown>> {
   }
 }
 
+/** What an amount is in: of "$" and the like, the workspace's own comes first. Nothing where nobody can tell. */
+async function currencyOf(host: FunctionHost, workspaceId: string, amount: string) {
+  const sign = currencySignOf(amount)
+  if (!sign) return null
+  const { value } =
+    dataOf(
+      await asService(host)
+        .from('dealwright_settings')
+        .select('value')
+        .match({ workspace_id: workspaceId, key: 'currency' })
+        .maybeSingle(),
+    ) ?? {}
+  return currencyOfSign(sign, readText(value, 'USD'))
+}
+
 /** A contact and a deal for whoever filled in the form. */
 async function takeLead(request: Request, host: FunctionHost): Promise<void> {
   if (request.method !== 'POST') throw new Refusal(405, 'not_allowed', 'Use POST.')
@@ -68,13 +85,15 @@ async function takeLead(request: Request, host: FunctionHost): Promise<void> {
     if (!isEmail(email)) throw new Mistake(422, 'invalid', 'An e-mail address is needed.')
     // People write "12.500 €". What can't be read stands among the notes, or nobody would know of it.
     const amount = readTypedNumber(value, 'en', { decimals: true }).number
-    const isAmount = amount !== '' && Number(amount) < 1e15
+    const currency = await currencyOf(host, key.workspaceId, value)
+    const isAmount = amount !== '' && Number(amount) < 1e15 && currency !== undefined
     const notes = [message, value && !isAmount && `Value: ${value}`].filter(Boolean).join('\n\n')
     const { error } = await asService(host).rpc('dealwright_take_lead', {
       p_key_id: key.id,
       p_lead: {
         title: title || `Request of ${name || email}`,
         value: isAmount ? Number(amount) : 0,
+        currency: isAmount ? currency : null,
         contact_name: name || null,
         contact_email: email,
         phone,

@@ -6,7 +6,7 @@ begin
   perform app.assistra_require(p_workspace_id, 'viewer');
   return (
     with ticket as materialized (
-      select t.priority, t.channel, t.created_at, s.solved_at, t.satisfaction_rating,
+      select coalesce(s.priority, t.priority) as priority, t.channel, t.created_at, s.solved_at, t.satisfaction_rating,
         extract(epoch from s.took) / 3600 as hours,
         -- Whoever is answered once all is solved has waited for nothing.
         case when t.first_response_at <= coalesce((select min(solved_at) from app.assistra_solutions where ticket_id = t.id), 'infinity')

@@ -74,12 +74,12 @@ begin
 end $$;
 
 -- Keeps who solved a ticket and how long that took, without the time in which it stood solved before. It stays true when
--- the customer writes again.
+-- the customer writes again, and the ticket becomes more pressing than it was.
 create or replace function app.assistra_note_solution(p_ticket public.assistra_tickets, p_is_solved boolean) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   if not p_is_solved then
-    update app.assistra_solutions set reopened_at = now() where ticket_id = p_ticket.id and reopened_at is null;
+    update app.assistra_solutions set reopened_at = now(), priority = p_ticket.priority where ticket_id = p_ticket.id and reopened_at is null;
     return;
   end if;
   insert into app.assistra_solutions (ticket_id, solved_at, assignee_id, took)

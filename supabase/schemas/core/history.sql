@@ -162,13 +162,17 @@ $$;
 create or replace function app.changes(p_old anyelement, p_new anyelement, variadic p_columns text[]) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('changes', coalesce(jsonb_object_agg(name, jsonb_build_object(
-    'from', app.told_value(was -> name), 'to', app.told_value(is_now -> name))), '{}'))
-  from (select to_jsonb(p_old) as was, to_jsonb(p_new) as is_now) r, unnest(p_columns) name
+    'from', app.told_value(was -> name, workspace_id), 'to', app.told_value(is_now -> name, workspace_id))), '{}'))
+  from (select to_jsonb(p_old) as was, to_jsonb(p_new) as is_now) r,
+    app.as_id(is_now ->> 'workspace_id') workspace_id, unnest(p_columns) name
   where was -> name is distinct from is_now -> name
 $$;
 
-create or replace function app.told_value(p_value jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+-- Only people of the workspace: anybody can write the id of a stranger into a title.
+create or replace function app.told_value(p_value jsonb, p_workspace_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select case when jsonb_typeof(p_value) <> 'string' then p_value
-    else coalesce((select to_jsonb(app.person_label(user_id)) from public.profiles where user_id = app.as_id(p_value #>> '{}')),
-      to_jsonb(left(p_value #>> '{}', 500))) end
+    else coalesce((
+      select to_jsonb(app.person_label(user_id)) from (
+        select workspace_id, user_id from public.workspace_members union all select workspace_id, user_id from public.former_colleagues) p
+      where workspace_id = p_workspace_id and user_id = app.as_id(p_value #>> '{}') limit 1), to_jsonb(left(p_value #>> '{}', 500))) end
 $$;

@@ -177,11 +177,9 @@ end $$;
 
 -- "{{title}}" in the words of a rule: what the record, or the event, has under that name.
 create or replace function app.filled(p_text text, p_values jsonb) returns text language sql stable set search_path = '' as $$
-  select coalesce(string_agg(part || case when name is null then '' else left(app.json_words(p_values -> name), 500) end, '' order by n), '')
-  from (
-    select n, part, (select m[1] from regexp_matches(p_text, '\{\{\s*([\w.]+)\s*\}\}', 'g') with ordinality x (m, at) where at = n) as name
-    from regexp_split_to_table(p_text, '\{\{\s*[\w.]+\s*\}\}') with ordinality s (part, n)
-  ) parts
+  select coalesce(string_agg(part || case when name is null then '' else left(app.json_words(p_values -> name[1]), 500) end, '' order by n), '')
+  from regexp_split_to_table(p_text, '\{\{\s*[\w.]+\s*\}\}') with ordinality s (part, n)
+  left join regexp_matches(p_text, '\{\{\s*([\w.]+)\s*\}\}', 'g') with ordinality m (name, n) using (n)
 $$;
 
 -- Tells whoever answers for a rule why it stopped: its author, or who runs the workspace once they have left.

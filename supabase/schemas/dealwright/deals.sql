@@ -65,9 +65,11 @@ begin
     end if;
     new.stage_entered_at := least(greatest(coalesce(case when new.is_imported then new.stage_entered_at end, new.created_at), new.created_at), now());
     new.closed_rates := '{}';
+    new.former_closed_at := null;
   else
     new.closed_rates := old.closed_rates;
     if not app.is_quiet() then
+      new.former_closed_at := old.former_closed_at;
       new.created_at := old.created_at;
       new.stage_entered_at := old.stage_entered_at;
       new.closed_stage_id := old.closed_stage_id;
@@ -115,10 +117,12 @@ begin
     new.probability := coalesce(old.closed_probability, case when new.probability = old.probability then 50 else new.probability end);
     new.closed_stage_id := null;
     new.closed_probability := null;
+    new.former_closed_at := old.closed_at;
     new.closed_at := null;
     new.outcome_reason := null;
   elsif new.outcome <> v_was then
     new.closed_at := coalesce(new.closed_at, now());
+    new.former_closed_at := null;
     -- Why it was lost is no reason for its being won.
     if v_was <> 'open' and new.outcome_reason is not distinct from old.outcome_reason then new.outcome_reason := null; end if;
     if not (tg_op = 'INSERT' and new.is_imported) then

@@ -39,11 +39,21 @@ declare
   v_row text;
   v_now jsonb;
   v_columns text;
+  v_later text;
 begin
   select * into v_merge from public.dealwright_merges where id = p_merge_id for update;
   perform app.dealwright_require(v_merge.workspace_id, 'editor');
   if v_merge.undone_at is not null or not exists (select from public.dealwright_merge_changes where merge_id = p_merge_id) then
     raise exception 'This can’t be taken back any more.' using errcode = 'PT404';
+  end if;
+  -- What came back now would still count as part of the record into which all of it went later.
+  select m.title into v_later from public.dealwright_merge_changes c
+  join public.dealwright_merge_changes l on l.workspace_id = c.workspace_id and l.table_name = c.table_name and l.record = c.record and l.id > c.id and l.merge_id <> c.merge_id
+    and exists (select from unnest(array['merged_into', 'deal_id', 'contact_id']) key where c.merged ? key and l.merged ? key)
+  join public.dealwright_merges m on m.id = l.merge_id and m.undone_at is null
+  where c.merge_id = p_merge_id order by l.id desc limit 1;
+  if v_later is not null then
+    raise exception 'This was merged into “%” later. Take that merge back first.', v_later using errcode = 'PT409';
   end if;
   perform set_config('app.is_quiet', 'on', true);
   for v in select * from public.dealwright_merge_changes where merge_id = p_merge_id order by id desc loop

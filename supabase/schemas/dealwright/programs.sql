@@ -47,8 +47,8 @@ begin
     if v_deal.id is null then raise exception 'This key opens no such deal.' using errcode = 'PT404'; end if;
   end if;
 
-  -- Pounds that were stored as euros would be noticed by nobody.
-  if p_body ->> 'currency' <> coalesce(v_deal.currency, app.dealwright_currency(v_key.workspace_id)) then
+  -- Pounds that were stored as euros would be noticed by nobody. Who fills in a form writes what they are used to.
+  if not v_key.permissions ? 'form' and p_body ->> 'currency' <> coalesce(v_deal.currency, app.dealwright_currency(v_key.workspace_id)) then
     raise exception 'currency: This deal is in %, and a program can’t bring another one.', coalesce(v_deal.currency, app.dealwright_currency(v_key.workspace_id))
       using errcode = 'PT422';
   end if;
@@ -63,7 +63,7 @@ begin
       insert into public.dealwright_deals (workspace_id, pipeline_id, stage_id, title, value, currency, priority, owner_id, contact_id, contact_name,
         contact_email, company_name, company_id, expected_close_date, notes, source_id, position)
       select v_key.workspace_id, s.pipeline_id, s.id, p_body ->> 'title', coalesce((p_body ->> 'value')::numeric, 0),
-        app.dealwright_currency(v_key.workspace_id), coalesce(p_body ->> 'priority', 'medium'), v_owner_id, v_contact.id,
+        coalesce(p_body ->> 'currency', app.dealwright_currency(v_key.workspace_id)), coalesce(p_body ->> 'priority', 'medium'), v_owner_id, v_contact.id,
         coalesce(p_body ->> 'contact_name', v_contact.name), coalesce(p_body ->> 'contact_email', v_contact.email),
         coalesce(p_body ->> 'company_name', v_contact.company), coalesce(p_body ->> 'company_id', v_contact.company_id),
         (p_body ->> 'expected_close_date')::date, p_body ->> 'notes',

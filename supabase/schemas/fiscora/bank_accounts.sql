@@ -235,8 +235,23 @@ begin
       jsonb_build_object('account_id', app.default_account(b.company_id, 'opening_balance_equity'),
         case when p_amount > 0 then 'credit' else 'debit' end, abs(p_amount))));
   -- It is where the account began, unless someone entered what it holds: then its lines alone don't come to that.
-  update public.ledgra_bank_accounts a set balance = balance + p_amount
-  where id = b.id and balance = (select coalesce(sum(app.signed_sum(txn_type, amount)), 0) from public.ledgra_bank_transactions
-    where bank_account_id = b.id and status <> 'excluded');
+  update public.ledgra_bank_accounts set balance = balance + p_amount where id = b.id and balance = app.sum_of_lines(b.id);
 end $$;
 select app.offer('public.ledgra_post_bank_opening(uuid,date,numeric)', 'authenticated');
+
+create or replace function app.sum_of_lines(p_bank_account_id uuid) returns numeric language sql stable security definer set search_path = '' as $$
+  select coalesce(sum(app.signed_sum(txn_type, amount)), 0) from public.ledgra_bank_transactions
+  where bank_account_id = p_bank_account_id and status <> 'excluded'
+$$;
+
+-- An account whose opening balance is taken back began with nothing, unless its bank says what it holds.
+create or replace function app.take_bank_opening_back(p_entry_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.ledgra_bank_accounts b set balance = b.balance - o.amount
+  from (
+    select e.source_id, l.account_id, sum(l.debit - l.credit) as amount
+    from public.ledgra_journal_entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id where e.id = p_entry_id group by 1, 2
+  ) o
+  where b.id = o.source_id and b.account_id = o.account_id and b.balance = o.amount + app.sum_of_lines(b.id) and not exists (
+    select from public.ledgra_bank_statements s join public.ledgra_bank_statement_lines l on l.statement_id = s.id
+    where s.bank_account_id = b.id and l.balance is not null)
+$$;

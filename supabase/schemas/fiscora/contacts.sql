@@ -12,10 +12,12 @@ begin
   perform app.require_reports(p_company_id);
   return (
     select coalesce(jsonb_agg(v order by total desc, name), '[]') from (
-      select c.id as "contactId", c.name, nullif(trim(c.tax_id), '') as "taxId", sum(d.total) as total, count(*) as bills
-      from app.reported_documents(p_company_id, 'bill', p_from, p_to) d
-      join public.ledgra_contacts c on c.id = d.contact_id and c.contact_type in ('vendor', 'both')
-      where d.status <> 'void' group by c.id) v);
+      select c.id as "contactId", c.name, nullif(trim(c.tax_id), '') as "taxId", sum(d.total) as total, sum(d.n) as bills
+      from (
+        select contact_id, total, 1 as n from app.reported_documents(p_company_id, 'bill', p_from, p_to) where status <> 'void'
+        union all select contact_id, -total, 0 from app.voided_later(p_company_id, 'bill', p_from, p_to)
+      ) d
+      join public.ledgra_contacts c on c.id = d.contact_id and c.contact_type in ('vendor', 'both') group by c.id) v);
 end $$;
 select app.offer('public.ledgra_billed_vendors(uuid,date,date)', 'authenticated');
 
@@ -26,16 +28,19 @@ begin
   perform app.require_reports(p_company_id);
   return (
     with documents as (
-      select contact_id, total, paid, due, 0::numeric as bills, 0::numeric as expenses
+      select contact_id, total, paid, due, 0::numeric as bills, 0::numeric as expenses, 1 as n
       from app.reported_documents(p_company_id, 'invoice', p_from, p_to) where p_kind = 'income' and status not in ('void', 'cancelled')
       union all
-      select contact_id, total, 0, 0, total, 0
+      select contact_id, total, 0, 0, total, 0, 1
       from app.reported_documents(p_company_id, 'bill', p_from, p_to) where p_kind <> 'income' and status <> 'void'
       union all
-      select contact_id, amount, 0, 0, 0, amount
+      select contact_id, -total, 0, 0, case p_kind when 'income' then 0 else -total end, 0, 0
+      from app.voided_later(p_company_id, case p_kind when 'income' then 'invoice' else 'bill' end, p_from, p_to)
+      union all
+      select contact_id, amount, 0, 0, 0, amount, 1
       from app.reported_expenses(p_company_id, p_from, p_to) where p_kind <> 'income' and status in ('approved', 'reimbursed')
     ), sums as (
-      select coalesce(d.contact_id::text, '__none__') as "contactId", coalesce(c.name, 'Unassigned') as name, count(*),
+      select coalesce(d.contact_id::text, '__none__') as "contactId", coalesce(c.name, 'Unassigned') as name, sum(n) as count,
         sum(total) as total, sum(paid) as paid, sum(due) as due, sum(bills) as "billTotal", sum(expenses) as "expenseTotal"
       from documents d left join public.ledgra_contacts c on c.id = d.contact_id group by 1, 2
     )

@@ -8,53 +8,62 @@ begin
   return new;
 end $$;
 
--- What is in stock is worth what its movements were: the inventory accounts hold the same.
-create or replace function public.ledgra_inventory_valuation(p_company_id uuid) returns jsonb
+-- What was in stock on a day, and worth what its movements were: the inventory accounts held the same. Prices are today's.
+create or replace function public.ledgra_inventory_valuation(p_company_id uuid, p_day date default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_reports(p_company_id);
   return (
+    with stock as (
+      select item_id, sum(quantity_on_hand) as quantity, sum(value) as value from public.ledgra_stock_locations
+      where p_day is null and company_id = p_company_id group by 1
+      union all
+      select item_id, sum(quantity_delta), sum(value_delta) from public.ledgra_stock_movements
+      where company_id = p_company_id and movement_date < (p_day + 1)::timestamp at time zone 'utc' group by 1
+    ), valued as (
+      select i.*, coalesce(s.quantity, 0) as quantity, coalesce(s.value, 0) as value,
+        case when s.quantity > 0 then greatest(s.value / s.quantity, 0) else i.cost_price end as cost
+      from public.ledgra_items i left join stock s on s.item_id = i.id
+      where i.company_id = p_company_id and i.track_inventory and (i.is_active or s.quantity <> 0 or s.value <> 0)
+    )
     select coalesce(jsonb_agg(r order by "valueCost" desc, name), '[]') from (
-      select i.id, i.name, i.sku, i.quantity_on_hand as quantity, i.cost_price as "unitCost", i.unit_price as "unitPrice",
-        coalesce(s.value, i.quantity_on_hand * i.cost_price) as "valueCost", i.quantity_on_hand * i.unit_price as "valueRetail",
-        case when i.unit_price > 0 then (i.unit_price - i.cost_price) / i.unit_price * 100 else 0 end as margin,
-        coalesce(i.quantity_on_hand <= i.reorder_point, false) as "lowStock"
-      from public.ledgra_items i
-      left join (select item_id, sum(value) as value from public.ledgra_stock_locations where company_id = p_company_id group by 1) s
-        on s.item_id = i.id
-      where i.company_id = p_company_id and i.is_active and i.track_inventory) r);
+      select id, name, sku, quantity, cost as "unitCost", unit_price as "unitPrice", value as "valueCost",
+        quantity * unit_price as "valueRetail", case when unit_price > 0 then (unit_price - cost) / unit_price * 100 else 0 end as margin,
+        coalesce(quantity <= reorder_point, false) as "lowStock"
+      from valued) r);
 end $$;
-select app.offer('public.ledgra_inventory_valuation(uuid)', 'authenticated');
+select app.offer('public.ledgra_inventory_valuation(uuid,date)', 'authenticated');
 
-create or replace function public.ledgra_check_books(p_company_id uuid) returns jsonb
+-- What the ledger has, and what documents and stock say that it should have, at the end of a day or of all.
+create or replace function public.ledgra_check_books(p_company_id uuid, p_day date default null) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_reports(p_company_id);
   return (
     with posted as materialized (
-      select account_id, sum(debit) as debit, sum(credit) as credit from app.ledger_sums(p_company_id) group by 1
+      select account_id, sum(debit) as debit, sum(credit) as credit from app.ledger_sums(p_company_id, null, p_day) group by 1
     ), stock as (
       select distinct coalesce(i.inventory_account_id, app.posting_account(p_company_id, 'inventory')) as id
       from public.ledgra_items i where i.company_id = p_company_id and i.track_inventory
     ), pairs as (
       select 1 as n, 'balance' as key, sum(debit) as booked, sum(credit) as expected, '{}'::uuid[] as account_ids from posted
       union all
-      select 2, 'receivables', sum(debit - credit),
-        (select sum(due) from app.reported_documents(p_company_id, 'invoice')), array_agg(account_id)
+      select 2, 'receivables', sum(debit - credit), app.documents_due(p_company_id, 'invoice', p_day), array_agg(account_id)
       from posted where account_id in (select app.control_accounts(p_company_id, 'invoice'))
       union all
-      select 3, 'payables', sum(credit - debit),
-        (select sum(due) from app.reported_documents(p_company_id, 'bill')), array_agg(account_id)
+      select 3, 'payables', sum(credit - debit), app.documents_due(p_company_id, 'bill', p_day), array_agg(account_id)
       from posted where account_id in (select app.control_accounts(p_company_id, 'bill'))
       union all
-      select 4, 'inventory', sum(debit - credit),
-        (select sum(value) from public.ledgra_stock_locations where company_id = p_company_id), array_agg(account_id)
+      select 4, 'inventory', sum(debit - credit), case when p_day is null
+          then (select sum(value) from public.ledgra_stock_locations where company_id = p_company_id)
+          else (select sum(value_delta) from public.ledgra_stock_movements
+            where company_id = p_company_id and movement_date < (p_day + 1)::timestamp at time zone 'utc') end, array_agg(account_id)
       from posted where account_id in (select id from stock)
     )
     select jsonb_agg(jsonb_build_object('key', key, 'booked', coalesce(booked, 0), 'expected', coalesce(expected, 0),
       'account_ids', coalesce(account_ids, '{}')) order by n) from pairs);
 end $$;
-select app.offer('public.ledgra_check_books(uuid)', 'authenticated');
+select app.offer('public.ledgra_check_books(uuid,date)', 'authenticated');
 
 -- What is in stock leaves the account that it came to.
 create or replace function app.keep_inventory_account() returns trigger language plpgsql security definer set search_path = '' as $$

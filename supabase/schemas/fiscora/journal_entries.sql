@@ -201,6 +201,11 @@ language sql stable security definer set search_path = '' as $$
   select case when app.closed_because(p_company_id, p_date, p_account_ids) is null then p_date else (now() at time zone 'utc')::date end
 $$;
 
+-- The day on which the document of this entry became void.
+create or replace function app.voided_on(p_entry_id uuid) returns date language sql stable security definer set search_path = '' as $$
+  select r.date from public.ledgra_journal_entries e join public.ledgra_journal_entries r on r.id = e.reversal_id where e.id = p_entry_id
+$$;
+
 create or replace function app.day_to_take_back(p_entry_id uuid) returns date
 language sql stable security definer set search_path = '' as $$
   select app.open_day(company_id, date, array(select account_id from public.ledgra_journal_lines where journal_entry_id = p_entry_id))
@@ -623,7 +628,10 @@ end $$;
 create or replace function app.follow_entry() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if new.is_posted and not old.is_posted then perform app.write_bank_lines(new.id); end if;
-  if new.reversal_id is not null and old.reversal_id is null then perform app.take_bank_lines_back(new.id, new.reversal_id); end if;
+  if new.reversal_id is not null and old.reversal_id is null then
+    perform app.take_bank_lines_back(new.id, new.reversal_id);
+    if new.source_type = 'bank_opening' then perform app.take_bank_opening_back(new.id); end if;
+  end if;
   return null;
 end $$;
 

@@ -4,7 +4,7 @@ create or replace function app.owed_moves(p_kind text, p_company_id uuid, p_to d
 returns table (document_id uuid, date date, sort int, what text, amount numeric)
 language sql stable security definer set search_path = '' as $$
   with documents as materialized (
-    select d.id, d.date, d.total, d.paid_before, case when d.status = 'void' then coalesce(r.date, d.date) end as void_on
+    select d.id, d.date, d.total, d.paid_before, case when d.status = 'void' then coalesce(app.voided_on(d.journal_entry_id), d.date) end as void_on
     from (
       select id, issue_date as date, total, paid_before, status, journal_entry_id from public.ledgra_invoices
       where p_kind = 'invoice' and company_id = p_company_id and status not in ('draft', 'cancelled') and (p_contact_id is null or contact_id = p_contact_id)
@@ -12,8 +12,6 @@ language sql stable security definer set search_path = '' as $$
       select id, issue_date, total, paid_before, status, journal_entry_id from public.ledgra_bills
       where p_kind = 'bill' and company_id = p_company_id and status <> 'draft' and (p_contact_id is null or contact_id = p_contact_id)
     ) d
-    left join public.ledgra_journal_entries e on d.status = 'void' and e.id = d.journal_entry_id
-    left join public.ledgra_journal_entries r on r.id = e.reversal_id
   ), settled as (
     select p.invoice_id as document_id, p.payment_date as date, 'payment' as what, p.amount, null::date as taken_back_on
     from public.ledgra_invoice_payments p where p_kind = 'invoice' and p.company_id = p_company_id
@@ -58,6 +56,13 @@ language sql stable security definer set search_path = '' as $$
   select document_id, total - paid, round(total / rate, digits), round(paid / rate, digits), round(total / rate, digits) - round(paid / rate, digits)
   from rated, (select app.booked_digits(base_currency) as digits from public.ledgra_companies where id = p_company_id) c
   where total <> paid
+$$;
+
+-- What all invoices or bills were open for at the end of a day, or are by now.
+create or replace function app.documents_due(p_company_id uuid, p_kind text, p_day date) returns numeric
+language sql stable security definer set search_path = '' as $$
+  select case when p_day is null then (select sum(due) from app.reported_documents(p_company_id, p_kind))
+    else (select sum(base_open) from app.owed_on(p_kind, p_company_id, p_day)) end
 $$;
 
 -- Who owed what on a day, as the control account held it then.

@@ -78,7 +78,7 @@ begin
 end $$;
 
 -- Documents of a kind past their drafts, in the company's currency at their own rate. What is due of them is
--- what the receivables and payables hold for them, to the cent.
+-- what the receivables and payables hold for them, to the cent. One that was voided after the period still stood in it.
 create or replace function app.reported_documents(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
 returns table (
   id uuid, number text, contact_id uuid, date date, due_date date, status text, created_by uuid, entry_id uuid,
@@ -95,10 +95,25 @@ returns table (
     from public.ledgra_bills where p_kind = 'bill' and company_id = p_company_id and status <> 'draft'
       and (p_from is null or issue_date >= p_from) and (p_to is null or issue_date <= p_to)
   )
-  select d.id, number, contact_id, issue_date, due_date, status, created_by, journal_entry_id, rate, c.digits,
+  select d.id, number, contact_id, issue_date, due_date,
+    case when status = 'void' and app.voided_on(journal_entry_id) > p_to then case p_kind when 'bill' then 'awaiting_payment' else 'sent' end else status end,
+    created_by, journal_entry_id, rate, c.digits,
     round(total / rate, c.digits), round(amount_paid / rate, c.digits),
     round((amount_paid + amount_due) / rate, c.digits) - round(amount_paid / rate, c.digits)
   from documents d, (select app.booked_digits(base_currency) as digits from public.ledgra_companies where id = p_company_id) c
+$$;
+
+-- Documents of earlier days that were voided in a period. They count in their own time, and are taken off in this one.
+create or replace function app.voided_later(p_company_id uuid, p_kind text, p_from date, p_to date)
+returns table (id uuid, date date, contact_id uuid, total numeric) language sql stable security definer set search_path = '' as $$
+  select d.id, d.date, d.contact_id, r.total from (
+    select id, issue_date as date, contact_id, journal_entry_id from public.ledgra_invoices
+    where p_kind = 'invoice' and company_id = p_company_id and status = 'void' and issue_date < p_from
+    union all
+    select id, issue_date, contact_id, journal_entry_id from public.ledgra_bills
+    where p_kind = 'bill' and company_id = p_company_id and status = 'void' and issue_date < p_from
+  ) d cross join lateral app.reported_documents(p_company_id, p_kind, d.date, d.date) r
+  where r.id = d.id and app.voided_on(d.journal_entry_id) between p_from and coalesce(p_to, 'infinity')
 $$;
 
 create or replace function app.reported_lines(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
@@ -253,6 +268,7 @@ begin
   return v_may;
 end $$;
 
+-- What was open on a day by contact, and for how long: the sums of ledgra_aged_detail.
 create or replace function public.ledgra_aging(p_company_id uuid, p_kind text, p_today date default (now() at time zone 'utc')::date)
 returns jsonb language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -260,16 +276,17 @@ begin
   return (
     select coalesce(jsonb_agg(r order by total desc, "contactName"), '[]') from (
       select d.contact_id as "contactId", coalesce(c.name, 'Unassigned') as "contactName",
-        coalesce(sum(due) filter (where late = 0), 0) as current,
-        coalesce(sum(due) filter (where late between 1 and 30), 0) as days30,
-        coalesce(sum(due) filter (where late between 31 and 60), 0) as days60,
-        coalesce(sum(due) filter (where late between 61 and 90), 0) as days90,
-        coalesce(sum(due) filter (where late > 90), 0) as over90,
-        sum(due) as total
-      from app.reported_documents(p_company_id, p_kind) d
+        coalesce(sum(o.base_open) filter (where late = 0), 0) as current,
+        coalesce(sum(o.base_open) filter (where late between 1 and 30), 0) as days30,
+        coalesce(sum(o.base_open) filter (where late between 31 and 60), 0) as days60,
+        coalesce(sum(o.base_open) filter (where late between 61 and 90), 0) as days90,
+        coalesce(sum(o.base_open) filter (where late > 90), 0) as over90,
+        sum(o.base_open) as total
+      from app.owed_on(p_kind, p_company_id, p_today) o
+      join app.reported_documents(p_company_id, p_kind) d on d.id = o.id
       cross join lateral (select app.days_late(d.due_date, p_today) as late) l
       left join public.ledgra_contacts c on c.id = d.contact_id
-      where d.due <> 0 group by 1, 2) r);
+      where o.base_open <> 0 group by 1, 2) r);
 end $$;
 select app.offer('public.ledgra_aging(uuid,text,date)', 'authenticated');
 
@@ -379,7 +396,7 @@ begin
 end $$;
 select app.offer('public.ledgra_report_records(uuid,text,date,date,text[],boolean,boolean)', 'authenticated');
 
--- A closing balance is rounded once, as the ledger has it, and not with each month's movements.
+-- What was open of a month's documents is told as it was at its end. A closing balance is rounded once, as the ledger has it, and not with each month's movements.
 create or replace function public.ledgra_executive_summary(p_company_id uuid, p_year int, p_month int) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -409,8 +426,10 @@ begin
       from app.ledger_sums(p_company_id, v_prior, v_end, '{month}') s
       join public.ledgra_accounts a on a.id = s.account_id and a.account_type in ('revenue', 'expense') group by 1
     ), documents as materialized (
-      select kind, case when date >= v_start then 'current' else 'prior' end as month, count(*), sum(total) as total, sum(due) as due
-      from (values ('invoice'), ('bill')) k (kind) cross join lateral app.reported_documents(p_company_id, kind, v_prior, v_end)
+      select kind, case when date >= v_start then 'current' else 'prior' end as month, count(*), sum(total) as total, sum(o.base_open) as due
+      from (values ('invoice', v_prior, v_start - 1), ('invoice', v_start, v_end), ('bill', v_prior, v_start - 1), ('bill', v_start, v_end)) k (kind, first, last)
+      cross join lateral app.reported_documents(p_company_id, kind, first, last) d
+      left join lateral (select id, base_open from app.owed_on(kind, p_company_id, last)) o on o.id = d.id
       where status not in ('void', 'cancelled') group by 1, 2
     ), balance as (
       select coalesce(sum(balance / rate), 0) as now from banks
@@ -438,7 +457,7 @@ select app.offer('public.ledgra_executive_summary(uuid,integer,integer)', 'authe
 
 -- The documents behind a figure of these reports, newest first. `p_where` names what they have in common:
 -- contact_id, created_by, submitted_by, category_account_id, item_id, project_id or tax_rate_id, where an empty
--- text means none of it; "valid" leaves out void ones; "open" keeps those that are due, and "late" one span of days.
+-- text means none of it; "valid" leaves out void ones; "open" keeps those that were due on p_today, and "late" one span of days.
 create or replace function public.ledgra_report_documents(
   p_company_id uuid, p_kind text, p_from date default null, p_to date default null, p_where jsonb default '{}',
   p_today date default (now() at time zone 'utc')::date
@@ -453,7 +472,7 @@ begin
   return (
     with found as (
       select case p_kind when 'invoice' then p_kind else 'bill' end as kind, d.id, d.number, d.date, d.status, d.contact_id, d.entry_id,
-        case when p_where ? 'open' then d.due when v_by_line is null then d.total else l.amount end as amount
+        case when p_where ? 'open' then o.base_open when v_by_line is null then d.total else l.amount end as amount
       from app.reported_documents(p_company_id, v_kind, p_from, p_to) d
       left join (
         select document_id, sum(amount) as amount from app.reported_lines(p_company_id, v_kind, p_from, p_to)
@@ -461,11 +480,12 @@ begin
           and case v_by_line when 'item_id' then item_id when 'project_id' then project_id else tax_rate_id end is not distinct from v_id
         group by 1
       ) l on l.document_id = d.id
+      left join (select id, base_open from app.owed_on(v_kind, p_company_id, p_today) where p_where ? 'open') o on o.id = d.id
       where p_kind <> 'expense' and (v_by_line is null or l.document_id is not null)
         and (not p_where ? 'contact_id' or d.contact_id is not distinct from nullif(p_where ->> 'contact_id', '')::uuid)
         and (not p_where ? 'created_by' or d.created_by is not distinct from nullif(p_where ->> 'created_by', '')::uuid)
         and (not p_where ? 'valid' or d.status not in ('void', 'cancelled'))
-        and (not p_where ? 'open' or d.due <> 0)
+        and (not p_where ? 'open' or o.base_open <> 0)
         and (not p_where ? 'late' or app.days_late(d.due_date, p_today) between (p_where -> 'late' ->> 0)::int and (p_where -> 'late' ->> 1)::int)
       union all
       select 'expense', id, description, date, status, contact_id, entry_id, amount

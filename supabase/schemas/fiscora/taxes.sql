@@ -125,6 +125,13 @@ begin
       from app.reported_lines(p_company_id, 'invoice', p_from, p_to) where status not in ('void', 'cancelled')
       union all
       select tax_rate_id, 0, 0, amount, tax from app.reported_lines(p_company_id, 'bill', p_from, p_to) where status <> 'void'
+      union all
+      -- What was voided after its own period is taken off in that of its voiding, as in the returns.
+      select l.tax_rate_id, case kind when 'invoice' then -l.amount else 0 end, case kind when 'invoice' then -l.tax else 0 end,
+        case kind when 'bill' then -l.amount else 0 end, case kind when 'bill' then -l.tax else 0 end
+      from (values ('invoice'), ('bill')) k (kind)
+      cross join lateral app.voided_later(p_company_id, kind, p_from, p_to) d
+      cross join lateral app.reported_lines(p_company_id, kind, d.date, d.date) l where l.document_id = d.id
     )
     select coalesce(jsonb_agg(r order by "outputTax" desc, name), '[]') from (
       select l.tax_rate_id as id, coalesce(t.name, 'No Tax') as name, coalesce(t.rate, 0) as rate, t.region,
@@ -187,7 +194,7 @@ language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
     'sales_subtotal', coalesce(sum(round(subtotal / rate, digits)), 0),
     'tax_collected', coalesce(sum(round(tax_total / rate, digits)), 0),
-    'invoice_count', count(*)
+    'invoice_count', coalesce(sum(n), 0)
   ) || (
     select case when count(*) > 0 then jsonb_build_object('late_entries', count(*)) else '{}' end
     from app.late_tax_entries(p_company_id, p_from, p_to) late (entry_id)
@@ -199,9 +206,11 @@ language sql stable security definer set search_path = '' as $$
       from app.booked_tax(p_company_id, p_from, p_to)) booked
   )
   from (
-    select i.subtotal, i.tax_total, coalesce(i.exchange_rate, 1) as rate, app.booked_digits(c.base_currency) as digits
-    from public.ledgra_invoices i join public.ledgra_companies c on c.id = i.company_id
-    where i.company_id = p_company_id and i.issue_date between p_from and p_to
-      and i.status in ('sent', 'viewed', 'partial', 'overdue', 'paid')
+    select d.n, d.n * i.subtotal as subtotal, d.n * i.tax_total as tax_total, coalesce(i.exchange_rate, 1) as rate,
+      app.booked_digits(c.base_currency) as digits
+    from (
+      select id, 1 as n from app.reported_documents(p_company_id, 'invoice', p_from, p_to) where status in ('sent', 'viewed', 'partial', 'overdue', 'paid')
+      union all select id, -1 from app.voided_later(p_company_id, 'invoice', p_from, p_to)
+    ) d join public.ledgra_invoices i on i.id = d.id join public.ledgra_companies c on c.id = i.company_id
   ) invoices
 $$;

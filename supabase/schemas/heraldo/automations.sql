@@ -246,6 +246,14 @@ begin
   if p_starts and v_new is not null then perform app.heraldo_enter(p_automation, v_new); end if;
 end $$;
 
+-- The same for all automations of a workspace and some of its readers. Whoever cleans up among these asks before, so that
+-- nobody who came in by themselves is overlooked, and once more after it, starting nothing.
+create or replace function app.heraldo_watch_readers(p_workspace_id uuid, p_ids uuid[], p_starts boolean) returns void
+language sql security definer set search_path = '' as $$
+  select app.heraldo_watch(a, p_starts, p_ids) from public.heraldo_automations a
+  where a.workspace_id = p_workspace_id and a.status = 'active' and p_ids <> '{}'
+$$;
+
 -- Lets a whole audience in, as far as it has confirmed that it wants mail.
 create or replace function public.heraldo_enroll_audience(p_automation_id uuid, p_audience_id uuid) returns int
 language plpgsql security definer set search_path = '' as $$

@@ -155,6 +155,21 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
+-- What a reader has in fields for days and numbers, as the workspace writes these. A number may be a year or a customer's, so
+-- nothing parts its thousands.
+create or replace function app.heraldo_written_fields(p_reader public.heraldo_subscribers) returns jsonb
+language sql stable set search_path = '' as $$
+  select coalesce(jsonb_object_agg(f.name, case f.field_type
+    when 'date' then to_char(app.read_moment(value) at time zone 'UTC', case w.notation ->> 'date_format'
+      when 'd MMM yyyy' then 'FMDD Mon YYYY' when 'MMM d, yyyy' then 'Mon FMDD, YYYY'
+      else replace(upper(coalesce(w.notation ->> 'date_format', 'MM/dd/yyyy')), 'MMM', 'Mon') end)
+    when 'number' then case when w.notation ->> 'number_format' like '%,56' then replace(value, '.', ',') else value end end), '{}')
+  from public.heraldo_custom_fields f join public.workspaces w on w.id = f.workspace_id, lateral (select p_reader.custom_fields ->> f.name as value) v
+  where f.workspace_id = p_reader.workspace_id and (
+    f.field_type = 'date' and value ~ '^\d{4}-\d\d-\d\d$' and app.read_moment(value) is not null
+    or f.field_type = 'number' and jsonb_typeof(p_reader.custom_fields -> f.name) = 'number')
+$$;
+
 -- What the names in double braces stand for in a reader's letter, and which text of each dynamic rule is theirs. The
 -- rules are those of the job, as they were when it began.
 create or replace function app.heraldo_fields(p_reader public.heraldo_subscribers, p_rules jsonb) returns jsonb
@@ -164,7 +179,7 @@ declare
   v_fields jsonb := coalesce((
       select jsonb_build_object('company', app.heraldo_company(workspace_id)) from public.heraldo_settings s where workspace_id = p_reader.workspace_id
         and not exists (select from public.heraldo_custom_fields where workspace_id = s.workspace_id and name = 'company')
-    ), '{}') || p_reader.custom_fields || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
+    ), '{}') || p_reader.custom_fields || app.heraldo_written_fields(p_reader) || jsonb_strip_nulls(jsonb_build_object('email', p_reader.email,
     'first_name', p_reader.first_name, 'last_name', p_reader.last_name, 'phone', p_reader.phone));
   v_rule public.heraldo_dynamic_content_rules;
   v_holds boolean;

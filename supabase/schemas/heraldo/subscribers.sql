@@ -221,7 +221,7 @@ begin
       where s.workspace_id = p_workspace_id)) where v_audience.id is not null;
   end if;
   if v_is_quiet then
-    perform app.heraldo_watch(a, false, v_ids) from public.heraldo_automations a where a.workspace_id = p_workspace_id and a.status = 'active';
+    perform app.heraldo_watch_readers(p_workspace_id, v_ids, false);
     perform set_config('app.is_quiet', '', true);
   end if;
   imported := v_imported + v_updated;
@@ -456,19 +456,20 @@ end $$;
 select app.offer('public.heraldo_know_reader(uuid,jsonb)', 'authenticated');
 
 -- Takes away what readers have in a field, a few hundred at a time, so that nobody else waits. Gives how many there were,
--- and is called again until there are none.
+-- and is called again until there are none. Nobody is written to because they have nothing there now.
 create or replace function public.heraldo_empty_field(p_id uuid) returns int
 language plpgsql security definer set search_path = '' as $$
 declare
   v_field public.heraldo_custom_fields;
-  v_count int;
+  v_ids uuid[];
 begin
   select * into v_field from public.heraldo_custom_fields where id = p_id and workspace_id = any (app.my_workspaces('editor'));
   if not found then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
-  update public.heraldo_subscribers set custom_fields = custom_fields - v_field.name
-  where id in (select id from public.heraldo_subscribers where workspace_id = v_field.workspace_id and custom_fields ? v_field.name limit 500);
-  get diagnostics v_count = row_count;
-  return v_count;
+  v_ids := array(select id from public.heraldo_subscribers where workspace_id = v_field.workspace_id and custom_fields ? v_field.name limit 500);
+  perform app.heraldo_watch_readers(v_field.workspace_id, v_ids, true);
+  update public.heraldo_subscribers set custom_fields = custom_fields - v_field.name where id = any (v_ids);
+  perform app.heraldo_watch_readers(v_field.workspace_id, v_ids, false);
+  return cardinality(v_ids);
 end $$;
 select app.offer('public.heraldo_empty_field(uuid)', 'authenticated');
 
@@ -539,31 +540,43 @@ create or replace function public.heraldo_change_tag(p_workspace_id uuid, p_from
 language plpgsql security definer set search_path = '' as $$
 declare
   v_to constant text := nullif(trim(p_to), '');
-  v_count int;
+  v_ids uuid[];
 begin
   if p_workspace_id <> all (app.my_workspaces('editor')) then
     raise exception 'Only editors of this workspace can do that.' using errcode = '42501';
   end if;
   if v_to = p_from then return 0; end if;
-  -- A tag by another name is no new one.
+  -- A tag by another name is no new one, and whoever loses it with all others did nothing.
   perform set_config('app.is_quiet', 'on', true);
-  if v_to is not null then
-    update public.heraldo_subscribers set tags = array_replace(tags, p_from, v_to) || p_from
-    where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] and v_to <> all (tags) limit 300);
-    get diagnostics v_count = row_count;
-    if v_count > 0 then return v_count; end if;
-    perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to);
+  v_ids := array(select id from public.heraldo_subscribers
+    where workspace_id = p_workspace_id and tags @> array[p_from] and v_to <> all (tags) limit 300);
+  if v_to is not null and v_ids = '{}' then perform app.heraldo_follow_tag(p_workspace_id, p_from, v_to); end if;
+  if v_ids = '{}' then
+    v_ids := array(select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
   end if;
-  update public.heraldo_subscribers set tags = array_remove(tags, p_from)
-  where id in (select id from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_from] limit 300);
-  get diagnostics v_count = row_count;
-  return v_count;
+  perform app.heraldo_watch_readers(p_workspace_id, v_ids, true);
+  update public.heraldo_subscribers set
+    tags = case when v_to <> all (tags) then array_replace(tags, p_from, v_to) || p_from else array_remove(tags, p_from) end
+  where id = any (v_ids);
+  perform app.heraldo_watch_readers(p_workspace_id, v_ids, false);
+  return cardinality(v_ids);
 end $$;
 select app.offer('public.heraldo_change_tag(uuid,text,text)', 'authenticated');
 
--- Whatever waits for, asks for or gives a tag goes on with its new name.
+-- Whatever waits for, asks for or gives a tag goes on with its new name. What was approved stays approved, unless the tag was
+-- joined with one that others have, too.
 create or replace function app.heraldo_follow_tag(p_workspace_id uuid, p_from text, p_to text) returns void
-language sql security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_means_same constant boolean := not exists (
+    select from public.heraldo_subscribers where workspace_id = p_workspace_id and tags @> array[p_to] and p_from <> all (tags));
+  v_approved constant uuid[] := array(
+    select a.id from public.heraldo_approvals a join public.heraldo_campaigns c on c.id = a.campaign_id
+    where v_means_same and a.workspace_id = p_workspace_id and a.approved_digest = app.heraldo_reviewed_digest(c));
+  v_asked constant uuid[] := array(
+    select a.id from public.heraldo_approvals a join public.heraldo_campaigns c on c.id = a.campaign_id
+    where v_means_same and a.workspace_id = p_workspace_id and a.status in ('pending', 'in_review') and a.asked_digest = app.heraldo_reviewed_digest(c));
+begin
   update public.heraldo_segments set conditions = app.heraldo_renamed(conditions, p_from, p_to)
   where workspace_id = p_workspace_id and conditions <> app.heraldo_renamed(conditions, p_from, p_to);
   update public.heraldo_dynamic_content_rules set condition_value = p_to
@@ -575,8 +588,12 @@ language sql security definer set search_path = '' as $$
   update public.heraldo_automations set trigger_config = app.heraldo_renamed_trigger(trigger_config, p_from, p_to), nodes = app.heraldo_renamed_steps(nodes, p_from, p_to)
   where workspace_id = p_workspace_id and strpos(trigger_config::text || nodes::text, trim('"' from to_jsonb(p_from)::text)) > 0;
   update public.heraldo_automation_templates set trigger_config = app.heraldo_renamed_trigger(trigger_config, p_from, p_to), steps = app.heraldo_renamed_steps(steps, p_from, p_to)
-  where workspace_id = p_workspace_id and strpos(trigger_config::text || steps::text, trim('"' from to_jsonb(p_from)::text)) > 0
-$$;
+  where workspace_id = p_workspace_id and strpos(trigger_config::text || steps::text, trim('"' from to_jsonb(p_from)::text)) > 0;
+  update public.heraldo_approvals a set
+    approved_digest = case when a.id = any (v_approved) then app.heraldo_reviewed_digest(c) else approved_digest end,
+    asked_digest = case when a.id = any (v_asked) then app.heraldo_reviewed_digest(c) else asked_digest end
+  from public.heraldo_campaigns c where c.id = a.campaign_id and a.id = any (v_approved || v_asked);
+end $$;
 
 -- What lets readers into an automation, and its steps, with another name for a tag.
 create or replace function app.heraldo_renamed_trigger(p_config jsonb, p_from text, p_to text) returns jsonb language sql immutable set search_path = '' as $$

@@ -536,7 +536,7 @@ language sql stable security definer set search_path = '' as $$
   ), completed as (
     select * from counted where status = 'completed'
   ), signers as materialized (
-    select s.id, s.name, lower(trim(s.email)) as email, s.viewed_at, s.signed_at, s.document_id,
+    select s.id, s.name, lower(trim(s.email)) as email, s.viewed_at, s.signed_at, s.document_id, d.is_personal,
       s.status in ('signed', 'completed') as is_done,
       num_nonnulls(s.viewed_at, s.consented_at, s.signed_at, s.declined_at) > 0 as has_opened,
       num_nonnulls(s.consented_at, s.signed_at) > 0 as has_agreed,
@@ -550,7 +550,9 @@ language sql stable security definer set search_path = '' as $$
     where s.role <> 'cc' and d.status <> 'draft'
   ), people as (
     select email, min(name) as name, count(distinct document_id) as agreements, count(*) filter (where has_signed_now) as signed
-    from signers where email <> '' and (is_sent or has_signed_now) group by email
+    from signers where email <> '' and (is_sent or has_signed_now)
+      -- A report goes out to whoever gets it, and who was made an offer is nobody else's business.
+      and not (is_personal and (auth.role() = 'service_role' or document_id = any ((select app.my_closed_agreements())::uuid[]))) group by email
   ), events as materialized (
     select e.action, e.metadata, e.geolocation #>> '{}' as place
     from public.inkseal_audit_trail e join documents d on d.id = e.document_id
@@ -695,8 +697,8 @@ begin
         file_url = null, signed_file_url = null, file_name = null, custom_fields = null where id = p_document_id;
     end if;
   end if;
-  insert into public.inkseal_retention_events (workspace_id, policy_id, document_id, document_title, outcome)
-  values (v_policy.workspace_id, p_policy_id, p_document_id,
+  insert into public.inkseal_retention_events (workspace_id, policy_id, document_id, is_personal, document_title, outcome)
+  values (v_policy.workspace_id, p_policy_id, p_document_id, v_document.is_personal,
     case when v_policy.action = 'anonymize' then 'Anonymized agreement' else v_document.title end,
     case v_policy.action when 'archive' then 'archived' when 'delete' then 'deleted' else 'anonymized' end)
   on conflict do nothing;

@@ -29,6 +29,21 @@ create or replace function app.my_closed_agreements() returns uuid[] language sq
       where r.document_id = d.id and s.approver_id = auth.uid())
 $$;
 
+-- Whether a personal agreement is open to somebody other than the caller.
+create or replace function app.is_open_to(p_user_id uuid, p_agreement_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_claims constant text := current_setting('request.jwt.claims', true);
+  v_is_open boolean;
+begin
+  if not exists (select from public.inkseal_documents where id = p_agreement_id and is_personal) then return true; end if;
+  perform set_config('request.jwt.claims', jsonb_build_object('sub', p_user_id, 'role', 'authenticated')::text, true);
+  v_is_open := p_user_id is not null and exists (
+    select from public.inkseal_documents where id = p_agreement_id and workspace_id = any (app.my_workspaces()) and id <> all (app.my_closed_agreements()));
+  perform set_config('request.jwt.claims', coalesce(v_claims, ''), true);
+  return v_is_open;
+end $$;
+
 -- The mailings of which such agreements are a part: where one could not be made, its row still says what it was about.
 create or replace function app.my_closed_bulk_jobs() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct bulk_job_id), '{}') from public.inkseal_documents

@@ -50,6 +50,8 @@ create or replace function public.inkseal_audit_log(
   left join public.inkseal_audit_trail e on e.id = s.entry_id
   cross join lateral app.signer_then(s.signer_id, coalesce(e.metadata, '{}'), coalesce(e.created_at, s.created_at)) g
   where d.workspace_id = p_workspace_id and s.number > p_after
+    -- The backend asks for reports, whose readers may not see these.
+    and not (d.is_personal and auth.role() = 'service_role')
     and (p_document_id is null or s.document_id = p_document_id)
     and (p_from is null or s.created_at >= p_from) and (p_to is null or s.created_at < p_to)
   order by s.number limit 1000

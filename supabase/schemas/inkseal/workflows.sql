@@ -12,7 +12,9 @@ language plpgsql security definer set search_path = '' as $$
 declare v_workflow public.inkseal_workflows;
 begin
   update public.inkseal_workflows set runs_count = runs_count + 1, last_run_at = now()
-  where id = new.workflow_id and workspace_id = new.workspace_id and is_active returning * into v_workflow;
+  where id = new.workflow_id and workspace_id = new.workspace_id and is_active
+    -- It could ask its writer for approval, or mail them a copy.
+    and (new.event is null or app.is_open_to(written_by, new.document_id)) returning * into v_workflow;
   -- What an event sets off must never hold up the event itself, such as a signature.
   if v_workflow.id is null and new.event is not null then
     return null;

@@ -96,3 +96,10 @@ returns table (day date, views bigint, responses bigint) language sql stable set
   order by 1
 $$;
 select app.offer('public.inquira_days(uuid)', 'authenticated');
+
+-- Forms that are in somebody's trash, of those that the caller may read.
+create or replace function public.inquira_trashed(p_workspace_id uuid) returns uuid[] language sql stable set search_path = '' as $$
+  select coalesce(array_agg(t.form_id), '{}') from public.inquira_trash t join public.inquira_forms f on f.id = t.form_id
+  where f.workspace_id = p_workspace_id
+$$;
+select app.offer('public.inquira_trashed(uuid)', 'authenticated');

@@ -187,11 +187,12 @@ end $$;
 create or replace function app.workstep_note(p_ids uuid[], p_field text, p_was jsonb, p_now jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
+  v_workspace_id constant uuid := (select workspace_id from public.workstep_tasks where id = p_ids[1]);
   v_change constant jsonb := case p_field
     when 'description' then '{}'
     when 'section_id' then jsonb_build_object('from', (select name from public.workstep_sections where id::text = p_was #>> '{}'),
       'to', (select name from public.workstep_sections where id::text = p_now #>> '{}'))
-    else jsonb_build_object('from', app.told_value(p_was), 'to', app.told_value(p_now)) end;
+    else jsonb_build_object('from', app.told_value(p_was, v_workspace_id), 'to', app.told_value(p_now, v_workspace_id)) end;
 begin
   if p_field = 'is_deleted' then
     if p_now = 'true' then

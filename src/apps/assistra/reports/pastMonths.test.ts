@@ -74,7 +74,7 @@ it('prints a past month again as it was, whatever happens to its tickets and peo
 
   await say('customer')
   await policies.update({ resolution_hours: 1 }).eq('name', 'Usual').throwOnError()
-  await change({ assignee_id: ann.id })
+  await change({ assignee_id: ann.id, priority: 'critical' })
   await backend.service.from('workspace_members').delete().eq('user_id', ben.id).throwOnError()
   await pass(2)
   expect(await report(40, 10)).toEqual(printed)

@@ -74,10 +74,7 @@ export function useReplyDraft(ticketId: string) {
       rewrite(wasInternal, (text) => (text.trim() ? `${body}\n\n${text}` : body))
       keep({ isInternal: wasInternal })
     },
-    /** Takes away what was sent, and leaves what was written meanwhile. */
-    clear: (sent: string) => {
-      rewrite(isInternal, (text) => restAfter(sent, text))
-      if (isInternal && !latest.current.note.text) keep({ isInternal: false })
-    },
+    /** Takes away what was sent, and leaves what was written meanwhile. After a note, people go on with the next one. */
+    clear: (sent: string) => rewrite(isInternal, (text) => restAfter(sent, text)),
   }
 }

@@ -22,6 +22,7 @@ import {
   type EmailTemplate,
   emailMergeFields,
   fillMergeFields,
+  mergeFieldProblem,
   starterEmailTemplates,
 } from '#lib/deals/mergeFields.ts'
 import { isEmail } from '#lib/email.ts'
@@ -106,6 +107,8 @@ function Composer({ deal, stages, followed }: ComposerProps) {
     const address = to.trim()
     if (!isEmail(address)) return { to: 'This is no e-mail address.' }
     if (!subject.trim()) return { subject: 'Subject is required' }
+    const problem = mergeFieldProblem(`${subject} ${text}`)
+    if (problem) return { text: problem }
     await write({
       run: () =>
         callFunction('dealwright-send-email', {
@@ -155,6 +158,7 @@ function Composer({ deal, stages, followed }: ComposerProps) {
       </Field>
       <Field
         label="Text"
+        name="text"
         help={`Fields such as ${emailMergeFields[8].key} are filled in when it is sent.`}
       >
         <Textarea

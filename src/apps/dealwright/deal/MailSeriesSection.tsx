@@ -33,10 +33,10 @@ type Drafted = AnswerOf<'dealwright-email-sequence'>['sequence']
 const kept = recentAnswers<Drafted>()
 
 const goals = [
-  'Move the deal on to its next stage',
+  'Reach the next stage',
   'Arrange a meeting',
-  'Get an answer to our proposal',
-  'Hear from somebody who has gone silent',
+  'Get our proposal answered',
+  'Break a long silence',
 ]
 
 const runningSeries = (dealId: string) =>

@@ -27,7 +27,9 @@ export function OutcomeDialog({ dealId, outcome, onClose }: OutcomeDialogProps) 
   const [reason, setReason] = useState<string | null>(reasons.length ? null : other)
   const [words, setWords] = useState('')
   const today = dayIn(zone)
-  const [day, setDay] = useState<Day | null>(today)
+  // Mostly, a deal is reopened to correct it.
+  const former = deal?.formerClosedAt && dayIn(zone, deal.formerClosedAt)
+  const [day, setDay] = useState<Day | null>(former || today)
   if (!deal) return null
   return (
     <FormDialog
@@ -48,7 +50,11 @@ export function OutcomeDialog({ dealId, outcome, onClose }: OutcomeDialogProps) 
         return {}
       }}
     >
-      <Field label={outcome === 'won' ? 'Won on' : 'Lost on'} name="day">
+      <Field
+        label={outcome === 'won' ? 'Won on' : 'Lost on'}
+        name="day"
+        help={former ? 'The day on which it was closed before.' : undefined}
+      >
         <DatePicker value={day} max={today} onValueChange={setDay} />
       </Field>
       {/* One that is chosen already would be taken by everyone in a hurry, and say nothing. */}

@@ -104,6 +104,7 @@ export function dealActions(sources: Sources) {
         closed_stage_id: null,
         closed_probability: null,
         closed_rates: {},
+        former_closed_at: null,
         stage_entered_at: null,
         source_id: null,
         deleted_at: null,
@@ -264,6 +265,7 @@ export function dealActions(sources: Sources) {
         closedCurrency: undefined,
         closedStageId: undefined,
         closedProbability: undefined,
+        formerClosedAt: undefined,
         stageEnteredAt: undefined,
       }
       const added = newDeals([

@@ -73,7 +73,8 @@ it('wins whatever comes into the last stage, and gives back what was true before
     stage_id: stageIds.Proposal,
   })
   const open = { outcome: 'open', probability: 30, stage_id: stageIds.Proposal, closed_at: null }
-  expect(await change(id, { outcome: 'open' })).toMatchObject(open)
+  const { closed_at: former_closed_at } = await dealOf(id)
+  expect(await change(id, { outcome: 'open' })).toMatchObject({ ...open, former_closed_at })
 
   expect(await addDeal('Came won', { stage_id: stageIds.Won! })).toMatchObject({ outcome: 'won' })
   const imported = { stage_id: stageIds.Won!, is_imported: true }
@@ -191,6 +192,18 @@ it('takes merges back, but for what was changed since', async () => {
   await change(one.id, { value: 99 })
   await undo((await merges()).data![0]!.id).throwOnError()
   expect([(await dealOf(one.id)).value, (await dealOf(two.id)).value]).toEqual([99, 20])
+
+  // Two merges in a row come apart from the last one on, or the first deal would go on as part of the third.
+  const three = await addDeal('A third barn')
+  const last = async () => (await merges()).data![0]!.id
+  await ann.client.rpc('dealwright_merge_deals', deals).throwOnError()
+  const first = await last()
+  const further = { p_primary_id: three.id, p_duplicate_ids: [one.id] }
+  await ann.client.rpc('dealwright_merge_deals', further).throwOnError()
+  expect((await undo(first)).error?.message).toContain('“A third barn”')
+  await undo(await last()).throwOnError()
+  await undo(first).throwOnError()
+  expect(await dealOf(two.id)).toMatchObject({ deleted_at: null, merged_into: null })
 })
 
 it('keeps comments and own fields that were written without a connection', async () => {

@@ -134,6 +134,7 @@ export const toDeal = reading(
     isImported: row.is_imported,
     closedStageId: row.closed_stage_id ?? undefined,
     closedProbability: row.closed_probability ?? undefined,
+    formerClosedAt: row.former_closed_at ?? undefined,
     position: row.position,
     sourceId: row.source_id ?? undefined,
     labels: row.labels,

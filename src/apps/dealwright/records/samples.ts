@@ -88,6 +88,7 @@ export const sampleDeals: DealRow[] = deals.map(([title, value, stage, probabili
     closed_stage_id: isWon ? sampleStages[3]!.id : null,
     closed_probability: null,
     closed_rates: {},
+    former_closed_at: null,
     position: i,
     source_id: null,
     labels: i === 0 ? ['hot'] : i === 8 ? ['cold'] : [],

@@ -6,7 +6,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import type { MailSeries } from '#lib/deals/dealSettings.ts'
-import { unknownMergeFields } from '#lib/deals/mergeFields.ts'
+import { mergeFieldProblem } from '#lib/deals/mergeFields.ts'
 import { InsertVariableMenu } from './InsertVariableMenu.tsx'
 
 export type MailStep = MailSeries['steps'][number]
@@ -18,10 +18,7 @@ export function mailStepsProblem(steps: readonly MailStep[]): string | undefined
   if (steps.some(({ subject, body }) => !subject.trim() || !body.trim())) {
     return 'Each e-mail needs a subject and a text.'
   }
-  const unknown = unknownMergeFields(steps.map(({ subject, body }) => subject + body).join(' '))
-  return unknown.length > 0
-    ? `Nothing fills in ${unknown.join(', ')}: your customer would read it so.`
-    : undefined
+  return mergeFieldProblem(steps.map(({ subject, body }) => `${subject} ${body}`).join(' '))
 }
 
 interface MailStepsProps {

@@ -146,7 +146,7 @@ it('takes what a form sends as people write it, also once its pipeline went into
     .insert({ workspace_id: workspaceId, name: 'Website' })
     .select('id')
     .single()
-  for (const value of ['1.250,50 €', 'about 5k', 700]) {
+  for (const value of ['1.250,50 €', 'about 5k', 700, '£500', '500 kr']) {
     const { error } = await backend
       .client()
       .functions.invoke(`dealwright-webhook-inbound?key=dwt_form&source=${source!.id}`, {
@@ -156,14 +156,18 @@ it('takes what a form sends as people write it, also once its pipeline went into
   }
   const { data } = await ann.client
     .from('dealwright_deals')
-    .select('value, notes, source_id')
+    .select('value, currency, notes, source_id')
     .eq('title', 'Lead')
     .order('created_at')
-  expect(data).toEqual([
-    { value: 1250.5, notes: 'Call me', source_id: source!.id },
-    { value: 0, notes: 'Call me\n\nValue: about 5k', source_id: source!.id },
-    { value: 700, notes: 'Call me', source_id: source!.id },
-  ])
+  expect(data).toEqual(
+    [
+      { value: 1250.5, currency: 'EUR', notes: 'Call me' },
+      { value: 0, currency: 'USD', notes: 'Call me\n\nValue: about 5k' },
+      { value: 700, currency: 'USD', notes: 'Call me' },
+      { value: 500, currency: 'GBP', notes: 'Call me' },
+      { value: 0, currency: 'USD', notes: 'Call me\n\nValue: 500 kr' },
+    ].map((deal) => ({ ...deal, source_id: source!.id })),
+  )
 
   // One visitor who goes on sending closes the form for nobody else.
   const send = async (address: string) => {

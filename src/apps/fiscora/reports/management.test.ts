@@ -94,7 +94,8 @@ it('adds up a month and the one before, in the company’s currency', async () =
     current: {
       ...{ cashIn: 700, cashOut: 200, cashMovement: 500, closingBalance: 8500 },
       ...{ income: 150, expenses: 70, profit: 80 },
-      ...{ arOutstanding: 100, apOutstanding: 30, invoiceCount: 2, invoiceTotal: 150 },
+      // What was paid in February was still open.
+      ...{ arOutstanding: 150, apOutstanding: 30, invoiceCount: 2, invoiceTotal: 150 },
     },
     prior: {
       ...{ cashIn: 300, cashOut: 0, cashMovement: 300, closingBalance: 8000 },

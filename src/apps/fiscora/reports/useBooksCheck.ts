@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import type { Day } from '#lib/day.ts'
 import { total } from '#lib/reports/balances.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 
@@ -14,12 +15,12 @@ interface CheckedPair {
   account_ids: string[]
 }
 
-/** Whether the books agree with themselves, and where not. */
-export function useBooksCheck() {
+/** Whether the books agree with themselves, and where not: at the end of a day, or of all. */
+export function useBooksCheck(day?: Day) {
   const { companyId } = useCompanyContext()
   return useQuery(
     tableQuery({
-      key: ['fiscora-books-check', companyId],
+      key: ['fiscora-books-check', companyId, day ?? null],
       tables: [
         'ledgra_journal_entries',
         'ledgra_invoices',
@@ -30,6 +31,7 @@ export function useBooksCheck() {
       read: async () => {
         const pairs = (await callDatabase('ledgra_check_books', {
           p_company_id: companyId!,
+          ...(day && { p_day: day }),
         })) as unknown as CheckedPair[]
         return pairs.map((pair) => ({ ...pair, difference: total([pair.booked, -pair.expected]) }))
       },

@@ -28,6 +28,7 @@ it('reads a number as one, in the notation of its file', () => {
 it.each([
   ['Postleitzahl / Ort', 'postleitzahl_ort'],
   ['Ville préférée', 'ville_preferee'],
+  ['Schuhgröße', 'schuhgrosse'],
   ['言語', 'field_2'],
   ['Email', 'email_2'],
 ])('names the field of “%s”', (header, name) => {

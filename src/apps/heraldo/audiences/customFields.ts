@@ -1,6 +1,7 @@
 import type { Row } from '#core/data/client.ts'
 import type { ConditionField } from '#core/filters/conditionFields.ts'
-import { writeFigure } from '#core/ui/notation.ts'
+import { writeDay, writeFigure } from '#core/ui/notation.ts'
+import { readDay } from '#lib/day.ts'
 import { readObject } from '#lib/read.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 
@@ -22,11 +23,9 @@ export const knownOf = (values: unknown, fields: readonly CustomField[]) =>
   fields.flatMap(({ name, label, field_type }) => {
     const value = readObject(values)[name]
     if (value === null || value === undefined || value === '') return []
-    return {
-      label,
-      text:
-        typeof value === 'number' && field_type === 'number' ? writeFigure(value) : String(value),
-    }
+    const day = field_type === 'date' && readDay(value)
+    const isFigure = typeof value === 'number' && field_type === 'number'
+    return { label, text: day ? writeDay(day) : isFigure ? writeFigure(value) : String(value) }
   })
 
 /** What somebody typed into further fields, as it is stored. An emptied one is null. */
@@ -45,6 +44,7 @@ export function fieldName(header: string, taken: readonly string[]): string {
       .normalize('NFKD')
       .toLowerCase()
       .replace(/\p{M}/gu, '')
+      .replaceAll('ß', 'ss')
       .replace(/[^a-z0-9]+/g, '_')
       .replace(/^_|_$/g, '') || 'field'
   let free = name

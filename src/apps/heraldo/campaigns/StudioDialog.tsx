@@ -48,7 +48,9 @@ export function StudioDialog({
     return readAnswer(response, (answer) => setDrafted(answer.text))
   })
   const written = plainText(blocks)
-  const found = drafted ? readDraft(drafted) : undefined
+  // A later try that fails leaves the last draft.
+  const shown = draft.isRunning ? drafted : (draft.result?.text ?? drafted)
+  const found = shown ? readDraft(shown) : undefined
   const suggested = subjects.result && 'subjects' in subjects.result ? subjects.result.subjects : []
   return (
     <Sheet open onOpenChange={onClose} title="AI Studio">

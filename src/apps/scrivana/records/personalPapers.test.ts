@@ -161,3 +161,29 @@ it('lets those in HR who look after pay write an offer and send it, and edit not
   const seen = await documents().select('status').eq('id', p_document_id)
   expect(seen.data).toEqual([{ status: 'sent' }])
 })
+
+it("keeps them from a colleague's workflow, which could ask the colleague for approval", async () => {
+  const ask = { id: 'ask', type: 'approve', label: 'Ask me', config: { approver: seller.email } }
+  const flow = { workspace_id, name: 'Sales', trigger_event: 'created', steps: [ask] }
+  await seller.client.from('inkseal_workflows').insert(flow).throwOnError()
+  const p_signers = [{ name: 'Di', email: 'di@example.com' }]
+  for (const is_personal of [true, false]) {
+    const p_document = { workspace_id, title: is_personal ? 'Offer to Di' : 'Order', is_personal }
+    await writer.client.rpc('inkseal_add_envelope', { p_document, p_signers }).throwOnError()
+  }
+  await backend.service.functions.invoke('run-due-work')
+  const asked = await seller.client.rpc('inkseal_my_approvals', { p_workspace_id: workspace_id })
+  expect(asked.data).toMatchObject([{ document_title: 'Order' }])
+  const seen = seller.client.from('inkseal_documents').select('title').like('title', 'O%')
+  expect((await seen).data).toEqual([{ title: 'Order' }])
+
+  // Reports are mailed to whoever a colleague chose.
+  const times = { p_workspace_id: workspace_id, p_from: '2000-01-01', p_to: '2999-01-01' }
+  const log = await backend.service.rpc('inkseal_audit_log', times)
+  expect(new Set(log.data!.map((entry) => entry.document_title))).toEqual(new Set(['Order']))
+  for (const client of [backend.service, seller.client]) {
+    const { data } = await client.rpc('inkseal_figures', times)
+    expect(data).toMatchObject({ made: expect.any(Number) })
+    expect(JSON.stringify(data)).not.toContain(signer.email)
+  }
+})

@@ -107,22 +107,27 @@ export const settingRules = {
   ),
 }
 
+/** Whether a value is of the kind that is usual there, and so is whatever it holds. What is missing is proposed. */
+function hasForm(given: unknown, usual: unknown): boolean {
+  if (Array.isArray(usual)) {
+    // Without an example, it is a list of texts.
+    return Array.isArray(given) && given.every((each) => hasForm(each, usual[0] ?? ''))
+  }
+  if (!isObject(usual)) return typeof given === typeof usual
+  return (
+    isObject(given) &&
+    Object.entries(usual).every(
+      ([name, value]) => given[name] === undefined || hasForm(given[name], value),
+    )
+  )
+}
+
 /** What is wrong with one entry of a settings file. What no panel knows passes. */
 export function mistakeIn(entry: unknown): string | undefined {
   if (!isObject(entry) || !Object.hasOwn(settingRules, String(entry.key))) return undefined
   const { key, value } = entry as { key: keyof typeof settingRules; value: unknown }
   const { proposal, check } = settingRules[key] as SettingRule<object>
-  const isSameKind = (name: string, usual: unknown) => {
-    const given = (value as Record<string, unknown>)[name]
-    return (
-      given === undefined ||
-      (typeof given === typeof usual && Array.isArray(given) === Array.isArray(usual))
-    )
-  }
-  if (
-    !isObject(value) ||
-    !Object.entries(proposal).every(([name, usual]) => isSameKind(name, usual))
-  )
+  if (!isObject(value) || !hasForm(value, proposal))
     return `“${key}” has another form than it should.`
   const mistake = Object.values(check({ ...proposal, ...value })).find(Boolean)
   return mistake && `“${key}”: ${mistake}`

@@ -24,17 +24,18 @@ export default function WorkstepTimelineView() {
     () =>
       shown.map((task): TimelineItem => {
         const { start, end } = barDates(task, today)
-        const color =
-          task.priority === 'none'
-            ? 'color-mix(in oklab, var(--primary) 60%, var(--card))'
-            : priorityOf(task.priority)?.ink
         return {
           id: task.id,
           title: task.title,
           span: end < start ? { start, end: start } : { start, end },
-          color: task.is_completed ? `color-mix(in oklab, ${color} 35%, var(--card))` : color,
-          // Without a day of its own, its place is a proposal.
-          isFilled: Boolean(task.start_date || task.due_date),
+          color:
+            task.priority === 'none'
+              ? 'color-mix(in oklab, var(--primary) 60%, var(--card))'
+              : priorityOf(task.priority)?.ink,
+          isFilled: true,
+          ...(task.is_completed
+            ? { state: 'over' }
+            : !task.start_date && !task.due_date && { state: 'proposed' }),
         }
       }),
     [shown, today],

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { useNotation } from '#core/ui/notation.ts'
 import { readTypedTasks } from '#lib/tasks/typedTasks.ts'
 import type { NewTask } from '../records/taskActions.ts'
 
@@ -18,6 +19,7 @@ export function AddTaskLine({
   placeholder = 'Task name, Enter for the next one',
   onAdd,
 }: AddTaskLineProps) {
+  const { conventions } = useNotation()
   const [text, setText] = useState<string>()
   const submit = () => {
     const title = text?.trim()
@@ -48,7 +50,7 @@ export function AddTaskLine({
         const pasted = event.clipboardData.getData('text')
         if (!/[\r\n]/.test(pasted.trim())) return
         event.preventDefault()
-        onAdd(readTypedTasks((text ?? '') + pasted))
+        onAdd(readTypedTasks((text ?? '') + pasted, conventions.dayOrder))
         setText('')
       }}
       onBlur={submit}

@@ -142,8 +142,9 @@ export default function WorkstepSprintView() {
                         <span className="max-w-full truncate font-medium">{name}</span>
                         <Badge tone={config?.tone}>{config?.label ?? status}</Badge>
                         <span className="whitespace-nowrap font-normal text-muted-foreground text-xs">
-                          {days.join(' – ')}
-                          {planned > 0 && ` · ${made}/${planned}`}
+                          {[days.join(' – '), planned > 0 && `${made}/${planned}`]
+                            .filter(Boolean)
+                            .join(' · ')}
                         </span>
                       </span>
                     }

@@ -180,6 +180,28 @@ it('binds what was reviewed to what goes out', async () => {
   const { data: again } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
   expect((await approve(again!.id)).error).toBeNull()
   expect(await gap()).toBeNull()
+
+  // A tag by another name means the same readers. Joined with one that others have, it doesn't.
+  await sql(`update public.heraldo_subscribers set tags = '{tea}' where email = 'a@x.example'`)
+  await sql(`update public.heraldo_subscribers set tags = '{coffee}' where email = 'c@x.example'`)
+  const conditions = { conditions: [{ field: 'tags', operator: 'contains', value: 'tea' }] }
+  const { data: segment } = await ann.client
+    .from('heraldo_segments')
+    .insert({ workspace_id: workspaceId, name: 'Tea', conditions })
+    .select('id')
+    .single()
+    .throwOnError()
+  await ann.client.from('heraldo_campaigns').update({ segment_id: segment.id }).eq('id', id)
+  const { data: meant } = await ann.client.rpc('heraldo_ask_for_review', { p_campaign_id: id })
+  expect((await approve(meant!.id)).error).toBeNull()
+  const rename = async (p_from: string, p_to: string) => {
+    const asked = { p_workspace_id: workspaceId, p_from, p_to }
+    while ((await ann.client.rpc('heraldo_change_tag', asked).throwOnError()).data);
+  }
+  await rename('tea', 'tee')
+  expect(await gap()).toBeNull()
+  await rename('tee', 'coffee')
+  expect(await gap()).toContain('changed after it was approved')
   const cancel = { p_campaign_id: id, p_action: 'cancel' }
   await ann.client.rpc('heraldo_change_campaign', cancel).throwOnError()
 })

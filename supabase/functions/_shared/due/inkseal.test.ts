@@ -687,12 +687,22 @@ it('writes to people about what they chose, as one letter when their quiet hours
     .from('inkseal_notifications')
     .update({ mail_at: now })
     .eq('document_id', made.id)
-  await backend.service
-    .from('due_work')
-    .update({ due_at: now })
-    .match({ kind: 'inkseal-notice-mail', status: 'waiting' })
-  await run()
-  expect(letters().slice(before)).toEqual(['2 notices about your agreements'])
+  // Whoever was taken out meanwhile hears no more of it.
+  for (const [role, told] of [
+    ['guest', []],
+    ['editor', ['2 notices about your agreements']],
+  ] as const) {
+    await backend.service
+      .from('workspace_members')
+      .update({ role })
+      .match({ workspace_id, user_id: eve.id })
+    await backend.service
+      .from('due_work')
+      .update({ due_at: now, status: 'waiting' })
+      .eq('kind', 'inkseal-notice-mail')
+    await run()
+    expect(letters().slice(before)).toEqual(told)
+  }
 })
 
 it('writes to signers, and shows them their page, in the look of the workspace', async () => {
@@ -747,7 +757,7 @@ it('writes to signers, and shows them their page, in the look of the workspace',
   )
   const letter = readFileSync(file!.replace('.eml', '.html'), 'utf8')
   expect(letter).toContain('<title>Solberg &lt;Mill&gt;: Lease of the mill {{nobody}}</title>')
-  expect(letter).toContain('Dear Rosa,<br>until 02 Jan 2099')
+  expect(letter).toContain('Dear Rosa,<br>until 2 Jan 2099, 00:00 (UTC)')
   expect(letter).toContain('background:#0f766e;color:#ffffff')
   expect(letter).toContain(`https://sign.example.com/storage/v1/object/public/branding/`)
   const page = await get(

@@ -4,25 +4,19 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { letter } from '../mail/letter.ts'
+import { workplacesOf } from '../rights/workplacesOf.ts'
 
 /** Mails a person what is due for them by now of their newsletters and automations, as one letter. */
 export async function mailMarketingNotices(payload: unknown, host: FunctionHost): Promise<void> {
   const userId = readText(readObject(payload).user_id, '')
   const db = asService(host)
   const mailed_at = new Date().toISOString()
-  const places = db
-    .from('workspace_members')
-    .select('workspace_id')
-    .eq('user_id', userId)
-    .neq('role', 'guest')
-  // Whoever has left a workspace since learns no more of it.
-  const theirs = dataOf(await places).map(({ workspace_id }) => workspace_id)
   const notices = dataOf(
     await db
       .from('heraldo_notifications')
       .select('id, title, detail')
       .match({ user_id: userId, is_read: false })
-      .in('workspace_id', theirs)
+      .in('workspace_id', await workplacesOf(db, userId))
       .lte('mail_at', mailed_at)
       .is('mailed_at', null)
       .order('created_at')

@@ -4,6 +4,7 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
+import { workplacesOf } from '../rights/workplacesOf.ts'
 
 /** Mails a person everything about agreements that is due for them by now, as one letter. */
 export async function mailNotices(payload: unknown, host: FunctionHost): Promise<void> {
@@ -15,6 +16,7 @@ export async function mailNotices(payload: unknown, host: FunctionHost): Promise
       .from('inkseal_notifications')
       .select('id, title, description, document_name, document_id')
       .eq('user_id', userId)
+      .in('workspace_id', await workplacesOf(db, userId))
       .lte('mail_at', now)
       .is('mailed_at', null)
       // What was read or put away needs no letter any more.

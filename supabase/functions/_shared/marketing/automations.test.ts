@@ -293,6 +293,75 @@ it('lets in whoever enters a segment or is enrolled, until a tag is taken away',
   ])
 })
 
+it('writes to nobody because somebody tidies up tags and fields', async () => {
+  const steps = [sends('a', await mail('Tidy'))]
+  for (const [field, operator, value] of [
+    ['tags', 'not_contains', 'vip'],
+    ['tags', 'contains', 'drinks'],
+    ['custom_fields.city', 'is_not_set', ''],
+  ]) {
+    const conditions = { logic: 'and', conditions: [{ field, operator, value }] }
+    const { data: segment } = await ann.client
+      .from('heraldo_segments')
+      .insert({ workspace_id, name: `${field} ${value}`, conditions })
+      .select('id')
+      .single()
+      .throwOnError()
+    await start({ segment_id: segment.id }, steps)
+  }
+  const { data: city } = await ann.client
+    .from('heraldo_custom_fields')
+    .insert({ workspace_id, name: 'city', label: 'City' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const bern = { custom_fields: { city: 'Bern' } }
+  await join('ola@x.example', { tags: ['vip', 'tea'], ...bern })
+  await join('pia@x.example', { tags: ['vip'], ...bern })
+  await pass()
+  // Pia comes to like drinks by herself, a moment before.
+  await sql(
+    `update public.heraldo_subscribers set tags = '{vip,drinks}' where email = 'pia@x.example'`,
+  )
+  const change = async (p_from: string, p_to?: string) => {
+    const asked = { p_workspace_id: workspace_id, p_from, p_to }
+    while ((await ann.client.rpc('heraldo_change_tag', asked).throwOnError()).data);
+  }
+  await change('vip')
+  await change('tea', 'drinks')
+  await ann.client.rpc('heraldo_empty_field', { p_id: city.id }).throwOnError()
+  await pass()
+  expect([gotBy('ola@x.example'), gotBy('pia@x.example')]).toEqual([[], ['Tidy']])
+})
+
+it('writes what is known of a reader as the workspace writes days and numbers', async () => {
+  const fields = { since: 'date', spent: 'number', zip: 'text' }
+  const rows = Object.entries(fields).map(([name, field_type]) => ({
+    ...{ workspace_id, name, label: name, field_type },
+  }))
+  await ann.client.from('heraldo_custom_fields').insert(rows).throwOnError()
+  const text = 'Since {{since}}: {{spent}} in {{zip}}'
+  const campaign_id = await add('heraldo_campaigns', {
+    ...{ name: 'Known', subject: 'Known', is_automatic: true },
+    content: { blocks: [{ type: 'text', content: { text } }] },
+  })
+  await start({}, [sends('a', campaign_id)], 'subscriber_added')
+  const known = { since: '2019-05-04', spent: 1234.5, zip: '01067' }
+  for (const [date_format, number_format, written] of [
+    ['dd.MM.yyyy', '1.234,56', 'Since 04.05.2019: 1234,5 in 01067'],
+    ['d MMM yyyy', '1,234.56', 'Since 4 May 2019: 1234.5 in 01067'],
+    ['MMM d, yyyy', '1,234.56', 'Since May 4, 2019: 1234.5 in 01067'],
+  ] as const) {
+    const p_changes = { date_format, number_format }
+    const asked = { p_workspace_id: workspace_id, p_changes }
+    await ann.client.rpc('change_notation', asked).throwOnError()
+    const email = `${date_format.replace(/\W/g, '')}@x.example`
+    await join(email, { custom_fields: known })
+    await pass()
+    expect(server.lettersTo(email)[0]).toContain(written)
+  }
+})
+
 it('knows what readers bought before they joined', async () => {
   const asked = { type: 'condition', kind: 'event', config: { value: 'purchase.completed' } }
   const steps = [{ id: 'q', label: 'Bought?', ...asked }, sends('a', await mail('Buyers'))]

@@ -207,6 +207,9 @@ it('takes no rule from strangers, nor one whose comparison nobody knows', async 
   expect((await eve.client.from('rules').select()).data).toEqual([])
   const forged = await ann.client.from('rule_runs').insert({} as never)
   expect(forged.error?.code).toBe('42501')
+  // They say what became of a record, which the log's reader may not be allowed to see.
+  const told = await ann.client.from('rule_runs').select('details' as 'id')
+  expect(told.error?.code).toBe('42501')
 })
 
 it('tells its author nothing of a record that is not for their eyes', async () => {

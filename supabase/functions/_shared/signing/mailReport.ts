@@ -63,7 +63,7 @@ export async function mailReport(
   })
 }
 
-/** Everything in a workspace: whoever gets the report may read all of it. */
+/** What whoever gets the report may read: everything in a workspace but personal papers. */
 const sourceOf = (db: Client, workspaceId: string): ReportSource => {
   const between = ({ from, to }: Period) => ({
     p_workspace_id: workspaceId,
@@ -87,7 +87,7 @@ const sourceOf = (db: Client, workspaceId: string): ReportSource => {
           await db
             .from('inkseal_documents')
             .select(reportAgreementColumns)
-            .eq('workspace_id', workspaceId)
+            .match({ workspace_id: workspaceId, is_personal: false })
             .gte('created_at', from.toISOString())
             .lt('created_at', to.toISOString())
             .order('created_at')

@@ -1,8 +1,8 @@
-import { dayOf } from '#lib/day.ts'
 import { total } from '#lib/reports/balances.ts'
 import { periodSubtitle } from '#lib/reports/period.ts'
 import { combineQueries } from '../kit/combineQueries.ts'
 import type { Drill } from '../kit/DrillSheet.tsx'
+import { ReportDayPicker, useReportDay } from '../kit/ReportDay.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
 import type { ReportRow } from '../kit/ReportSheet.tsx'
 import { useBooksCheck } from '../useBooksCheck.ts'
@@ -26,29 +26,30 @@ interface AgingReportProps {
   emptyText: string
 }
 
-/** Who owes what and for how long. It ends with what the control account holds. */
+/** Who owed what on a day, and for how long. It ends with what the control account holds. */
 function AgingReport({ table, title, contact, account, emptyText }: AgingReportProps) {
   const kind = agingKinds[table]
-  const query = combineQueries([useAging(table), useBooksCheck()], (rows, pairs) => ({
+  const { day, setDay } = useReportDay()
+  const query = combineQueries([useAging(table, day), useBooksCheck(day)], (rows, pairs) => ({
     rows,
     control: pairs.find(({ key }) => key === account),
   }))
-  const today = dayOf(new Date())
 
   return (
     <ReportPage
       query={query}
+      controls={<ReportDayPicker value={day} onChange={setDay} />}
       emptyText={emptyText}
       isEmpty={({ rows, control }) => rows.length === 0 && !control?.booked}
       csv={({ rows }) => ({
-        filename: `${account}-aging.csv`,
+        filename: `${account}-aging-${day}.csv`,
         rows,
         first: ['contactName', 'current', 'days30', 'days60', 'days90', 'over90', 'total'],
       })}
       report={({ rows, control }) => ({
-        filename: `${account}-aging-${today}`,
+        filename: `${account}-aging-${day}`,
         title,
-        subtitle: periodSubtitle(undefined, today),
+        subtitle: periodSubtitle(undefined, day),
         sheets: [
           {
             name: title,
@@ -61,6 +62,7 @@ function AgingReport({ table, title, contact, account, emptyText }: AgingReportP
                 const drill = (late?: [number, number]): Drill => ({
                   label: row.contactName,
                   kind,
+                  asOf: day,
                   where: { contact_id: row.contactId, open: true, ...(late && { late }) },
                 })
                 return {
@@ -101,7 +103,7 @@ function AgingReport({ table, title, contact, account, emptyText }: AgingReportP
                     {
                       label: title,
                       accountIds: control.account_ids,
-                      period: {},
+                      period: { to: day },
                       creditNormal: account === 'payables',
                     },
                   ],

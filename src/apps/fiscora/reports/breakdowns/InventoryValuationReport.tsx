@@ -1,9 +1,12 @@
+import { type Day, localToday } from '#lib/day.ts'
 import { sum } from '#lib/number.ts'
 import { total } from '#lib/reports/balances.ts'
-import { sheetFromRows } from '#lib/reports/workbook.ts'
+import { periodSubtitle } from '#lib/reports/period.ts'
+import { type CellValue, type ColumnSpec, sheetFromRows } from '#lib/reports/workbook.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { combineQueries } from '../kit/combineQueries.ts'
 import { ReportStatTile } from '../kit/ReportCard.tsx'
+import { ReportDayPicker, useReportDay } from '../kit/ReportDay.tsx'
 import { ReportPage } from '../kit/ReportPage.tsx'
 import { useBreakdown } from './breakdownQuery.ts'
 
@@ -20,11 +23,13 @@ interface ItemValue {
   lowStock: boolean
 }
 
-export function useInventoryValuation() {
+function useInventoryValuation(day: Day) {
   const query = useBreakdown<ItemValue[]>(
-    'fiscora-inventory-valuation',
+    `fiscora-inventory-valuation-${day}`,
     'ledgra_inventory_valuation',
     ['ledgra_items', 'ledgra_stock_locations'],
+    {},
+    { p_day: day },
   )
   return combineQueries([query], (rows) => ({
     rows,
@@ -37,20 +42,26 @@ export function useInventoryValuation() {
 
 export default function InventoryValuationReport() {
   const { money, locale } = useFinanceFormats()
+  const { day, setDay } = useReportDay()
+  const isPast = day < localToday()
+  /** Nobody keeps what items were sold at: a past day goes without prices and what follows from them. */
+  const known = <Cell,>(cells: Cell[]) =>
+    isPast ? cells.filter((_, column) => ![4, 6, 7, 8].includes(column)) : cells
   return (
     <ReportPage
-      query={useInventoryValuation()}
+      query={useInventoryValuation(day)}
+      controls={<ReportDayPicker value={day} onChange={setDay} />}
       emptyText="No items in stock are tracked"
       summary={({ totalCost, totalRetail, skuCount, units }) => (
         <div className="grid shrink-0 grid-cols-4 max-sm:grid-cols-2 gap-3">
           <ReportStatTile label="Value at cost" value={money(totalCost)} />
-          <ReportStatTile label="Value at price" value={money(totalRetail)} />
+          {!isPast && <ReportStatTile label="Value at price" value={money(totalRetail)} />}
           <ReportStatTile label="Items" value={skuCount.toLocaleString(locale)} />
           <ReportStatTile label="Units" value={units.toLocaleString(locale)} />
         </div>
       )}
       csv={({ rows }) => ({
-        filename: 'inventory-valuation.csv',
+        filename: `inventory-valuation-${day}.csv`,
         rows,
         first: [
           'name',
@@ -67,7 +78,7 @@ export default function InventoryValuationReport() {
       report={({ rows }) => {
         const sheet = sheetFromRows(
           'Inventory Valuation',
-          [
+          known<ColumnSpec>([
             { header: 'Item', width: 34 },
             { header: 'SKU', width: 16 },
             { header: 'Quantity', kind: 'qty' },
@@ -77,21 +88,23 @@ export default function InventoryValuationReport() {
             { header: 'Value at Price', kind: 'money' },
             { header: 'Margin %', kind: 'percent' },
             { header: 'Stock', width: 10 },
-          ],
-          rows.map((row) => [
-            row.name,
-            row.sku,
-            row.quantity,
-            row.unitCost,
-            row.unitPrice,
-            row.valueCost,
-            row.valueRetail,
-            row.margin,
-            row.lowStock ? 'Low' : null,
           ]),
+          rows.map((row) =>
+            known<CellValue>([
+              row.name,
+              row.sku,
+              row.quantity,
+              row.unitCost,
+              row.unitPrice,
+              row.valueCost,
+              row.valueRetail,
+              row.margin,
+              row.lowStock ? 'Low' : null,
+            ]),
+          ),
           { autoFilter: true, zebra: true },
         )
-        const totals = [
+        const totals = known([
           'Total',
           null,
           sum(rows.map(({ quantity }) => quantity)),
@@ -99,10 +112,11 @@ export default function InventoryValuationReport() {
           null,
           total(rows.map(({ valueCost }) => valueCost)),
           total(rows.map(({ valueRetail }) => valueRetail)),
-        ]
+        ])
         return {
-          filename: 'inventory-valuation',
+          filename: `inventory-valuation-${day}`,
           title: 'Inventory Valuation',
+          subtitle: periodSubtitle(undefined, day),
           sheets: [
             {
               ...sheet,
@@ -110,9 +124,10 @@ export default function InventoryValuationReport() {
                 ...sheet.rows.map((row, i) => ({
                   ...row,
                   behind: `items/${rows[i]!.id}`,
-                  tones: rows[i]!.lowStock
-                    ? Array.from<'bad' | undefined>({ length: 8 }).concat('bad')
-                    : [],
+                  tones:
+                    rows[i]!.lowStock && !isPast
+                      ? Array.from<'bad' | undefined>({ length: 8 }).concat('bad')
+                      : [],
                 })),
                 { kind: 'total', cells: totals },
               ],

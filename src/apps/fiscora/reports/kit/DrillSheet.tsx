@@ -42,7 +42,12 @@ const documentNames = { invoice: 'invoices', bill: 'bills', expense: 'expenses',
 /** What is behind a figure, each with the way to its entry or document. */
 export function DrillSheet({ drill, onOpenChange }: DrillSheetProps) {
   const isOfDocuments = drill && 'kind' in drill
-  const period = drill?.periodLabel ?? periodSubtitle(drill?.period?.from, drill?.period?.to)
+  const period =
+    drill?.periodLabel ??
+    periodSubtitle(
+      drill?.period?.from,
+      drill?.period?.to ?? (isOfDocuments ? drill.asOf : undefined),
+    )
   return (
     <Sheet
       open={drill !== undefined}
@@ -62,8 +67,10 @@ export function DrillSheet({ drill, onOpenChange }: DrillSheetProps) {
 function DrillDocuments({ drill }: { drill: DocumentsDrill }) {
   const { companyId } = useCompanyContext()
   const { money, day } = useFinanceFormats()
-  const { kind, period, where } = drill
-  const { data, error, refetch } = useQuery(reportDocuments(companyId, { kind, period, where }))
+  const { kind, period, asOf, where } = drill
+  const { data, error, refetch } = useQuery(
+    reportDocuments(companyId, { kind, period, asOf, where }),
+  )
   if (!data) {
     return error ? (
       <LoadFailure

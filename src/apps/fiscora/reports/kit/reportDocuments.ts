@@ -11,6 +11,8 @@ export type ReportedKind = 'invoice' | 'bill' | 'expense' | 'cost'
 export interface DocumentsRequest {
   kind: ReportedKind
   period?: ReportPeriod
+  /** The day on which they were open, where that isn't today. */
+  asOf?: Day
   /** What they have in common, by column; null stands for none. `ledgra_report_documents` lists the keys. */
   where?: Record<string, string | null | true | [number, number]>
 }
@@ -29,10 +31,10 @@ export interface ReportedDocument {
 
 export const reportDocuments = (
   companyId: string | null,
-  { kind, period = {}, where = {} }: DocumentsRequest,
+  { kind, period = {}, asOf = localToday(), where = {} }: DocumentsRequest,
 ) =>
   tableQuery<{ total: number; documents: ReportedDocument[] }>({
-    key: ['fiscora-report-documents', companyId, kind, period, where],
+    key: ['fiscora-report-documents', companyId, kind, period, asOf, where],
     tables: ['ledgra_invoices', 'ledgra_bills', 'ledgra_expenses'],
     enabled: companyId !== null,
     read: async () => {
@@ -45,7 +47,7 @@ export const reportDocuments = (
         p_where: Object.fromEntries(
           Object.entries(where).map(([key, value]) => [key, value ?? '']),
         ),
-        p_today: localToday(),
+        p_today: asOf,
       })) as never
     },
   })

@@ -48,13 +48,13 @@ export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDial
       <div className="col-span-full">
         <QueryView query={query} failure="The transfer could not be loaded.">
           {(lines) => (
-            <table className="w-full [&_td]:h-11 [&_td]:px-2 [&_th]:h-9 [&_th]:px-2 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
+            <table className="w-full table-fixed [&_td]:h-11 [&_td]:px-2 [&_th]:h-9 [&_th]:px-2 [&_th]:font-medium [&_th]:text-muted-foreground [&_th]:text-xs">
               <thead>
                 <tr className="border-b text-left">
                   <th>Item</th>
-                  <th className="w-24 text-right">Issued</th>
-                  <th className="w-28 text-right">Unit cost</th>
-                  <th className="w-36 text-right">Receiving</th>
+                  <th className="w-16 text-right sm:w-24">Issued</th>
+                  <th className="w-28 text-right max-sm:hidden">Unit cost</th>
+                  <th className="w-24 text-right sm:w-36">Receiving</th>
                 </tr>
               </thead>
               <tbody className="divide-y">
@@ -63,9 +63,9 @@ export function ReceiveTransferDialog({ transfer, onClose }: ReceiveTransferDial
                   const value = typed[id] ?? String(quantity)
                   return (
                     <tr key={id}>
-                      <td className="truncate">{name}</td>
+                      <td className="py-1">{name}</td>
                       <td className="text-right tabular-nums">{figure(quantity)}</td>
-                      <td className="text-right tabular-nums">{cost(unit_cost)}</td>
+                      <td className="text-right tabular-nums max-sm:hidden">{cost(unit_cost)}</td>
                       <td>
                         <NumericInput
                           aria-label={`Receive quantity for ${name}`}

@@ -12,6 +12,7 @@ import {
   nameColumn,
   RateBadge,
   share,
+  useCountsOpens,
 } from '../parts/pieces.tsx'
 import { type CampaignResult, strongStreak } from './campaignRules.ts'
 
@@ -38,6 +39,7 @@ const medals = ['text-warning', 'text-muted-foreground', 'text-chart-5']
 export default function Leaderboard() {
   const query = useSettledResults()
   const { open } = useFrame()
+  const countsOpens = useCountsOpens()
   return (
     <QueryView query={query} empty={<NothingSettled />}>
       {(results) => {
@@ -47,29 +49,31 @@ export default function Leaderboard() {
         const streak = strongStreak(ranked)
         return (
           <>
-            <ol className="grid grid-cols-1 gap-3 @lg/view:grid-cols-3">
-              {ranked.slice(0, 3).map(({ id, name, openRate, clickRate, sent }, place) => (
-                <li key={id}>
-                  <Card className="flex items-center gap-3">
-                    <Medal
-                      aria-label={`Place ${place + 1}`}
-                      className={`size-6 shrink-0 ${medals[place]}`}
-                    />
-                    <div className="min-w-0">
-                      <p className="truncate font-medium">{name}</p>
-                      <p className="text-muted-foreground text-xs">{count(sent)} sent</p>
-                    </div>
-                    <p className="ml-auto whitespace-nowrap text-right font-semibold text-lg tabular-nums">
-                      {openRate ? `${openRate}%` : `${clickRate}%`}
-                      <span className="block font-normal text-muted-foreground text-xs">
-                        {openRate ? 'Open Rate' : 'Click Rate'}
-                      </span>
-                    </p>
-                  </Card>
-                </li>
-              ))}
-            </ol>
-            {streak > 1 && (
+            {countsOpens && (
+              <ol className="grid grid-cols-1 gap-3 @lg/view:grid-cols-3">
+                {ranked.slice(0, 3).map(({ id, name, openRate, clickRate, sent }, place) => (
+                  <li key={id}>
+                    <Card className="flex items-center gap-3">
+                      <Medal
+                        aria-label={`Place ${place + 1}`}
+                        className={`size-6 shrink-0 ${medals[place]}`}
+                      />
+                      <div className="min-w-0">
+                        <p className="truncate font-medium">{name}</p>
+                        <p className="text-muted-foreground text-xs">{count(sent)} sent</p>
+                      </div>
+                      <p className="ml-auto whitespace-nowrap text-right font-semibold text-lg tabular-nums">
+                        {openRate ? `${openRate}%` : `${clickRate}%`}
+                        <span className="block font-normal text-muted-foreground text-xs">
+                          {openRate ? 'Open Rate' : 'Click Rate'}
+                        </span>
+                      </p>
+                    </Card>
+                  </li>
+                ))}
+              </ol>
+            )}
+            {countsOpens && streak > 1 && (
               <p className="text-muted-foreground">
                 The best {counted(streak, 'campaign')} all did well.
               </p>

@@ -80,8 +80,17 @@ export const figureColumn = <Row, Key extends keyof Row & string>(
   width,
   align: 'right',
   sort: (row) => row[key] as number | null,
-  cell: (row) => write(row[key], row),
+  cell: (row) => {
+    const written = write(row[key], row)
+    return readRates.has(key) ? <WhereCounted>{written}</WhereCounted> : written
+  },
 })
+
+/** Rates of what readers do, which not every server can count. */
+const readRates: ReadonlySet<string> = new Set(['openRate', 'clickRate', 'clickToOpenRate'])
+
+/** Where nobody counts, 0% would be a wrong figure. */
+const WhereCounted = ({ children }: { children: ReactNode }) => (useCountsOpens() ? children : '—')
 
 /** The column of names, which takes the room that the figures leave. */
 export const nameColumn = <Row extends { name: string }>(header: string): Column<Row> => ({

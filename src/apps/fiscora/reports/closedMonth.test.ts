@@ -1,0 +1,103 @@
+import { expect, it } from 'vitest'
+import { openTestCompany } from '../../../../tests/ground/financeCompany.ts'
+
+it('says of a closed month what held then, whatever is paid, voided or sold since', async () => {
+  const c = await openTestCompany('EUR')
+  const ask = async <Answer = unknown>(name: string, args: object = {}) =>
+    (await c.call(name, { p_company_id: c.companyId, ...args })) as unknown as Answer
+  const bank = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Main', account_id: c.accounts['1010'], currency: 'EUR' },
+  })
+  const opening = { p_bank_account_id: bank, p_date: '2026-10-31', p_amount: 5000 }
+  await c.call('ledgra_post_bank_opening', opening)
+  const vat = await c.add('ledgra_tax_rates', { name: 'VAT 20%', rate: 20 })
+  const aster = await c.add('ledgra_contacts', { name: 'Aster Studio' })
+  const lumen = await c.add('ledgra_contacts', { name: 'Lumen Works', contact_type: 'vendor' })
+  const warehouse = await c.add('ledgra_warehouses', { name: 'Main', is_default: true })
+  const lamp = await c.add('ledgra_items', { name: 'Desk lamp', track_inventory: true })
+  await ask('ledgra_post_opening_stock', {
+    p_opening: { posting_date: '2026-10-31' },
+    p_lines: [{ item_id: lamp, warehouse_id: warehouse, quantity: 100, unit_cost: 10 }],
+  })
+  const paper = (kind: string, contact_id: string, issue_date: string, quantity: number) =>
+    c.save(
+      kind,
+      { contact_id, issue_date, due_date: issue_date },
+      [
+        {
+          ...{ description: 'Lamp', quantity, unit_price: 30, tax_rate_id: vat },
+          ...(kind === 'invoice' && { item_id: lamp }),
+        },
+      ],
+      kind === 'bill' ? 'awaiting_payment' : 'sent',
+    )
+  const [paid, voided] = [
+    await paper('invoice', aster, '2026-11-10', 10),
+    await paper('invoice', aster, '2026-11-12', 5),
+  ]
+  const bill = await paper('bill', lumen, '2026-11-15', 20)
+  await c.call('ledgra_deliver_invoice', { p_invoice_id: paid.id })
+  await c.add('ledgra_period_locks', { lock_through_date: '2026-11-30' })
+
+  const november = { p_from: '2026-11-01', p_to: '2026-11-30' }
+  const day = { p_today: '2026-11-30' }
+  const told = async () => ({
+    owedToUs: await ask('ledgra_aging', { p_kind: 'invoice', ...day }),
+    owedByUs: await ask('ledgra_aging', { p_kind: 'bill', ...day }),
+    open: (
+      await ask<{ total: number }>('ledgra_report_documents', {
+        ...{ p_kind: 'invoice', p_where: { open: true }, ...day },
+      })
+    ).total,
+    stock: await ask('ledgra_inventory_valuation', { p_day: '2026-11-30' }),
+    books: await ask('ledgra_check_books', { p_day: '2026-11-30' }),
+    tax: await ask('ledgra_tax_by_rate', november),
+    vendors: await ask('ledgra_billed_vendors', november),
+    summary: await ask('ledgra_executive_summary', { p_year: 2026, p_month: 11 }),
+    filing: await c.sql("select app.tax_return_totals($1, '2026-11-01', '2026-11-30') as totals", [
+      c.companyId,
+    ]),
+  })
+  const before = await told()
+  expect(before).toMatchObject({
+    owedToUs: [{ days30: 540, total: 540 }],
+    owedByUs: [{ total: 720 }],
+    open: 540,
+    stock: [{ quantity: 90, unitCost: 10, valueCost: 900 }],
+    tax: [{ outputBase: 450, outputTax: 90, inputBase: 600, inputTax: 120 }],
+    summary: { current: { arOutstanding: 540, apOutstanding: 720, invoiceCount: 2 } },
+  })
+
+  await c.pay('invoice', paid.id, {
+    amount: 360,
+    payment_date: '2026-12-05',
+    bank_account_id: bank,
+  })
+  await c.move('invoice', voided.id, 'void')
+  await c.move('bill', bill.id, 'void')
+  const later = await paper('invoice', aster, '2026-12-10', 1)
+  await c.call('ledgra_deliver_invoice', { p_invoice_id: later.id })
+  const { error } = await c.owner.client
+    .from('ledgra_items')
+    .update({ is_active: false })
+    .eq('id', lamp)
+  expect(error).toBeNull()
+  expect(await told()).toEqual(before)
+
+  // What was voided is taken off on the day on which that happened.
+  const since = { p_from: '2027-01-01' }
+  expect(await ask('ledgra_tax_by_rate', since)).toMatchObject([
+    { outputBase: -150, outputTax: -30, inputBase: -600, inputTax: -120 },
+  ])
+  expect(await ask('ledgra_contact_revenue', { p_kind: 'income', ...since })).toMatchObject({
+    rows: [{ count: 0, total: -180 }],
+  })
+
+  // The bank account began with nothing after all.
+  const [entry] = await c.sql<{ id: string }>(
+    "select id from ledgra_journal_entries where source_type = 'bank_opening'",
+  )
+  await c.call('ledgra_reverse_entry', { p_entry_id: entry!.id })
+  expect(await c.sql('select balance::int from ledgra_bank_accounts')).toEqual([{ balance: 360 }])
+  await c.backend.close()
+})

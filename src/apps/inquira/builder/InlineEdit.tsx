@@ -1,0 +1,108 @@
+import { Pencil } from 'lucide-react'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
+
+interface InlineEditProps {
+  value: string
+  onChange: (text: string) => void
+  /** What it is, for screen readers. */
+  label: string
+  placeholder?: string
+  /** Enter breaks the line, and the box grows with its text. */
+  multiline?: boolean
+  disabled?: boolean
+  selectAllOnFocus?: boolean
+  /** An edit that leaves nothing is dropped. */
+  preventEmpty?: boolean
+  className?: string
+}
+
+/** A text that is written where it stands. Enter or leaving keeps what was typed, Escape drops it. */
+export function InlineEdit({
+  value,
+  onChange,
+  label,
+  placeholder = 'Click to edit...',
+  multiline,
+  disabled,
+  selectAllOnFocus,
+  preventEmpty,
+  className,
+}: InlineEditProps) {
+  const [draft, setDraft] = useState<string>()
+  // The field is left once more while it goes away.
+  const isDone = useRef(false)
+  const shown = value || placeholder
+  const look = cn(
+    'wrap-anywhere whitespace-pre-wrap text-start',
+    !value && 'text-muted-foreground italic',
+    className,
+  )
+  if (disabled) return <span className={look}>{shown}</span>
+  if (draft === undefined) {
+    return (
+      <button
+        type="button"
+        aria-label={`${label}: ${shown}`}
+        onClick={(event) => {
+          event.stopPropagation()
+          isDone.current = false
+          setDraft(value)
+        }}
+        className={cn(
+          look,
+          'group/edit relative -mx-1 cursor-text rounded-sm px-1 outline-1 outline-transparent hover:outline-border',
+        )}
+      >
+        {shown}
+        <Pencil
+          aria-hidden
+          className="absolute -end-4 top-1.5 size-3 text-muted-foreground opacity-0 group-hover/edit:opacity-100"
+        />
+      </button>
+    )
+  }
+
+  const end = () => {
+    isDone.current = true
+    setDraft(undefined)
+  }
+  const commit = () => {
+    if (isDone.current) return
+    const text = draft.trim()
+    end()
+    if (text !== value && (text || !preventEmpty)) onChange(text)
+  }
+  const follow = (event: KeyboardEvent) => {
+    // The builder's own shortcuts wait.
+    event.stopPropagation()
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      end()
+    } else if (event.key === 'Tab' || (event.key === 'Enter' && !multiline)) {
+      if (event.key === 'Enter') event.preventDefault()
+      commit()
+    }
+  }
+  return (
+    <textarea
+      // biome-ignore lint/a11y/noAutofocus: the press that opened it meant to write.
+      autoFocus
+      rows={1}
+      aria-label={label}
+      value={draft}
+      onChange={(event) => setDraft(event.target.value)}
+      onFocus={({ currentTarget }) => {
+        if (selectAllOnFocus) currentTarget.select()
+        else currentTarget.setSelectionRange(draft.length, draft.length)
+      }}
+      onClick={(event) => event.stopPropagation()}
+      onKeyDown={follow}
+      onBlur={commit}
+      className={cn(
+        '-mx-1 field-sizing-content inline-block min-w-16 max-w-full resize-none rounded-sm bg-transparent px-1 align-top text-inherit leading-[inherit] tracking-[inherit] outline-1 outline-ring',
+        className,
+      )}
+    />
+  )
+}

@@ -1,0 +1,69 @@
+import { Ellipsis } from 'lucide-react'
+import { Bar } from '#core/ui/Bar.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { CommandItem } from '#core/ui/CommandControls.tsx'
+import type { Command } from '#core/ui/commands.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { counted, useNotation } from '#core/ui/notation.ts'
+import { timeAgo } from '#lib/relativeTime.ts'
+import { FormStatus } from '../parts/FormStatus.tsx'
+import type { FormView } from '../records/forms.ts'
+import { FormTile } from './FormTile.tsx'
+
+interface FormCardProps {
+  form: FormView
+  onOpen: (form: FormView) => void
+  commands: readonly Command[]
+}
+
+export function FormCard({ form, onOpen, commands }: FormCardProps) {
+  const { title, description, status, theme, responseCount, viewCount, completionRate } = form
+  const { figure } = useNotation()
+  return (
+    <Card interactive className="relative flex h-full flex-col">
+      <div className="flex items-start gap-3">
+        <FormTile theme={theme} />
+        <div className="min-w-0 flex-1">
+          <button
+            type="button"
+            onClick={() => onOpen(form)}
+            className="block max-w-full truncate text-left font-medium after:absolute after:inset-0"
+          >
+            {title}
+          </button>
+          <FormStatus status={status} />
+        </div>
+        <DropdownMenu
+          align="end"
+          trigger={
+            <IconButton
+              icon={Ellipsis}
+              size="icon-sm"
+              label={`More for ${title}`}
+              className="relative z-10"
+            />
+          }
+        >
+          {commands.map((command) => (
+            <CommandItem key={command.id} command={command} />
+          ))}
+        </DropdownMenu>
+      </div>
+      {description && (
+        <p className="mt-2 line-clamp-2 text-muted-foreground text-xs">{description}</p>
+      )}
+      <div className="mt-auto pt-4">
+        <p className="flex justify-between gap-3 text-xs tabular-nums">
+          <span>{counted(responseCount, 'answer')}</span>
+          <span className="text-muted-foreground">{counted(viewCount, 'view')}</span>
+        </p>
+        <Bar fraction={completionRate / 100} className="mt-2" />
+        <p className="mt-2 flex justify-between gap-3 text-muted-foreground text-xs">
+          <span>{figure(completionRate)}% come to the end</span>
+          <span>{timeAgo(form.updated_at, new Date())}</span>
+        </p>
+      </div>
+    </Card>
+  )
+}

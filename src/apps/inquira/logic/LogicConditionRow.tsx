@@ -1,0 +1,81 @@
+import { GripVertical, X } from 'lucide-react'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import type { LogicCondition } from '#lib/forms/logic.ts'
+import { CompactSelect } from './CompactSelect.tsx'
+
+/** How an answer is compared. The two last ones need nothing to compare it with. */
+export const operators = [
+  { value: 'equals', label: 'is' },
+  { value: 'not_equals', label: 'is not' },
+  { value: 'contains', label: 'contains' },
+  { value: 'not_contains', label: 'doesn’t contain' },
+  { value: 'starts_with', label: 'begins with' },
+  { value: 'ends_with', label: 'ends with' },
+  { value: 'greater_than', label: 'is more than' },
+  { value: 'greater_equal', label: 'is at least' },
+  { value: 'less_than', label: 'is less than' },
+  { value: 'less_equal', label: 'is at most' },
+  { value: 'before', label: 'is before' },
+  { value: 'after', label: 'is after' },
+  { value: 'is_empty', label: 'is empty' },
+  { value: 'is_not_empty', label: 'is not empty' },
+] as const
+
+const needsNoValue = (operator: string) => ['is_empty', 'is_not_empty'].includes(operator)
+
+interface LogicConditionRowProps {
+  condition: LogicCondition
+  questions: readonly { id: string; title: string }[]
+  onUpdate: (condition: LogicCondition) => void
+  onRemove: () => void
+  showLogicJoin: boolean
+  matchType: string
+}
+
+/** One condition of a rule: which question, how it is compared, and with what. */
+export function LogicConditionRow(props: LogicConditionRowProps) {
+  const { condition, questions, onUpdate, onRemove, showLogicJoin, matchType } = props
+  return (
+    <div className="group/condition">
+      {showLogicJoin && (
+        <div className="my-1.5 flex items-center gap-2 text-muted-foreground text-xs before:h-px before:w-6 before:bg-border after:h-px after:flex-1 after:bg-border">
+          {matchType === 'all' ? 'AND' : 'OR'}
+        </div>
+      )}
+      <div className="flex flex-wrap items-center gap-1.5">
+        <GripVertical aria-hidden className="size-3.5 text-muted-foreground" />
+        <span className="font-medium text-xs">IF</span>
+        <CompactSelect
+          label="Question"
+          value={condition.questionId}
+          options={questions.map(({ id, title }) => ({ value: id, label: title }))}
+          onChange={(questionId) => onUpdate({ ...condition, questionId })}
+          className="max-w-64 flex-[2_1_8rem]"
+        />
+        <CompactSelect
+          label="Comparison"
+          value={condition.operator}
+          options={operators}
+          onChange={(operator) => onUpdate({ ...condition, operator })}
+        />
+        {!needsNoValue(condition.operator) && (
+          <Input
+            aria-label="Value"
+            placeholder="value"
+            value={condition.value}
+            onChange={(event) => onUpdate({ ...condition, value: event.target.value })}
+            className="h-7 w-auto min-w-24 flex-[1_1_6rem] text-xs"
+          />
+        )}
+        <IconButton
+          icon={X}
+          size="icon-sm"
+          label="Remove condition"
+          onClick={onRemove}
+          className="opacity-0 focus-visible:opacity-100 group-hover/condition:opacity-100 pointer-coarse:opacity-100"
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,5 @@
+import type { OutsidePage } from '#core/outside/outsidePages.ts'
+
+export default [
+  { path: '/form/:slug', load: () => import('./player/FormPage.tsx') },
+] satisfies OutsidePage[]

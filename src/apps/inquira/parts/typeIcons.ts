@@ -1,0 +1,76 @@
+import {
+  AlignLeft,
+  AtSign,
+  Calendar,
+  ChevronDownSquare,
+  CircleDot,
+  Clock,
+  ContactRound,
+  CreditCard,
+  FileUp,
+  Gauge,
+  Grid3x3,
+  Hand,
+  Hash,
+  Images,
+  Link2,
+  ListOrdered,
+  type LucideIcon,
+  MapPin,
+  PartyPopper,
+  Phone,
+  Scale,
+  Signature,
+  SlidersHorizontal,
+  SquareCheck,
+  Star,
+  TextCursorInput,
+  ToggleLeft,
+  Type,
+} from 'lucide-react'
+import { type TypeGroup, typeGroup } from '#lib/forms/questionTypes.ts'
+
+const icons: Record<string, LucideIcon> = {
+  welcome: Hand,
+  thankyou: PartyPopper,
+  statement: Type,
+  section: Type,
+  short_text: TextCursorInput,
+  long_text: AlignLeft,
+  email: AtSign,
+  url: Link2,
+  number: Hash,
+  phone: Phone,
+  contact_info: ContactRound,
+  address: MapPin,
+  date: Calendar,
+  time: Clock,
+  multiple_choice: CircleDot,
+  dropdown: ChevronDownSquare,
+  checkbox: SquareCheck,
+  picture_choice: Images,
+  yes_no: ToggleLeft,
+  legal: Scale,
+  rating: Star,
+  scale: SlidersHorizontal,
+  nps: Gauge,
+  ranking: ListOrdered,
+  matrix: Grid3x3,
+  file_upload: FileUp,
+  signature: Signature,
+  payment: CreditCard,
+}
+
+export const typeIcon = (type: string): LucideIcon => icons[type] ?? Type
+
+const tones: Record<TypeGroup, string> = {
+  screens: 'bg-violet-500/12 text-violet-600 dark:text-violet-400',
+  contact: 'bg-rose-500/12 text-rose-600 dark:text-rose-400',
+  choice: 'bg-emerald-500/12 text-emerald-700 dark:text-emerald-400',
+  scales: 'bg-purple-500/12 text-purple-600 dark:text-purple-400',
+  text: 'bg-indigo-500/12 text-indigo-600 dark:text-indigo-400',
+  other: 'bg-amber-500/14 text-amber-700 dark:text-amber-400',
+}
+
+/** Background and ink of a type's icon: one colour for each group. */
+export const typeGroupColors = (type: string): string => tones[typeGroup(type)]

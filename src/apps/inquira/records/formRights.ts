@@ -1,0 +1,27 @@
+import { defineRecords } from '#core/data/records.ts'
+import { useInquira } from '../parts/useInquira.ts'
+import type { Form } from './forms.ts'
+
+/** Whom an author lets see their forms, and what each may do with them. */
+export const members = defineRecords({
+  table: 'inquira_members',
+  key: 'inquira-members',
+  scope: 'workspace_id',
+  order: [['created_at', 'asc']],
+  messages: { updated: 'Role changed' },
+})
+
+/** What the reader may do with a form. The database decides; this only spares them a refusal. */
+export function useFormRights({ user_id }: Pick<Form, 'user_id'>) {
+  const { workspaceId, userId, canEdit } = useInquira()
+  const { rows } = members.useList(workspaceId)
+  const isOwn = user_id === userId
+  const role = isOwn
+    ? 'editor'
+    : rows.find((row) => row.owner_id === user_id && row.user_id === userId)?.role
+  return {
+    isOwn,
+    mayEdit: canEdit && role === 'editor',
+    mayComment: role === 'editor' || role === 'commenter',
+  }
+}

@@ -1,0 +1,188 @@
+import { useQuery } from '@tanstack/react-query'
+import { useCallback, useMemo } from 'react'
+import type { Row } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import { keptTable } from '#core/live/keptTable.ts'
+import { useKeptList } from '#core/live/useKeptList.ts'
+import { defaultTheme } from '#lib/forms/form.ts'
+import { useInquira } from '../parts/useInquira.ts'
+
+export type Form = Row<'inquira_forms'>
+export type FormChange = Partial<
+  Pick<
+    Form,
+    | 'title'
+    | 'description'
+    | 'questions'
+    | 'theme'
+    | 'settings'
+    | 'logic_rules'
+    | 'tags'
+    | 'folder'
+    | 'language'
+  >
+>
+
+/** Two people who build one form are merged by its questions, and by what each of these holds. */
+export const keptForms = keptTable({
+  table: 'inquira_forms',
+  scope: 'workspace_id',
+  fields: [
+    'title',
+    'description',
+    'questions',
+    'theme',
+    'settings',
+    'logic_rules',
+    'tags',
+    'folder',
+    'language',
+  ],
+  parts: { questions: 3, theme: 1, settings: 1, logic_rules: 3 },
+  latestWins: ['theme', 'theme.*', 'settings.*', 'questions.*.required', 'folder'],
+  texts: ['title', 'description', 'questions.*.title', 'questions.*.description'],
+  ordered: ['questions.*.options', 'questions.*.optionKeys'],
+  order: (a, b) => (a.updated_at < b.updated_at ? 1 : -1),
+})
+
+export const trashed = defineRecords({
+  table: 'inquira_trash',
+  key: 'inquira-trash',
+  scope: 'deleted_by',
+  order: [['deleted_at', 'desc']],
+})
+
+/** Which forms are in somebody's trash, of those that the reader sees. */
+const allTrash = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['inquira-trash', 'all', workspaceId ?? null],
+    tables: ['inquira_trash'],
+    enabled: Boolean(workspaceId),
+    isKept: true,
+    read: async () =>
+      (await callDatabase('inquira_trashed', { p_workspace_id: workspaceId! })) ?? [],
+  })
+
+const counts = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['inquira-counts', workspaceId ?? null],
+    tables: ['inquira_responses', 'inquira_forms'],
+    enabled: Boolean(workspaceId),
+    read: () => callDatabase('inquira_counts', { p_workspace_id: workspaceId! }),
+  })
+
+export interface FormView extends Form {
+  responseCount: number
+  viewCount: number
+  /** Of those who began, how many came to the end, in whole percent. */
+  completionRate: number
+}
+
+/** The forms that somebody may see, but for those in the trash, and all that can be done to them. */
+export function useForms() {
+  const { workspaceId = '', userId = '' } = useInquira()
+  const list = useKeptList(keptForms, workspaceId)
+  const { change } = list
+  const { data: trash } = useQuery(allTrash(workspaceId || undefined))
+  const { data: counted } = useQuery(counts(workspaceId || undefined))
+  const forms = useMemo(() => {
+    const gone = new Set(trash)
+    const byForm = new Map(counted?.map((row) => [row.form_id, row]))
+    return list.rows.flatMap((form): FormView[] => {
+      if (gone.has(form.id)) return []
+      const { responses = 0, partials = 0, views = 0 } = byForm.get(form.id) ?? {}
+      const begun = responses + partials
+      return [
+        {
+          ...form,
+          responseCount: responses,
+          viewCount: views,
+          completionRate: begun ? Math.round((responses / begun) * 100) : 0,
+        },
+      ]
+    })
+  }, [list.rows, trash, counted])
+
+  const updateForm = useCallback(
+    (id: string, fields: FormChange) => change({ changed: new Map([[id, fields]]) }),
+    [change],
+  )
+  return {
+    list,
+    query: list.query,
+    forms,
+    updateForm,
+    createForm: (given: FormChange = {}): string => {
+      const id = crypto.randomUUID()
+      const now = new Date().toISOString()
+      const form: Form = {
+        description: null,
+        questions: [],
+        theme: { ...defaultTheme },
+        settings: {},
+        logic_rules: {},
+        tags: [],
+        folder: null,
+        language: 'en',
+        ...given,
+        id,
+        workspace_id: workspaceId,
+        user_id: userId,
+        title: given.title?.trim() || 'Untitled Form',
+        status: 'draft',
+        slug: null,
+        published_at: null,
+        closed_at: null,
+        version_id: null,
+        created_at: now,
+        updated_at: now,
+      }
+      change({ added: [form] })
+      return id
+    },
+  }
+}
+
+/** Everything of a form but its public life, under a name of its own. */
+export const copyOf = (form: Form): FormChange => {
+  const { title, description, questions, theme, settings, logic_rules, tags, folder, language } =
+    form
+  return {
+    title: `${title || 'Untitled Form'} (Copy)`,
+    description,
+    questions,
+    theme,
+    settings,
+    logic_rules,
+    tags,
+    folder,
+    language,
+  }
+}
+
+export const publishForm = (id: string) =>
+  write({
+    run: () => callDatabase('inquira_publish', { p_form_id: id }),
+    changes: ['inquira_forms', 'inquira_versions'],
+    success: 'The form is published',
+    failure: 'The form wasn’t published',
+  })
+
+export const closeForm = (id: string) =>
+  write({
+    run: () => callDatabase('inquira_close', { p_form_id: id }),
+    changes: ['inquira_forms'],
+    success: 'The form takes no more answers',
+    failure: 'The form wasn’t closed',
+  })
+
+export const trashForm = (id: string) =>
+  write({
+    run: () => trashed.add({ form_id: id }),
+    changes: ['inquira_trash'],
+    success: 'Moved to the trash, where it stays for 30 days',
+    failure: false,
+  })

@@ -1,0 +1,133 @@
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
+import { write } from '#core/data/write.ts'
+
+/** A form's further languages, with what was translated into each, by string key. */
+export const formTexts = (formId: string) =>
+  tableQuery({
+    key: ['inquira-translations', formId],
+    tables: ['inquira_translations', 'inquira_form_languages'],
+    read: async (signal) => {
+      const [languages, rows] = await Promise.all([
+        supabase
+          .from('inquira_form_languages')
+          .select()
+          .eq('form_id', formId)
+          .order('created_at')
+          .order('id')
+          .abortSignal(signal),
+        readAll((from, to) =>
+          supabase
+            .from('inquira_translations')
+            .select()
+            .eq('form_id', formId)
+            .order('language_code')
+            .order('string_key')
+            .range(from, to)
+            .abortSignal(signal),
+        ),
+      ])
+      const byLanguage = Map.groupBy(rows, ({ language_code }) => language_code)
+      return {
+        languages: dataOf(languages) ?? [],
+        /** When each language was last worked on. */
+        changedAt: Object.fromEntries(
+          [...byLanguage].map(([code, texts]) => [
+            code,
+            texts
+              .map(({ updated_at }) => updated_at)
+              .sort()
+              .at(-1),
+          ]),
+        ),
+        translations: Object.fromEntries(
+          [...byLanguage].map(([code, texts]) => [
+            code,
+            Object.fromEntries(
+              texts.map(({ string_key, string_value }) => [string_key, string_value]),
+            ),
+          ]),
+        ),
+      }
+    },
+  })
+
+interface NewLanguage {
+  formId: string
+  languageCode: string
+  languageName: string
+  nativeName: string
+}
+
+export const addFormLanguage = (language: NewLanguage) =>
+  write({
+    run: async () =>
+      dataOf(
+        await supabase
+          .from('inquira_form_languages')
+          .insert({
+            form_id: language.formId,
+            language_code: language.languageCode,
+            language_name: language.languageName,
+            native_name: language.nativeName,
+          })
+          .select()
+          .single(),
+      ),
+    changes: ['inquira_form_languages'],
+    success: `${language.languageName} added`,
+  })
+
+/** With all that was translated into it. */
+export const removeFormLanguage = (id: string) =>
+  write({
+    run: async () => {
+      const gone = dataOf(
+        await supabase.from('inquira_form_languages').delete().eq('id', id).select('id'),
+      )
+      if (!gone?.length) throw new Error('You may not change this form, or the language is gone.')
+    },
+    changes: ['inquira_form_languages', 'inquira_translations'],
+  })
+
+export const switchFormLanguage = (id: string, is_active: boolean) =>
+  write({
+    run: async () =>
+      dataOf(
+        await supabase
+          .from('inquira_form_languages')
+          .update({ is_active })
+          .eq('id', id)
+          .select()
+          .single(),
+      ),
+    changes: ['inquira_form_languages'],
+  })
+
+/** Saves texts by their string keys; with none, nothing is sent. */
+export const saveTranslations = (
+  formId: string,
+  languageCode: string,
+  translations: Readonly<Record<string, string>>,
+): Promise<void> => {
+  const rows = Object.entries(translations).map(([string_key, string_value]) => ({
+    form_id: formId,
+    language_code: languageCode,
+    string_key,
+    string_value,
+    updated_at: new Date().toISOString(),
+  }))
+  if (rows.length === 0) return Promise.resolve()
+  return write({
+    run: async () => {
+      dataOf(
+        await supabase
+          .from('inquira_translations')
+          .upsert(rows, { onConflict: 'form_id,language_code,string_key' }),
+      )
+    },
+    changes: ['inquira_translations'],
+  })
+}

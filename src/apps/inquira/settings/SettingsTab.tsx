@@ -1,0 +1,115 @@
+import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { Switch } from '#core/ui/Switch.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
+import { type FormSettings, readSettings } from '#lib/forms/form.ts'
+import { languages } from '#lib/forms/languages.ts'
+import type { FormTabProps } from '../form/allTabs.ts'
+import { recipientsMistake } from './recipients.ts'
+
+const retention = [
+  { value: '', label: 'Until I delete them' },
+  { value: '30', label: '30 days' },
+  { value: '90', label: '90 days' },
+  { value: '365', label: 'One year' },
+  { value: '1095', label: 'Three years' },
+]
+
+/** When a form takes answers, who hears of them, and how long they are kept. */
+export default function SettingsTab({ form, update }: FormTabProps) {
+  const settings = readSettings(form.settings)
+  const write = (values: Partial<FormSettings>) => {
+    const next = Object.entries({ ...settings, ...values }).filter(
+      ([, value]) => value !== undefined,
+    )
+    update?.({ settings: Object.fromEntries(next) as never })
+  }
+  const recipients = useDraft(settings.submissionAlertRecipients ?? '', (text) =>
+    write({ submissionAlertRecipients: text }),
+  )
+  const description = useDraft(form.description ?? '', (text) =>
+    update?.({ description: text || null }),
+  )
+  const redirect = useDraft(settings.redirectUrl ?? '', (text) =>
+    write({ redirectUrl: text.trim() || undefined }),
+  )
+  const { showQuestionNumbers = true, showProgress = true, redirectUrl } = settings
+  return (
+    <fieldset disabled={!update} className="mx-auto flex max-w-2xl flex-col gap-8">
+      <SettingList title="The form">
+        <Field
+          label="Description"
+          help="For you and your colleagues; visitors see it as the link’s title."
+        >
+          <Textarea {...description} />
+        </Field>
+        <Field
+          layout="row"
+          label="Written in"
+          help="The language of your own texts. Further ones are added under Languages."
+        >
+          <Select
+            value={form.language}
+            options={languages.map(({ code, name }) => ({ value: code, label: name }))}
+            onValueChange={(language) => update?.({ language })}
+            className="w-48"
+          />
+        </Field>
+        <Switch
+          label="Number the questions"
+          checked={showQuestionNumbers}
+          onCheckedChange={(checked) => write({ showQuestionNumbers: checked })}
+        />
+        <Switch
+          label="Show how far people have come"
+          checked={showProgress}
+          onCheckedChange={(checked) => write({ showProgress: checked })}
+        />
+        <Field
+          label="Where people go on afterwards"
+          optional
+          help="The last screen offers this address."
+          error={
+            redirectUrl && !/^https:\/\//.test(redirectUrl) ? 'It begins with https://' : undefined
+          }
+        >
+          <Input {...redirect} placeholder="https://" />
+        </Field>
+      </SettingList>
+      <SettingList title="Answers">
+        <Field
+          label="Tell by email"
+          help="Addresses with commas between them. Several answers come in one letter."
+          error={recipientsMistake(recipients.value)}
+        >
+          <Input {...recipients} placeholder="you@example.com, colleague@example.com" />
+        </Field>
+        <Field layout="row" label="Last day" help="Without one, until you close the form.">
+          <DatePicker
+            value={settings.closesOn ?? null}
+            onDone={(day) => write({ closesOn: day ?? undefined })}
+            className="w-48"
+          />
+        </Field>
+        <Field layout="row" label="Most answers" help="Then the form closes by itself.">
+          <NumericInput
+            value={settings.mostResponses ? String(settings.mostResponses) : ''}
+            onChange={(text) => write({ mostResponses: Number(text) || undefined })}
+          />
+        </Field>
+        <Field layout="row" label="Keep answers" help="Older ones are deleted with their files.">
+          <Select
+            value={settings.retentionDays ? String(settings.retentionDays) : ''}
+            options={retention}
+            onValueChange={(days) => write({ retentionDays: Number(days) || undefined })}
+            className="w-48"
+          />
+        </Field>
+      </SettingList>
+    </fieldset>
+  )
+}
