@@ -1,12 +1,5 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
-create or replace function public.inquira_trashed(p_workspace_id uuid) returns uuid[] language sql stable set search_path = '' as $$
-  select coalesce(array_agg(t.form_id), '{}') from public.inquira_trash t join public.inquira_forms f on f.id = t.form_id
-  where f.workspace_id = p_workspace_id
-$$;
-
-select app.offer('public.inquira_trashed(uuid)', 'authenticated');
-
 create or replace function app.tie_granted(p_employee_id uuid) returns void language plpgsql set search_path = '' as $$
 declare v_grants constant uuid[] := array(
   select g.id from public.crewden_employees e join public.sharewick_companies c on c.workspace_id = e.workspace_id
