@@ -58,3 +58,36 @@ it('writes an invoice from the keyboard, sends it, and takes its payments until 
   )
   expect(Object.fromEntries(balances)).toEqual({ 1090: 526.7, 1200: 0, 4000: -458, 2200: -68.7 })
 })
+
+it('takes a payment from abroad at the rate of the day on which it came', async () => {
+  const ben = await signUp('Ben Abroad')
+  const { db, company_id } = await openBooks(ben, `${url}/fiscora/invoices`)
+  for (const [rate_date, rate] of [
+    ['2026-11-01', 0.8],
+    ['2026-12-01', 0.5],
+  ] as const) {
+    const pair = { base_currency: 'USD', quote_currency: 'EUR' }
+    await db.from('ledgra_fx_rates').insert({ company_id, ...pair, rate_date, rate })
+  }
+  const customer = { company_id, name: 'Rive Gauche', currency: 'EUR' }
+  const { data: contact } = await db.from('ledgra_contacts').insert(customer).select().single()
+  const dates = { issue_date: '2026-11-10', due_date: '2026-11-10', currency: 'EUR' }
+  const { data: invoice } = await db.rpc('ledgra_save_document', {
+    p_company_id: company_id,
+    p_kind: 'invoice',
+    p_document: { ...dates, contact_id: contact!.id },
+    p_lines: [{ description: 'Design', quantity: 1, unit_price: 400 }],
+    p_status: 'sent',
+  })
+  const { page } = ben
+  await page.goto(`${url}/fiscora/invoices/${(invoice as { id: string }).id}`)
+  await page.getByRole('button', { name: 'Record payment' }).click()
+  await page.getByLabel('Payment Date').fill('2026-12-05')
+  await page.keyboard.press('Tab')
+  const rate = page.getByLabel('EUR for one USD')
+  await expect.poll(() => rate.inputValue()).toBe('0.5')
+  await page.getByRole('button', { name: 'Record Payment' }).click()
+  await page.getByText('Paid', { exact: true }).first().waitFor()
+  const { data: payments } = await db.from('ledgra_invoice_payments').select('exchange_rate')
+  expect(payments).toEqual([{ exchange_rate: 0.5 }])
+})

@@ -1,6 +1,7 @@
 import { isObject, readList } from '../read.ts'
-import { type FormQuestion, matrixColumnsOf, matrixRowsOf } from './form.ts'
+import { contactFieldsOf, type FormQuestion, matrixColumnsOf, matrixRowsOf } from './form.ts'
 import { phoneText } from './phone.ts'
+import { addressParts } from './readAnswer.ts'
 
 /** "Speed → Good, Price → Fair", in the words that people were given. */
 export function matrixText(answer: Record<string, unknown>, question: FormQuestion): string {
@@ -16,12 +17,22 @@ export function matrixText(answer: Record<string, unknown>, question: FormQuesti
 const partText = (value: unknown): string =>
   isObject(value) && 'number' in value ? phoneText(value) : String(value ?? '')
 
-/** The filled entries of a block of fields, each with its key. */
-export const filledParts = (answer: Record<string, unknown>): [key: string, text: string][] =>
-  Object.entries(answer).flatMap(([key, value]) => {
-    const text = partText(value)
-    return text ? [[key, text]] : []
-  })
+/** The filled entries of a block of fields, each with its key, in the order in which they were asked for. */
+export function filledParts(
+  answer: Record<string, unknown>,
+  { validation }: FormQuestion,
+): [key: string, text: string][] {
+  const order: readonly string[] = [
+    ...contactFieldsOf(validation).map(({ key }) => key),
+    ...addressParts,
+  ]
+  return Object.entries(answer)
+    .sort(([a], [b]) => order.indexOf(a) - order.indexOf(b))
+    .flatMap(([key, value]) => {
+      const text = partText(value)
+      return text ? [[key, text]] : []
+    })
+}
 
 /** An answer in one line, for people. */
 export function answerText(answer: unknown, question: FormQuestion): string {
@@ -31,7 +42,7 @@ export function answerText(answer: unknown, question: FormQuestion): string {
   if (!isObject(answer)) return String(answer ?? '')
   if (question.type === 'matrix') return matrixText(answer, question)
   if (question.type === 'phone') return phoneText(answer)
-  return filledParts(answer)
+  return filledParts(answer, question)
     .map(([, text]) => text)
     .join(', ')
 }

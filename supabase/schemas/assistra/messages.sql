@@ -124,7 +124,9 @@ begin
         update public.assistra_tickets set priority = v_value where id = p_ticket_id and priority <> v_value;
       when 'assign' then
         update public.assistra_tickets set assignee_id = case when v_value = 'me' then p_author else app.as_id(v_value) end
-        where id = p_ticket_id and (v_value <> 'me' or p_author is not null);
+        where id = p_ticket_id and case when p_author is null
+          -- A rule goes on after somebody whom it names has left.
+          then coalesce(app.as_id(v_value) = any (app.assistra_agents(v_ticket.workspace_id)), v_value is distinct from 'me') else true end;
       when 'add_tags' then
         update public.assistra_tickets set tags = tags || array(select distinct t from unnest(v_texts) t where t <> all (tags))
         where id = p_ticket_id and not tags @> v_texts;

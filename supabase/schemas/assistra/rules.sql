@@ -35,13 +35,19 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v public.assistra_runs;
   v_hint text;
+  v_left text;
 begin
   select * into v from public.assistra_runs where id = p_run_id and status = 'active' for update;
   if v.id is null then return; end if;
   perform app.follow_rule(v.chain_id, v.round), set_config('app.actor', format('Rule “%s”', v.name), true);
   begin
     perform app.assistra_act(v.ticket_id, v.actions, null);
-    update public.assistra_runs set status = 'completed' where id = v.id;
+    select app.person_label(named) into v_left from jsonb_array_elements(v.actions) a, app.as_id(a ->> 'value') named
+    where a ->> 'type' = 'assign' and named <> all (app.assistra_agents(v.workspace_id)) limit 1;
+    update public.assistra_runs set status = 'completed', error = v_left || ' may not have tickets any more.' where id = v.id;
+    perform app.notify(t, 'failed', app.assistra_admins(v.workspace_id), jsonb_build_object('severity', 'warning',
+      'notice', format('The rule “%s” assigns tickets to %s, who may not have any more', v.name, v_left)))
+    from public.assistra_tickets t where id = v.ticket_id and v_left is not null;
   exception
     when sqlstate 'PT429' then
       get stacked diagnostics v_hint = pg_exception_hint;

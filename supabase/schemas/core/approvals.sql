@@ -221,9 +221,13 @@ begin
   execute format('update public.%I set status = $2, comments = coalesce(nullif(trim($3), ''''), comments), decided_at = now() where id = $1', p_table)
   using p_id, p_status, p_comments;
   if p_status <> 'approved' then perform app.end_request(v, v_asked.request_id, 'lapsed');
-  elsif not v_asked.needs_all then
-    execute format('update public.%I set status = ''lapsed'' where request_id = $1 and sequence = $2 and status = ''pending''', p_table)
-    using v_asked.request_id, v_asked.sequence;
+  else
+    -- Where one of a step is enough, the others are free; and nobody is asked a second time in a later one.
+    execute format('update public.%1$I a set status = ''lapsed'' where request_id = $1 and (
+        status = ''pending'' and sequence = $2 and not needs_all
+        or status = ''waiting'' and (approver_id = $3 or not needs_all and exists (
+          select from public.%1$I o where o.request_id = $1 and o.sequence = a.sequence and o.approver_id = $3)))', p_table)
+    using v_asked.request_id, v_asked.sequence, auth.uid();
   end if;
   v_state := app.approval_state(p_table, v_record_id, p_revision);
   -- The others hear of the end, not of every step.

@@ -50,20 +50,31 @@ begin
     v_ids := v_ids || app.write_row('ledgra_customer_statements', v_row || case when s.id is not null then jsonb_build_object('id', s.id)
       else jsonb_build_object('status', 'issued', 'statement_number', app.next_number(p_company_id, 'statement', 'ST')) end);
   end loop;
+  update public.ledgra_customer_statements u set told = app.statement_activity(u) where id = any (v_ids);
   return v_ids;
 end $$;
 select app.offer('public.ledgra_make_statements(uuid,uuid,date,date,text,uuid)', 'authenticated');
 
--- A statement as it is written out: the record, whose it is, and each movement of its period.
+-- A statement as it is written out: the record, whose it is, and each movement of its period. Printed again, it says what it
+-- did: what was written up since would no longer come to its balance.
 create or replace function public.ledgra_statement(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
   s public.ledgra_customer_statements;
+  v_told jsonb;
 begin
   select * into s from public.ledgra_customer_statements where id = p_id;
   if auth.uid() is not null then perform app.require_finance(s.company_id, 'sales.view'); end if;
-  return jsonb_build_object('statement', to_jsonb(s),
-    'company', (select to_jsonb(c) from public.ledgra_companies c where id = s.company_id),
-    'contact', (select to_jsonb(c) from public.ledgra_contacts c where id = s.contact_id),
+  v_told := coalesce(s.told, app.statement_activity(s));
+  return v_told || jsonb_build_object('statement', to_jsonb(s) - 'told',
+    'company', (select to_jsonb(c) || (v_told -> 'company') from public.ledgra_companies c where id = s.company_id),
+    'contact', (select to_jsonb(c) || (v_told -> 'contact') from public.ledgra_contacts c where id = s.contact_id));
+end $$;
+select app.offer('public.ledgra_statement(uuid)', 'authenticated');
+
+-- What a statement tells beside its sums, as the books have it now.
+create or replace function app.statement_activity(s public.ledgra_customer_statements) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select to_jsonb(p) || jsonb_build_object(
     -- What the customer could still set off at its end, and isn't part of what their invoices come to.
     'credit', (select coalesce(sum(rest), 0) from (
       select amount_remaining + (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where credit_note_id = c.id and date > s.period_end) as rest,
@@ -73,9 +84,9 @@ begin
         currency, issue_date from public.ledgra_retainers r where contact_id = s.contact_id and status not in ('draft', 'void')
     ) open where currency = s.currency and issue_date <= s.period_end),
     'moves', (select coalesce(jsonb_agg(to_jsonb(m) order by date, sort, number collate "C"), '[]') from app.customer_moves(s.contact_id) m
-      where m.currency = s.currency and m.date between s.period_start and s.period_end));
-end $$;
-select app.offer('public.ledgra_statement(uuid)', 'authenticated');
+      where m.currency = s.currency and m.date between s.period_start and s.period_end))
+  from app.parties_of(s.company_id, s.contact_id) p
+$$;
 
 create or replace function public.ledgra_mark_statement_sent(p_id uuid) returns void language sql security definer set search_path = '' as $$
   update public.ledgra_customer_statements set status = 'sent' where id = p_id

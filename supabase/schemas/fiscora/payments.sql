@@ -195,14 +195,18 @@ create or replace function app.settle(p_kind text, p_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_paid numeric;
+  v_day date;
 begin
   if p_kind = 'invoice' then
+    select max(date) into v_day from (select payment_date as date from public.ledgra_invoice_payments where invoice_id = p_id
+      union all select date from public.ledgra_credit_uses where invoice_id = p_id) settled;
     select coalesce((select sum(amount) from public.ledgra_invoice_payments where invoice_id = p_id), 0)
       + coalesce((select sum(amount) from public.ledgra_credit_uses where invoice_id = p_id), 0)
       + coalesce((select paid_before from public.ledgra_invoices where id = p_id), 0) into v_paid;
     update public.ledgra_invoices set amount_paid = least(v_paid, total),
       status = case when total - v_paid <= app.smallest_amount(currency) / 2 then 'paid' when v_paid > app.smallest_amount(currency) / 2 then 'partial' when status = 'viewed' then status else 'sent' end,
-      paid_at = case when total - v_paid <= app.smallest_amount(currency) / 2 then coalesce(paid_at, now()) end
+      -- Whoever sold it earns their share in the month of the payment, whenever that is written up.
+      paid_at = case when total - v_paid <= app.smallest_amount(currency) / 2 then coalesce(v_day::timestamp at time zone 'utc', paid_at, now()) end
     where id = p_id;
   else
     select coalesce((select sum(amount) from public.ledgra_bill_payments where bill_id = p_id), 0)

@@ -106,14 +106,14 @@ $$;
 -- Documents of earlier days that were voided in a period. They count in their own time, and are taken off in this one.
 create or replace function app.voided_later(p_company_id uuid, p_kind text, p_from date, p_to date)
 returns table (id uuid, date date, contact_id uuid, total numeric) language sql stable security definer set search_path = '' as $$
-  select d.id, d.date, d.contact_id, r.total from (
-    select id, issue_date as date, contact_id, journal_entry_id from public.ledgra_invoices
+  select d.id, d.date, d.contact_id, round(d.total / coalesce(d.rate, 1), app.booked_digits(c.base_currency)) from (
+    select id, issue_date as date, contact_id, journal_entry_id, total, exchange_rate as rate from public.ledgra_invoices
     where p_kind = 'invoice' and company_id = p_company_id and status = 'void' and issue_date < p_from
     union all
-    select id, issue_date, contact_id, journal_entry_id from public.ledgra_bills
+    select id, issue_date, contact_id, journal_entry_id, total, exchange_rate from public.ledgra_bills
     where p_kind = 'bill' and company_id = p_company_id and status = 'void' and issue_date < p_from
-  ) d cross join lateral app.reported_documents(p_company_id, p_kind, d.date, d.date) r
-  where r.id = d.id and app.voided_on(d.journal_entry_id) between p_from and coalesce(p_to, 'infinity')
+  ) d join public.ledgra_companies c on c.id = p_company_id
+  where app.voided_on(d.journal_entry_id) between p_from and coalesce(p_to, 'infinity')
 $$;
 
 create or replace function app.reported_lines(p_company_id uuid, p_kind text, p_from date default null, p_to date default null)
@@ -426,10 +426,13 @@ begin
       from app.ledger_sums(p_company_id, v_prior, v_end, '{month}') s
       join public.ledgra_accounts a on a.id = s.account_id and a.account_type in ('revenue', 'expense') group by 1
     ), documents as materialized (
-      select kind, case when date >= v_start then 'current' else 'prior' end as month, count(*), sum(total) as total, sum(o.base_open) as due
-      from (values ('invoice', v_prior, v_start - 1), ('invoice', v_start, v_end), ('bill', v_prior, v_start - 1), ('bill', v_start, v_end)) k (kind, first, last)
-      cross join lateral app.reported_documents(p_company_id, kind, first, last) d
-      left join lateral (select id, base_open from app.owed_on(kind, p_company_id, last)) o on o.id = d.id
+      select kind, month, count(*), sum(total) as total, sum(base_open) as due
+      from (values ('invoice'), ('bill')) k (kind)
+      cross join (values ('prior', v_prior, v_start - 1), ('current', v_start, v_end)) m (month, first, last)
+      -- Both are read once for each month, not for each document.
+      cross join lateral (
+        select d.status, d.total, o.base_open from app.reported_documents(p_company_id, kind, first, last) d
+        left join app.owed_on(kind, p_company_id, last) o on o.id = d.id) found
       where status not in ('void', 'cancelled') group by 1, 2
     ), balance as (
       select coalesce(sum(balance / rate), 0) as now from banks

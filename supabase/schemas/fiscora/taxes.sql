@@ -130,8 +130,9 @@ begin
       select l.tax_rate_id, case kind when 'invoice' then -l.amount else 0 end, case kind when 'invoice' then -l.tax else 0 end,
         case kind when 'bill' then -l.amount else 0 end, case kind when 'bill' then -l.tax else 0 end
       from (values ('invoice'), ('bill')) k (kind)
-      cross join lateral app.voided_later(p_company_id, kind, p_from, p_to) d
-      cross join lateral app.reported_lines(p_company_id, kind, d.date, d.date) l where l.document_id = d.id
+      cross join lateral (select array_agg(id) as ids, coalesce(min(date), 'infinity') as first, max(date) as last
+        from app.voided_later(p_company_id, kind, p_from, p_to)) d
+      cross join lateral app.reported_lines(p_company_id, kind, d.first, d.last) l where l.document_id = any (d.ids)
     )
     select coalesce(jsonb_agg(r order by "outputTax" desc, name), '[]') from (
       select l.tax_rate_id as id, coalesce(t.name, 'No Tax') as name, coalesce(t.rate, 0) as rate, t.region,

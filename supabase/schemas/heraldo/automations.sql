@@ -236,7 +236,7 @@ begin
   v_filter := to_jsonb(app.filter_sql('public.heraldo_subscribers', v_filter));
   -- Whoever has left it can enter it again.
   execute format('delete from app.heraldo_segment_members m using public.heraldo_subscribers r
-    where m.automation_id = $1 and r.id = m.subscriber_id and not (%s)', v_filter #>> '{}') using p_automation.id;
+    where m.automation_id = $1 and r.id = m.subscriber_id and ($2 is null or r.id = any ($2)) and not (%s)', v_filter #>> '{}') using p_automation.id, p_only;
   execute format('with added as (
       insert into app.heraldo_segment_members (automation_id, subscriber_id)
       select $1, r.id from public.heraldo_subscribers r

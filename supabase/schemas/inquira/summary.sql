@@ -13,3 +13,10 @@ returns table (version_id uuid, part text, value text, count bigint) language sq
   ) p group by 1, 2, 3 order by 4 desc, 1, 2, 3 limit 5000
 $$;
 select app.offer('public.inquira_count_answers(uuid,text)', 'authenticated');
+
+-- How many people wrote something, where there is nothing else to count.
+create or replace function public.inquira_count_people(p_form_id uuid, p_question_id text) returns bigint
+language sql stable set search_path = '' as $$
+  select count(*) from public.inquira_responses where form_id = p_form_id and not partial and answers ? p_question_id
+$$;
+select app.offer('public.inquira_count_people(uuid,text)', 'authenticated');

@@ -2,10 +2,11 @@
 -- approve it. One about somebody's work tells what they earn, and is open to its writer and owner, to those who approve or sign
 -- it and to whoever sees pay.
 
--- Contracts that are open to the caller because they have a part in them, also where they see no others.
+-- Contracts that are open to the caller because they have a part in them, where they don't see all others anyway.
 create or replace function app.my_part_contracts() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(c.id), '{}') from public.pactora_contracts c
-  where c.workspace_id = any ((select app.my_workspaces())::uuid[]) and c.id in (
+  where c.workspace_id = any ((select app.my_workspaces())::uuid[])
+    and (c.is_personal or c.workspace_id <> all ((select app.my_agreement_workspaces())::uuid[])) and c.id in (
     select contract_id from public.pactora_approvals where approver_id = auth.uid()
     union select p.id from public.pactora_contracts p join public.inkseal_signers s on s.document_id = p.agreement_id
     where p.is_personal and lower(s.email) = (select app.my_email()) and (select app.has_proven_address()))

@@ -115,3 +115,10 @@ create or replace function public.contract_approval_figures(p_workspace_id uuid)
   from public.pactora_contracts c join public.pactora_approvals a on a.contract_id = c.id where c.workspace_id = p_workspace_id
 $$;
 select app.offer('public.contract_approval_figures(uuid)', 'authenticated');
+
+-- A contract that came as a file is approved as that file.
+create or replace function app.pactora_follow_file() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.pactora_revise_contract(array[coalesce(new.contract_id, old.contract_id)]);
+  return null;
+end $$;

@@ -112,3 +112,12 @@ begin
   end if;
   return new;
 end $$;
+
+-- What was let out is what people sign: no other file takes its place before it is sent.
+create or replace function app.pactora_hold_file() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.pactora_contracts where agreement_id = new.id) then
+    raise exception 'This is signed as it was approved. Change the contract, and send it anew.' using errcode = 'PT409', detail = 'approved';
+  end if;
+  return new;
+end $$;

@@ -11,6 +11,8 @@ export function useHelpdesk() {
   const { currentWorkspace } = useWorkspace()
   return {
     workspaceId: currentWorkspace?.id,
+    /** By whose clock the days of shared figures are counted. */
+    zone: currentWorkspace?.timezone ?? 'UTC',
     userId: user?.id ?? '',
     canEdit: reaches(currentWorkspace?.role, 'editor'),
     canManage: reaches(currentWorkspace?.role, 'admin'),

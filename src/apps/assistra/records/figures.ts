@@ -3,13 +3,9 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
+import { addDays, addMonths, type Day } from '#lib/day.ts'
+import { dayIn, startOfDayIn } from '#lib/zone.ts'
 import { useHelpdesk } from './desk.ts'
-
-/** Days begin and end by the reader's own clock. */
-const zone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
-
-const startOf = (day: Day) => new Date(`${day}T00:00:00`).toISOString()
 
 export interface AgentLine {
   assignee_id: string
@@ -39,25 +35,25 @@ export interface HelpdeskReport {
 export type ReportPeriod = '7' | '30' | '90' | 'month'
 
 /** The first day of a period, and the first one after it. */
-export function daysOf(period: ReportPeriod): [from: Day, to: Day] {
-  const today = localToday()
+export function daysOf(period: ReportPeriod, zone: string): [from: Day, to: Day] {
+  const today = dayIn(zone)
   if (period !== 'month') return [addDays(today, 1 - Number(period)), addDays(today, 1)]
   const month = `${today.slice(0, 7)}-01`
   return [addMonths(month, -1), month]
 }
 
-/** The tickets of a time, counted by the database. */
-export const reportOf = (workspaceId: string | undefined, [from, to]: [Day, Day]) =>
+/** The tickets of a time, counted by the database: the same for everybody, wherever they print it. */
+export const reportOf = (workspaceId: string | undefined, [from, to]: [Day, Day], zone: string) =>
   tableQuery<HelpdeskReport>({
-    key: ['assistra-report', workspaceId ?? null, from, to],
+    key: ['assistra-report', workspaceId ?? null, from, to, zone],
     tables: ['assistra_tickets'],
     enabled: Boolean(workspaceId),
     read: async () => {
       const report = await callDatabase('assistra_report', {
         p_workspace_id: workspaceId ?? '',
-        p_from: startOf(from),
-        p_to: startOf(to),
-        p_zone: zone(),
+        p_from: new Date(startOfDayIn(zone, from)).toISOString(),
+        p_to: new Date(startOfDayIn(zone, to)).toISOString(),
+        p_zone: zone,
       })
       return report as unknown as HelpdeskReport
     },
@@ -85,7 +81,8 @@ const metricsOf = (workspaceId: string | undefined) =>
     tables: ['assistra_csat_surveys'],
     enabled: Boolean(workspaceId),
     read: async () => {
-      const args = { p_workspace_id: workspaceId ?? '', p_zone: zone() }
+      const p_zone = Intl.DateTimeFormat().resolvedOptions().timeZone
+      const args = { p_workspace_id: workspaceId ?? '', p_zone }
       return (await callDatabase('assistra_csat_metrics', args)) as unknown as CsatMetrics
     },
   })

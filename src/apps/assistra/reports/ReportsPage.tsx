@@ -12,8 +12,9 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { shadeOf } from '#core/ui/shades.ts'
-import { addDays, type Day, daysBetween, localToday } from '#lib/day.ts'
+import { addDays, type Day, daysBetween } from '#lib/day.ts'
 import { statusWords, ticketPriorities } from '#lib/support/ticket.ts'
+import { dayIn } from '#lib/zone.ts'
 import { HelpdeskStatCard } from '../parts/HelpdeskStatCard.tsx'
 import { priorityColors } from '../parts/looks.ts'
 import { useHelpdesk } from '../records/desk.ts'
@@ -42,12 +43,12 @@ function everyDay({ days }: HelpdeskReport, [from, to]: [Day, Day]) {
 
 /** Who waits too long, and who answers how much. */
 export default function ReportsPage() {
-  const { workspaceId } = useHelpdesk()
+  const { workspaceId, zone } = useHelpdesk()
   const [period, setPeriod] = useState<ReportPeriod>('30')
-  const days = daysOf(period)
-  const isOver = days[1] <= localToday()
+  const days = daysOf(period, zone)
+  const isOver = days[1] <= dayIn(zone)
   const query = useQuery({
-    ...reportOf(workspaceId, days),
+    ...reportOf(workspaceId, days, zone),
     placeholderData: (before) => before,
   })
   return (

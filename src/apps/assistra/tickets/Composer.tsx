@@ -266,7 +266,8 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
         </span>
         <ScheduleSendPicker
           disabled={isEmpty || isSending}
-          onSchedule={(moment) =>
+          onSchedule={async (moment) => {
+            if (!(await mayAnswer())) return
             attempt(() =>
               scheduleMessage({
                 id,
@@ -276,7 +277,7 @@ export function Composer({ ticket, update, draft }: ComposerProps) {
                 scheduled_for: moment.toISOString(),
               }),
             )
-          }
+          }}
         />
         <span className="flex">
           <Button

@@ -175,6 +175,16 @@ it('states an account from what came before to what is still open, by its age', 
     },
   )
   expect(lettersTo('dill@example.com')[0]).toMatch(/ST-1001\.pdf/)
+
+  // Printed again, it still comes to its balance, whatever was written up since.
+  const printed = () => c.call('ledgra_statement', { p_id: data.ids[0] })
+  const before = await printed()
+  await c.pay('invoice', first.id, { amount: 50, payment_date: addDays(today, -5) })
+  await c.sql("update ledgra_contacts set name = 'Dill & Sons' where id = $1", [contact])
+  expect(await printed()).toMatchObject({
+    moves: (before as unknown as { moves: object[] }).moves,
+    contact: { name: 'Dill' },
+  })
 })
 
 it('owes a salesperson their share of what is paid, and takes it back with the payment', async () => {
@@ -183,11 +193,14 @@ it('owes a salesperson their share of what is paid, and takes it back with the p
   const contact = await c.add('ledgra_contacts', { name: 'Elm' })
   const { id } = await sold(contact, { salesperson_id: seller }, 'sent')
   const earned = () =>
-    c.sql('select commission_amount::text as amount from ledgra_commission_entries')
+    c.sql(
+      'select commission_amount::text as amount, period_start::text as month from ledgra_commission_entries',
+    )
   await c.pay('invoice', id, { amount: 60 })
   expect(await earned()).toEqual([])
-  await c.pay('invoice', id, { amount: 40 })
-  expect(await earned()).toEqual([{ amount: '7.50' }])
+  // Written up late, it counts for the month in which the customer paid.
+  await c.pay('invoice', id, { amount: 40, payment_date: '2099-03-31' })
+  expect(await earned()).toEqual([{ amount: '7.50', month: '2099-03-01' }])
   const [payment] = await c.sql(
     'select id from ledgra_invoice_payments where invoice_id = $1 limit 1',
     [id],

@@ -7,7 +7,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { bookedDigits, smallestAmount } from '#lib/currency.ts'
 import { localToday } from '#lib/day.ts'
-import { exactSum, toNumber } from '#lib/number.ts'
+import { exactSum, numberText, toNumber } from '#lib/number.ts'
+import { useCompanyRate } from '../currencies/useCompanyRate.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import type { PaymentEntry } from './documents.ts'
@@ -40,7 +41,10 @@ export function RecordPaymentDialog({
   const [day, setDay] = useState<string | null>(localToday())
   const [method, setMethod] = useState('')
   const [reference, setReference] = useState('')
-  const [rate, setRate] = useState(exchangeRate?.toString() ?? '')
+  // Money is worth what it is on the day on which it comes, whatever the document was booked at.
+  const ofDay = useCompanyRate(currency, day)
+  const [typed, setTyped] = useState<string>()
+  const rate = typed ?? numberText(ofDay === undefined ? null : (ofDay ?? exchangeRate))
   const place = useMoneyPlace(companyId, currency)
 
   const rest = exactSum([toNumber(amount), -amountDue])
@@ -90,7 +94,7 @@ export function RecordPaymentDialog({
       <MoneyPlaceField place={place} />
       {exchangeRate && (
         <Field label={`${currency} for one ${formats.currency}`}>
-          <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
+          <NumericInput value={rate} step="0.0001" noFormat onChange={setTyped} />
         </Field>
       )}
     </FormDialog>

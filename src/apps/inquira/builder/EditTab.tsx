@@ -40,7 +40,7 @@ export default function EditTab({ form, update }: FormTabProps) {
     <div className="flex min-h-0 flex-1">
       <nav
         aria-label="Questions"
-        className="flex w-60 shrink-0 flex-col border-r @max-3xl/view:hidden"
+        className="flex w-68 shrink-0 flex-col border-r @max-3xl/view:hidden"
       >
         <div className="min-h-0 flex-1 overflow-y-auto p-2">{list}</div>
         {update && (

@@ -41,10 +41,7 @@ export default function SettingsTab({ form, update }: FormTabProps) {
   return (
     <fieldset disabled={!update} className="mx-auto flex max-w-2xl flex-col gap-8">
       <SettingList title="The form">
-        <Field
-          label="Description"
-          help="For you and your colleagues; visitors see it as the link’s title."
-        >
+        <Field label="Description" help="For you and your colleagues.">
           <Textarea {...description} />
         </Field>
         <Field

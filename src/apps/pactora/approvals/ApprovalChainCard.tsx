@@ -40,7 +40,7 @@ export function ApprovalChainCard({ chain, onToggle, onEdit, onDelete }: Approva
           <Route aria-hidden className="size-4" />
         </span>
         <div className="min-w-0 flex-1">
-          <h3 className="wrap-anywhere font-medium">{name}</h3>
+          <h2 className="wrap-anywhere font-medium">{name}</h2>
           {description && <p className="wrap-anywhere text-muted-foreground">{description}</p>}
         </div>
         {onToggle ? (

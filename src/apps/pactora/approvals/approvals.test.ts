@@ -60,7 +60,8 @@ const answers = async (contractId: string) => {
 
 async function decide(contractId: string, who: TestUser, p_status = 'approved', seen?: number) {
   const rows = await approvalsOf(contractId)
-  const own = rows.findLast(({ approver_id }) => approver_id === who.id) ?? rows[0]!
+  const theirs = rows.filter(({ approver_id }) => approver_id === who.id)
+  const own = theirs.find(({ status }) => status === 'pending') ?? theirs.at(-1) ?? rows[0]!
   const p_revision = seen ?? (await contractOf(contractId)).revision
   const answer = { p_table, p_id: own.id, p_status, p_revision, p_comments: 'As discussed' }
   return (await who.client.rpc('decide_approval', answer)).error?.message
@@ -133,8 +134,13 @@ it('approves only what was seen, and forgets it once text, value or parties chan
   expect((await contractOf(id)).status).toBe('approved')
   await ben.client.from('pactora_parties').insert({ contract_id: id, name: 'Gil' })
   expect((await contractOf(id)).status).toBe('draft')
+  await ask(id, [cleo])
+  await decide(id, cleo)
+  const file = { contract_id: id, file_name: 'a.pdf', file_key: `${id}/a.pdf`, kind: 'contract' }
+  expect((await ben.client.from('pactora_attachments').insert(file)).error).toBeNull()
+  expect((await contractOf(id)).status).toBe('draft')
   const told = await cleo.client.from('notices').select('title').eq('event', 'approval_lapsed')
-  expect(told.data).toHaveLength(2)
+  expect(told.data).toHaveLength(3)
 
   // Whoever wrote in it no longer approves it.
   await cleo.client.from('pactora_contracts').update({ value: 1 }).eq('id', id)
@@ -166,12 +172,19 @@ it('asks step by step by the strictest route, which nobody gets past', async () 
   expect((await byHand.eq('workspace_id', workspaceId).select()).data).toEqual([])
 
   const id = await drawUp({ contract_type: 'lease', value: 5000, currency: 'USD' })
-  expect(await ask(id)).toBeUndefined()
+  // Whoever is chosen by hand comes after the route, and isn't asked twice.
+  expect(await ask(id, [dan])).toBeUndefined()
+  expect((await approvalsOf(id)).map(({ status }) => status)).toEqual([
+    'pending',
+    'pending',
+    'waiting',
+    'waiting',
+  ])
   // Ben wrote it, so of the second step Ann alone remains.
-  expect(await answers(id)).toEqual({ dan: 'pending', cleo: 'pending', ann: 'waiting' })
+  expect(await answers(id)).toMatchObject({ cleo: 'pending', ann: 'waiting' })
   expect(await decide(id, ann)).toMatch(/Others decide first/)
-  expect(await decide(id, dan)).toBeUndefined()
-  expect(await answers(id)).toEqual({ dan: 'approved', cleo: 'lapsed', ann: 'pending' })
+  expect(await decide(id, dan, 'approved')).toBeUndefined()
+  expect(await answers(id)).toEqual({ dan: 'lapsed', cleo: 'lapsed', ann: 'pending' })
   expect(await decide(id, ann)).toBeUndefined()
   expect((await contractOf(id)).status).toBe('approved')
 

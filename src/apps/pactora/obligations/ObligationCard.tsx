@@ -51,15 +51,15 @@ export function ObligationCard({
       <div className="flex items-start gap-2">
         <TypeIcon aria-hidden className="mt-0.5 size-4 shrink-0 text-muted-foreground" />
         <div className="min-w-0 flex-1">
-          <h3 className="truncate font-medium" title={title}>
+          <p className="truncate font-medium" title={title}>
             {title}
-          </h3>
+          </p>
           {contract &&
             (onOpen ? (
               <button
                 type="button"
                 onClick={onOpen}
-                className="max-w-full truncate rounded-sm text-muted-foreground text-xs hover:text-foreground hover:underline"
+                className="max-w-full truncate rounded-sm text-left text-muted-foreground text-xs hover:text-foreground hover:underline max-sm:min-h-6"
               >
                 {contract.title}
               </button>

@@ -107,7 +107,7 @@ export default function PlaybookList() {
                     <Card className="flex flex-col gap-3">
                       <header className="flex items-start gap-3">
                         <div className="min-w-0 flex-1">
-                          <h3 className="wrap-anywhere font-medium">{playbook.name}</h3>
+                          <h2 className="wrap-anywhere font-medium">{playbook.name}</h2>
                           {playbook.description && (
                             <p className="wrap-anywhere text-muted-foreground">
                               {playbook.description}

@@ -14,7 +14,7 @@ interface StanceProps {
 
 const Stance = ({ title, ink, wash, children }: StanceProps) => (
   <div className="flex flex-col gap-1">
-    <h4 className={cn('font-medium text-xs', ink)}>{title}</h4>
+    <h3 className={cn('font-medium text-xs', ink)}>{title}</h3>
     <div className={cn('wrap-anywhere whitespace-pre-wrap rounded-md px-3 py-2', wash)}>
       {children}
     </div>
@@ -49,7 +49,7 @@ export function PlaybookPositionCard({
         </Stance>
         {acceptable.length > 0 && (
           <div className="flex flex-col gap-1">
-            <h4 className="font-medium text-warning text-xs">Acceptable</h4>
+            <h3 className="font-medium text-warning text-xs">Acceptable</h3>
             {acceptable.map((text) => (
               <p
                 key={text}

@@ -156,6 +156,8 @@ it('draws up, approves, changes, approves anew, signs and renews a contract', as
   await decide(ann)
   expect((await ben.client.rpc('link_scrivana_agreement', link)).error).toBeNull()
   const move = (sql: string) => backend.context.engine.asOwner((db) => db.query(sql, [agreement]))
+  const other = ben.client.from('inkseal_documents').update({ file_url: 'another.pdf' })
+  expect((await other.eq('id', agreement)).error?.message).toMatch(/signed as it was approved/)
   await move("update public.inkseal_documents set status = 'sent' where id = $1")
   expect((await contract()).status).toBe('pending_signature')
   await passDays(5)

@@ -441,6 +441,36 @@ it('does what time brings with no window open: a missed deadline, its rule, an a
   expect((await tickets())[0]!.satisfaction_rating).toBe(1)
 })
 
+it('answers customers by a rule that also names somebody who has left', async () => {
+  const lou = await backend.user('lou')
+  const member = { workspace_id, user_id: lou.id }
+  const members = backend.service.from('workspace_members')
+  await members.insert({ ...member, role: 'editor' }).throwOnError()
+  const actions = [
+    { type: 'assign', value: lou.id },
+    { type: 'reply', value: 'We have your question.' },
+  ]
+  await ann.client
+    .from('assistra_automation_rules')
+    .insert({ workspace_id, name: 'Lamps', trigger_event: 'ticket_created', actions })
+    .throwOnError()
+  const call = async (name: string) => {
+    const p_ticket = { subject: 'Call', contact: { name, email: `${name}@x.example` } }
+    const asked = { p_workspace_id: workspace_id, p_ticket }
+    await ann.client.rpc('assistra_create_ticket', asked).throwOnError()
+    await run()
+    expect(server.lettersTo(`${name}@x.example`)).toHaveLength(1)
+    return (await tickets()).at(-1)!.assignee_id
+  }
+  expect(await call('tim')).toBe(lou.id)
+  await members.delete().match(member).throwOnError()
+  expect([ann.id, ben.id]).toContain(await call('tom'))
+  const { data: heard } = await ann.client.from('notices').select('title')
+  expect(heard).toContainEqual({
+    title: 'The rule “Lamps” assigns tickets to lou, who may not have any more',
+  })
+})
+
 it('sends tomorrow what a rule may not send today', async () => {
   await ann.client
     .from('assistra_automation_rules')

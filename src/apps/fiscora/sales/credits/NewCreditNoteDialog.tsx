@@ -1,11 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { smallestAmount } from '#lib/currency.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -19,6 +21,7 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
   const formats = useFinanceFormats()
   const [contactId, setContactId] = useState<string | null>(null)
   const [invoiceId, setInvoiceId] = useState('')
+  const [day, setDay] = useState<Day | null>(localToday())
   const [number, setNumber] = useState('')
   const [total, setTotal] = useState('')
   const [reason, setReason] = useState('')
@@ -39,6 +42,7 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
         contact_id: contactId,
         invoice_id: invoiceId || null,
         ...(number.trim() && { credit_number: number.trim() }),
+        issue_date: day!,
         total: amount,
         currency,
         // What an invoice was booked at is what a credit takes off it.
@@ -54,7 +58,7 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
       title="New credit note"
       submitLabel="Create"
       size="sm"
-      canSubmit={!isTooMuch}
+      canSubmit={!isTooMuch && day !== null}
       onSubmit={create}
       onClose={onClose}
     >
@@ -89,6 +93,9 @@ export function NewCreditNoteDialog({ onClose }: { onClose: () => void }) {
         error={isTooMuch ? 'Credit cannot exceed the selected invoice balance.' : undefined}
       >
         <NumericInput value={total} currency={currency} prefix={currency} onChange={setTotal} />
+      </Field>
+      <Field label="Issue date">
+        <DatePicker value={day} onValueChange={setDay} />
       </Field>
       <Field label="Reason" optional>
         <Textarea

@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { type Day, localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
@@ -17,6 +19,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
   const [contactId, setContactId] = useState<string | null>(null)
   const [amount, setAmount] = useState('')
   const [currency, setCurrency] = useState(formats.currency)
+  const [day, setDay] = useState<Day | null>(localToday())
   const [rate, setRate] = useState('')
   const [number, setNumber] = useState('')
   const isForeign = currency !== formats.currency
@@ -36,6 +39,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
         contact_id: contactId,
         amount: toNumber(amount),
         currency,
+        issue_date: day!,
         description: description.trim(),
         ...(isForeign && toNumber(rate) > 0 && { exchange_rate: toNumber(rate) }),
         ...(number.trim() && { retainer_number: number.trim() }),
@@ -48,6 +52,7 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
       title="New retainer"
       description="An advance for work to come. You use it on invoices later."
       submitLabel="Create retainer"
+      canSubmit={day !== null}
       onSubmit={create}
       onClose={onClose}
     >
@@ -82,6 +87,10 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
           <NumericInput value={rate} step="0.0001" noFormat onChange={setRate} />
         </Field>
       )}
+      <Field label="Received on">
+        <DatePicker value={day} onValueChange={setDay} />
+      </Field>
+      <MoneyPlaceField place={place} />
       <Field label="Description" optional className="col-span-2">
         <Input
           value={description}
@@ -89,7 +98,6 @@ export function RetainerForm({ onClose }: { onClose: () => void }) {
           onValueChange={setDescription}
         />
       </Field>
-      <MoneyPlaceField place={place} />
       <Field label="Retainer number" optional help="The next one in line unless you enter another.">
         <Input value={number} onValueChange={setNumber} />
       </Field>

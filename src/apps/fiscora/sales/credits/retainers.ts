@@ -1,6 +1,7 @@
 import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
+import type { Day } from '#lib/day.ts'
 import { changeDocuments } from '../../trade/documents.ts'
 import type { Credit } from './credits.ts'
 
@@ -24,6 +25,7 @@ interface NewRetainer {
   contact_id: string
   amount: number
   currency: string
+  issue_date: Day
   description: string
   exchange_rate?: number
   retainer_number?: string

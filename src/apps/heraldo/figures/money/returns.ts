@@ -26,7 +26,7 @@ export const attributionModels = [
 const returnsOf = (workspaceId: string | undefined, model: string) =>
   tableQuery({
     key: ['heraldo-returns', workspaceId ?? null, model],
-    tables: ['heraldo_credits'],
+    tables: ['heraldo_credits', 'heraldo_events'],
     enabled: Boolean(workspaceId),
     read: () =>
       callDatabase('heraldo_returns', { p_workspace_id: workspaceId ?? '', p_model: model }),
@@ -74,10 +74,16 @@ export function useReturns(model: string, chosenCurrency?: string) {
   const rows = query.data ?? []
   const usual = settings?.currency ?? 'USD'
   const purchasesIn = Map.groupBy(rows, ({ currency }) => currency)
-  const currencies = [...purchasesIn]
+  const earnedIn = [...purchasesIn]
     .sort(([, a], [, b]) => sum(b.map(({ closed }) => closed)) - sum(a.map(({ closed }) => closed)))
     .map(([currency]) => currency)
-  const currency = chosenCurrency ?? (purchasesIn.has(usual) ? usual : (currencies[0] ?? usual))
+  // What was spent before the workspace changed its currency stays to be seen, also where nothing was sold.
+  const currencies = [...new Set([...earnedIn, ...(costs.data ?? []).map((each) => each.currency)])]
+  const currency =
+    chosenCurrency ??
+    (purchasesIn.has(usual) || (!earnedIn.length && currencies.includes(usual))
+      ? usual
+      : (currencies[0] ?? usual))
   const own = rows.filter((row) => row.currency === currency)
   const campaigns = results.data?.map((campaign): CampaignReturn => {
     const earned = own.filter(({ campaign_id }) => campaign_id === campaign.id)

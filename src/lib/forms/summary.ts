@@ -1,0 +1,195 @@
+import { roundTo, sum } from '../number.ts'
+import { columnEntries, type Entries, keysOf, optionEntries, rowEntries } from './entries.ts'
+import { type FormQuestion, optionsOf, pointsOf } from './form.ts'
+
+/** How often one value was given to a question of one version. */
+export interface AnswerCount {
+  version_id: string
+  /** The place in a list, counted from 1, or the key in a map. */
+  part: string | null
+  value: string
+  count: number
+}
+
+export interface OptionCount {
+  name: string
+  count: number
+  /** Of those who answered, in percent. */
+  share: number
+}
+
+export interface AnswerSummary {
+  /** How many people answered. */
+  people: number
+  /** What was chosen, and how often; for a ranking, the average place stands in `place`. */
+  options?: (OptionCount & { place?: number })[]
+  average?: number
+  least?: number
+  most?: number
+  /** Those who gave 9 or 10, less those who gave 6 or less, in percent. */
+  promoters?: number
+  matrix?: { row: string; counts: OptionCount[] }[]
+}
+
+/** A question as each version of its form had it, the latest first. */
+export type QuestionVersions = ReadonlyMap<string, FormQuestion>
+
+/**
+ * Entries of all versions under their lasting keys: what was worded anew counts as one, under the words of today. Those that
+ * were taken out since stand behind the others.
+ */
+function knownEntries(
+  current: FormQuestion,
+  versions: QuestionVersions,
+  entriesOf: (question: FormQuestion) => Entries,
+) {
+  const names = new Map<string, string>()
+  for (const question of [current, ...versions.values()]) {
+    const entries = entriesOf(question)
+    for (const [i, key] of keysOf(entries).entries()) {
+      if (!names.has(key)) names.set(key, entries.texts[i]!)
+    }
+  }
+  return names
+}
+
+const shares = (counts: ReadonlyMap<string, number>, people: number): OptionCount[] =>
+  [...counts].map(([name, count]) => ({ name, count, share: people ? (count / people) * 100 : 0 }))
+
+const total = (counts: readonly AnswerCount[]) => sum(counts.map(({ count }) => Number(count)))
+
+const lists = ['checkbox', 'ranking', 'picture_choice']
+const choices = ['multiple_choice', 'dropdown', ...lists]
+export const isCounted = (type: string): boolean =>
+  [...choices, 'yes_no', 'legal', 'rating', 'scale', 'nps', 'number', 'matrix', 'payment'].includes(
+    type,
+  )
+
+/** What people answered to a question, whichever of its versions they were given. */
+export function summarize(
+  current: FormQuestion,
+  versions: QuestionVersions,
+  counts: readonly AnswerCount[],
+): AnswerSummary {
+  const { type } = current
+  if (type === 'matrix') return matrixSummary(current, versions, counts)
+  // Everybody who answered with a list has a first item in it.
+  const people = total(counts.filter(({ part }) => part === null || part === '1'))
+  if (choices.includes(type)) return optionSummary(current, versions, counts, people)
+
+  if (type === 'yes_no' || type === 'legal' || type === 'payment') {
+    const known = new Map<string, number>(
+      type === 'yes_no'
+        ? [
+            ['Yes', 0],
+            ['No', 0],
+          ]
+        : [],
+    )
+    for (const { value, count } of counts) {
+      const name = type === 'legal' ? 'Accepted' : value
+      known.set(name, (known.get(name) ?? 0) + Number(count))
+    }
+    return { people, options: shares(known, people) }
+  }
+
+  const figures = counts.flatMap(({ value, count }) => {
+    const figure = Number(value)
+    return Number.isFinite(figure) ? [{ figure, count: Number(count) }] : []
+  })
+  const answered = sum(figures.map(({ count }) => count))
+  const byPoint = new Map(
+    type === 'number' ? [] : pointsOf(current).map((point) => [String(point), 0]),
+  )
+  for (const { figure, count } of figures) {
+    byPoint.set(String(figure), (byPoint.get(String(figure)) ?? 0) + count)
+  }
+  const within = (from: number, to: number) =>
+    sum(figures.map(({ figure, count }) => (figure >= from && figure <= to ? count : 0)))
+  return {
+    people: answered,
+    ...(answered > 0 && {
+      average: sum(figures.map(({ figure, count }) => figure * count)) / answered,
+      least: Math.min(...figures.map(({ figure }) => figure)),
+      most: Math.max(...figures.map(({ figure }) => figure)),
+    }),
+    ...(type === 'nps' &&
+      answered > 0 && {
+        promoters: roundTo(((within(9, 10) - within(0, 6)) / answered) * 100),
+      }),
+    options: shares(byPoint, answered),
+  }
+}
+
+function optionSummary(
+  current: FormQuestion,
+  versions: QuestionVersions,
+  counts: readonly AnswerCount[],
+  people: number,
+): AnswerSummary {
+  const entriesOf = (question: FormQuestion): Entries => ({
+    ...optionEntries(question),
+    texts: optionsOf(question),
+  })
+  const names = knownEntries(current, versions, entriesOf)
+  const byKey = new Map([...names.keys()].map((key) => [key, 0]))
+  const places = new Map<string, number>()
+  let others = 0
+  for (const { version_id, part, value, count } of counts) {
+    const entries = entriesOf(versions.get(version_id) ?? current)
+    const key = keysOf(entries)[entries.texts.indexOf(value)]
+    if (key === undefined) {
+      others += Number(count)
+      continue
+    }
+    byKey.set(key, (byKey.get(key) ?? 0) + Number(count))
+    places.set(key, (places.get(key) ?? 0) + Number(part) * Number(count))
+  }
+  const isHere = new Set(keysOf(entriesOf(current)))
+  const options = [...byKey].flatMap(([key, count]) => {
+    if (count === 0 && !isHere.has(key)) return []
+    const own = { name: names.get(key)!, count, share: people ? (count / people) * 100 : 0 }
+    return current.type === 'ranking' && count > 0
+      ? { ...own, place: places.get(key)! / count }
+      : own
+  })
+  if (others > 0) {
+    options.push({ name: 'Other', count: others, share: people ? (others / people) * 100 : 0 })
+  }
+  return { people, options }
+}
+
+function matrixSummary(
+  current: FormQuestion,
+  versions: QuestionVersions,
+  counts: readonly AnswerCount[],
+): AnswerSummary {
+  const rowsOf = ({ validation }: FormQuestion) => rowEntries(validation)
+  const columnsOf = ({ validation }: FormQuestion) => columnEntries(validation)
+  const rows = knownEntries(current, versions, rowsOf)
+  const columns = knownEntries(current, versions, columnsOf)
+  const cells = new Map<string, Map<string, number>>()
+  for (const { version_id, part, value, count } of counts) {
+    const question = versions.get(version_id) ?? current
+    const row = keysOf(rowsOf(question))[Number(part)]
+    const column = keysOf(columnsOf(question))[Number(value)]
+    if (row === undefined || column === undefined) continue
+    const own = cells.get(row) ?? new Map<string, number>()
+    cells.set(row, own.set(column, (own.get(column) ?? 0) + Number(count)))
+  }
+  const stands = new Set(keysOf(rowsOf(current)))
+  const matrix = [...rows].flatMap(([key, row]) => {
+    const own = cells.get(key) ?? new Map<string, number>()
+    if (own.size === 0 && !stands.has(key)) return []
+    const people = sum([...own.values()])
+    return {
+      row,
+      counts: [...columns].map(([column, name]) => {
+        const count = own.get(column) ?? 0
+        return { name, count, share: people ? (count / people) * 100 : 0 }
+      }),
+    }
+  })
+  const people = Math.max(0, ...matrix.map(({ counts: own }) => sum(own.map(({ count }) => count))))
+  return { people, matrix }
+}
