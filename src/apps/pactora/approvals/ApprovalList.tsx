@@ -39,7 +39,7 @@ export default function ApprovalList() {
       {
         id: 'contract',
         header: 'Contract',
-        minWidth: 220,
+        minWidth: 190,
         sort: ({ contract }) => contract.title,
         cell: ({ contract }) => <span className="truncate font-medium">{contract.title}</span>,
       },
@@ -53,8 +53,9 @@ export default function ApprovalList() {
       {
         id: 'value',
         header: 'Value',
-        width: 140,
+        width: 130,
         align: 'right',
+        spare: 3,
         sort: ({ contract }) => contract.value,
         cell: ({ contract }) => formatContractValue(contract.value, contract.currency),
       },
@@ -76,6 +77,7 @@ export default function ApprovalList() {
         id: 'due',
         header: 'Due',
         width: 120,
+        spare: 4,
         sort: ({ due_date }) => due_date,
         cell: ({ due_date, status }) =>
           due_date ? (

@@ -34,13 +34,13 @@ export default function RenewalTracker() {
       {
         id: 'title',
         header: 'Contract',
-        minWidth: 220,
+        minWidth: 190,
         cell: ({ title }) => <span className="truncate font-medium">{title}</span>,
       },
       {
         id: 'urgency',
         header: 'Renewal',
-        width: 180,
+        width: 150,
         cell: (entry) => (
           <span className="flex items-center gap-1.5">
             <RenewalUrgencyIcon urgency={entry.urgency} />
@@ -51,27 +51,25 @@ export default function RenewalTracker() {
       {
         id: 'end',
         header: 'Ends',
-        width: 190,
-        cell: ({ expiration_date, daysUntilExpiry }) =>
-          expiration_date ? (
-            <>
-              {day(expiration_date)}{' '}
-              <span className="text-muted-foreground text-xs">{daysInWords(daysUntilExpiry)}</span>
-            </>
-          ) : (
-            '—'
-          ),
+        width: 115,
+        cell: ({ expiration_date }) => (expiration_date ? day(expiration_date) : '—'),
+      },
+      {
+        id: 'left',
+        header: 'That is',
+        width: 115,
+        spare: 1,
+        cell: ({ daysUntilExpiry }) => (
+          <span className="text-muted-foreground">{daysInWords(daysUntilExpiry)}</span>
+        ),
       },
       {
         id: 'notice',
         header: 'Notice until',
-        width: 190,
+        width: 115,
         cell: ({ renewal_notice_date, daysUntilNotice }) =>
           renewal_notice_date ? (
-            <>
-              {day(renewal_notice_date)}{' '}
-              <span className="text-muted-foreground text-xs">{daysInWords(daysUntilNotice)}</span>
-            </>
+            <span title={daysInWords(daysUntilNotice)}>{day(renewal_notice_date)}</span>
           ) : (
             '—'
           ),
@@ -81,7 +79,7 @@ export default function RenewalTracker() {
         header: 'Value',
         width: 130,
         align: 'right',
-        spare: 1,
+        spare: 2,
         cell: ({ value, currency }) => formatContractValue(value, currency),
       },
     ],
@@ -129,7 +127,7 @@ export default function RenewalTracker() {
             detail="Expired or close to it"
           />
           <Figure label="Expired" value={figure(stats.count('expired'))} />
-          <Figure label="Notice date passed" value={figure(stats.count('notice_overdue'))} />
+          <Figure label="Notice passed" value={figure(stats.count('notice_overdue'))} />
           <Figure
             label="Within 30 days"
             value={figure(stats.count('critical') + stats.count('urgent'))}

@@ -13,7 +13,7 @@ import type { RenewalUrgency } from './renewalUrgency.ts'
 
 export const urgencyLooks: Record<RenewalUrgency, { label: string; icon: Icon; ink: string }> = {
   expired: { label: 'Expired', icon: CalendarX, ink: 'text-destructive' },
-  notice_overdue: { label: 'Notice date passed', icon: BellRing, ink: 'text-destructive' },
+  notice_overdue: { label: 'Notice passed', icon: BellRing, ink: 'text-destructive' },
   critical: { label: 'Within 14 days', icon: CircleAlert, ink: 'text-destructive' },
   urgent: { label: 'Within 30 days', icon: AlarmClock, ink: 'text-warning' },
   upcoming: { label: 'Within 90 days', icon: CalendarClock, ink: 'text-primary' },
