@@ -16,10 +16,10 @@ import { useFigures } from '../records/figures.ts'
 import { type Section as PageSection, sections } from '../records/sections.ts'
 
 const words = {
-  taken_off: 'took this off its page',
-  commented: 'commented on this',
-  opened: 'opened this for the first time',
-  ended: 'ended this link',
+  taken_off: 'took off its page',
+  commented: 'commented on',
+  opened: 'opened, for the first time,',
+  ended: 'ended the link',
 }
 
 /** How the pages stand, and what came of them in the last week. */

@@ -115,7 +115,7 @@ export function SectionList({ page, rows, shownId, add, onOpen }: SectionListPro
   return (
     <section
       aria-label="Sections"
-      className="flex w-72 shrink-0 flex-col border-r max-md:w-full max-md:border-r-0"
+      className="flex w-72 shrink-0 flex-col border-r max-lg:w-60 max-md:w-full max-md:border-r-0"
     >
       <div className="min-h-0 flex-1 overflow-y-auto p-2">
         {canEdit ? (

@@ -82,7 +82,7 @@ export default function Links() {
       cell: (link) =>
         isOpen(link) ? (
           <StatusBadge tone="success">
-            {link.expires_at ? date(link.expires_at) : 'You end it'}
+            {link.expires_at ? date(link.expires_at) : 'No end'}
           </StatusBadge>
         ) : (
           <StatusBadge>Ended</StatusBadge>

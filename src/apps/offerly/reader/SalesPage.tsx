@@ -4,6 +4,7 @@ import { useParams } from 'react-router'
 import { SharedView } from '#core/outside/SharedView.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { OfferlyPage } from '#lib/offerly/page.ts'
 import './salesPage.css'
@@ -44,8 +45,8 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
   }
   return (
     <div
-      className="sales-page flex min-h-dvh flex-col"
-      style={{ '--accent-of-page': accent ?? undefined } as CSSProperties}
+      className={cn('sales-page flex min-h-dvh flex-col', accent && 'has-accent')}
+      style={{ '--own-accent': accent ?? undefined } as CSSProperties}
     >
       <header className="sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-5 py-2 print:hidden">
         <p className="min-w-0 flex-1 truncate font-medium">{company}</p>
