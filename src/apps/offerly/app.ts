@@ -12,7 +12,7 @@ export default {
   category: 'Sales',
   keywords: ['proposal', 'offer', 'sales page', 'pitch', 'link', 'visits', 'documentation'],
   opens: {
-    viewer: 'Reads and comments on the pages, and sees what is read',
+    viewer: 'Reads the pages and what is said about them, and sees what visitors read',
     editor: 'Writes and publishes the pages, and makes links to them',
     admin: 'The same, and deletes what others said',
   },

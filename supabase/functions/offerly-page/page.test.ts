@@ -83,7 +83,7 @@ it('shows what is published at this moment, and never a draft, a comment or a la
       .select('id'),
   )
   await ok(
-    reader.client
+    ben.client
       .from('offerly_comments')
       .insert({ section_id: shown, content: 'Too dear?' })
       .select('id'),

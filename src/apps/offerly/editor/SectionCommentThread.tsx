@@ -13,7 +13,7 @@ interface SectionCommentThreadProps {
 /** What colleagues say about a section. Visitors never see it. */
 export function SectionCommentThread({ sectionId, onClose }: SectionCommentThreadProps) {
   const list = sectionComments.useComments(sectionId)
-  const { userId, isAdmin } = useOfferly()
+  const { userId, isAdmin, canEdit } = useOfferly()
   const resolved = list.topLevel.length - list.unresolvedCount
   return (
     <div className="mx-auto w-full max-w-3xl animate-appear px-6 pb-6">
@@ -35,7 +35,8 @@ export function SectionCommentThread({ sectionId, onClose }: SectionCommentThrea
         list={list}
         isTitled={false}
         hidesResolved={false}
-        hint="Start the discussion! Visitors never see it."
+        hint={canEdit ? 'Start the discussion! Visitors never see it.' : 'Editors talk here.'}
+        canWrite={canEdit}
         look={{ hasMentions: true, draftKey: `offerly-comment/${sectionId}` }}
         mayDelete={({ authorId }) => isAdmin || authorId === userId}
       />

@@ -50,7 +50,7 @@ create table public.offerly_comments (
   resolved_at timestamptz,
   created_at timestamptz not null default now(),
   unique (id, section_id),
-  foreign key (parent_id, section_id) references public.offerly_comments (id, section_id) on delete cascade
+  foreign key (parent_id, section_id) references public.offerly_comments (id, section_id) on delete set null (parent_id)
 );
 create index on public.offerly_comments (section_id, created_at);
 create index on public.offerly_comments (parent_id) where parent_id is not null;
@@ -345,12 +345,12 @@ grant insert (workspace_id, target, title, expires_at), update (title, is_active
 create policy ended on public.offerly_shared_links as restrictive for update to authenticated using (is_active) with check (true);
 select app.open_outside('public.offerly_shared_links', 'offerly', true);
 
--- Whoever reads the section talks about it, and words are their writer's own.
+-- Whoever reads the section reads what is said about it. Editors talk, and words are their writer's own.
 select app.lock_table('public.offerly_comments');
 create policy read on public.offerly_comments for select to authenticated using (section_id in (select id from public.offerly_content_sections));
-create policy add on public.offerly_comments for insert to authenticated with check (section_id in (select id from public.offerly_content_sections));
-create policy change on public.offerly_comments for update to authenticated using (section_id in (select id from public.offerly_content_sections));
-create policy remove on public.offerly_comments for delete to authenticated using (user_id = (select auth.uid())
+create policy write on public.offerly_comments to authenticated using (section_id in (
+  select id from public.offerly_content_sections where workspace_id = any ((select app.my_workspaces('editor'))::uuid[])));
+create policy own_words on public.offerly_comments as restrictive for delete to authenticated using (user_id = (select auth.uid())
   or section_id in (select id from public.offerly_content_sections where workspace_id = any ((select app.my_workspaces('admin'))::uuid[])));
 revoke insert, update on public.offerly_comments from authenticated;
 grant insert (section_id, parent_id, content), update (is_resolved, resolved_by, resolved_at) on public.offerly_comments to authenticated;
