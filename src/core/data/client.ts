@@ -41,6 +41,11 @@ const fetchWhenOpen: typeof fetch = (input, init) => {
 
 export function connect(client?: SupabaseClient<Database>): void {
   const { url, anonKey } = pageSettings()
-  const own = { fetch: throughDeadlocks(fetchWhenOpen) }
-  supabase = client ?? createClient<Database>(url, anonKey, { global: own })
+  supabase =
+    client ??
+    createClient<Database>(url, anonKey, {
+      global: { fetch: throughDeadlocks(fetchWhenOpen) },
+      // Queries try again by themselves. Twice over, a lost connection would look like loading for half a minute.
+      db: { retry: false },
+    })
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { LeftBehind } from '#core/live/LeftBehind.tsx'
 import type { Inviting } from '#core/workspaces/people/PeopleDialog.tsx'
 import { AccountMenu } from './AccountMenu.tsx'
 import { AppRail } from './AppRail.tsx'
@@ -38,6 +39,7 @@ export function WindowFrame({
         </button>
       )}
       <TitleBar {...bar}>
+        <LeftBehind />
         {buttons}
         <ThemeToggle variant="icon" className="text-muted-foreground" />
         <AccountMenu invitingApp={invitingApp} invite={invite}>

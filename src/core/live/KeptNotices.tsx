@@ -16,15 +16,19 @@ export interface Unstored extends Pick<KeptState, 'questions' | 'refusals' | 'fa
   giveUp: (refusals: readonly Refusal[]) => void
 }
 
-interface KeptNoticesProps {
+interface AsideNoticesProps {
   /** As `useKeptList` gives it. */
-  list: Unstored
+  list: Omit<Unstored, 'failure' | 'retry' | 'discard'>
   /** What people write in it. */
   field?: string
   /** What a record and a field are called, and how a value reads, where the screen knows it better. */
   nameOf?: (rowId: string) => string
   labelOf?: (field: string) => string
   textOf?: (field: string, value: unknown) => string
+}
+
+interface KeptNoticesProps extends AsideNoticesProps {
+  list: Unstored
 }
 
 /** What was written and isn't stored, and why; and the questions whose words stay. */
@@ -62,7 +66,7 @@ export function AsideNotices({
   nameOf,
   labelOf = usualLabel,
   textOf = usualText,
-}: KeptNoticesProps) {
+}: AsideNoticesProps) {
   const { questions, refusals } = list
   return (
     <>
@@ -75,11 +79,16 @@ export function AsideNotices({
             ['Discard', list.giveUp],
             ['Try again', list.tryAgain],
           ]}
-          rowOf={({ changeId, rowId, name, count, reason }) => ({
+          rowOf={({ changeId, rowId, name, count, reason, words }) => ({
             key: changeId,
             name: nameOf?.(rowId) ?? name,
             more: count > 1 && ` and ${counted(count - 1, `other ${field}`)}`,
-            text: reason,
+            text: (
+              <>
+                {reason}
+                {words && <Value label="Yours" text={words} />}
+              </>
+            ),
           })}
         />
       )}
@@ -115,8 +124,10 @@ export function AsideNotices({
   )
 }
 
-const theirs = (list: Unstored) => (all: readonly Question[]) => list.answer(all, false)
-const mine = (list: Unstored) => (all: readonly Question[]) => list.answer(all, true)
+const theirs = (list: AsideNoticesProps['list']) => (all: readonly Question[]) =>
+  list.answer(all, false)
+const mine = (list: AsideNoticesProps['list']) => (all: readonly Question[]) =>
+  list.answer(all, true)
 
 const Value = ({ label, text }: { label: string; text: string }) => (
   <span className="line-clamp-3">

@@ -36,8 +36,16 @@ const refused: Refusal[] = [
     name: 'Roof of the old school',
     count: 1,
     reason: 'Something that this belongs to no longer exists.',
+    words: 'Red tiles, by Friday',
   },
-  { changeId: 'e', rowId: '5', name: 'Barn', count: 12, reason: 'You may not change this.' },
+  {
+    changeId: 'e',
+    rowId: '5',
+    name: 'Barn',
+    count: 12,
+    reason: 'You may not change this.',
+    words: '',
+  },
 ]
 
 /** What a list says of changes that aren't stored, each line with its own answer. */

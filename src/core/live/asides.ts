@@ -45,6 +45,8 @@ export interface Refusal {
   name: string
   count: number
   reason: string
+  /** What its author wrote, for where the record can't show it any more. */
+  words: string
 }
 
 type NameOf = (id: string) => string
@@ -91,6 +93,7 @@ const isItem = (field: string, written: Fields) =>
 export function refusalsOf<Row extends KeptRow>(
   waiting: readonly Waiting<Row>[],
   nameOf: NameOf,
+  kind: FieldRules & Pick<FieldAccess<Row>, 'fieldsOf'>,
 ): Refusal[] {
   return waiting.flatMap(({ id, change, refusal }) => {
     if (refusal === undefined) return []
@@ -102,9 +105,24 @@ export function refusalsOf<Row extends KeptRow>(
         name: nameOf(rows[0]!),
         count: rows.length,
         reason: refusal,
+        words: wordsOf(change, kind),
       },
     ]
   })
+}
+
+function wordsOf<Row extends KeptRow>(
+  { added = [], changed = new Map() }: KeptChange<Row>,
+  kind: FieldRules & Pick<FieldAccess<Row>, 'fieldsOf'>,
+): string {
+  const written = [...added.map(kind.fieldsOf), ...changed.values()].slice(0, 20)
+  const words = written.flatMap((fields) =>
+    Object.entries(fields).flatMap(([field, value]) => {
+      const isId = field.endsWith('_id') || !isAsked(kind, field)
+      return isId || (typeof value !== 'string' && typeof value !== 'number') ? [] : String(value)
+    }),
+  )
+  return words.filter(Boolean).join(' · ').slice(0, 1000)
 }
 
 /** Whether a change holds words, and not only a place, a mark or a deletion, which are easily done again. */

@@ -278,6 +278,8 @@ it.each(['a plain table', 'the items of a JSON list', 'a table of cells'])(
       const page = await ann.client.from('pages').insert({ workspace_id: scope }).select().single()
       const table = { page_id: page.data!.id, name: 'Words' }
       databaseId = (await ann.client.from('databases').insert(table).select().single()).data!.id
+      const named = { id: column, database_id: databaseId, name: 'Words', type: 'tags' }
+      expect((await ann.client.from('database_properties').insert(named)).error).toBeNull()
     }
     const open = async (user: TestUser) => {
       const window = await openWindow(user)
@@ -551,6 +553,54 @@ it('keeps what the backend refuses until its author mends it, also in the next w
   await expect.poll(stored).toMatchObject([{ note: 'He is back on Monday', position: 4 }])
   expect(next.list.state()).toMatchObject({ refusals: [], waitingCount: 0 })
   next.close()
+})
+
+it('shows the words that a colleague left without a column, and then without a table', async () => {
+  const { data: page } = await ann.client
+    .from('pages')
+    .insert({ workspace_id: scope })
+    .select()
+    .single()
+  const { data: table } = await ann.client
+    .from('databases')
+    .insert({ page_id: page!.id, name: 'Trip' })
+    .select()
+    .single()
+  const [place, note, row] = [1, 2, 3].map(() => crypto.randomUUID()) as [string, string, string]
+  const columns = [place, note].map((id, position) => ({
+    id,
+    name: `Column ${position}`,
+    position,
+  }))
+  const p_database_id = table!.id
+  const store = async (p_change: object) => {
+    const change = { p_database_id, p_change: p_change as never }
+    expect((await ben.client.rpc('change_table', change)).error).toBeNull()
+  }
+  await store({ columns, added: [{ columns: [place], rows: [[row, 0, 'Graz']] }] })
+
+  const window = await openWindow(ann)
+  const { cellRows } = await import('./cellRows.ts')
+  const { followKeptList, keptListOf, leftBehind } = await import('./openLists.ts')
+  const list = keptListOf(cellRows, ann.id, p_database_id)
+  await list.load()
+  const leave = followKeptList(cellRows, ann.id, p_database_id)
+  const write = (fields: object) =>
+    list.change({ changed: new Map([[row, fields as never]]) }).stored
+  await store({ dropped: [note] })
+  await expect(write({ [note]: 'Hotel' })).rejects.toThrow('Somebody deleted this column.')
+  expect(list.state().refusals).toMatchObject([{ words: 'Hotel' }])
+  expect(leftBehind()).toEqual([])
+
+  await ben.client.from('databases').delete().eq('id', p_database_id)
+  await expect(write({ [place]: 'Linz' })).rejects.toThrow(/no longer exists/)
+  leave()
+  const words = () => leftBehind().flatMap(({ refusals }) => refusals.map((one) => one.words))
+  expect(words()).toEqual(['Hotel', 'Linz'])
+  list.giveUp(list.state().refusals)
+  expect(leftBehind()).toEqual([])
+  void list.end()
+  window.close()
 })
 
 it('sends in smaller parts what takes the server too long', async () => {

@@ -191,7 +191,7 @@ export function openKeptList<Row extends KeptRow>(
     return {
       waitingCount: waiting.length - aside.length,
       questions: aside.length ? questionsOf(aside, nameOf, kind) : none,
-      refusals: aside.length ? refusalsOf(aside, nameOf) : none,
+      refusals: aside.length ? refusalsOf(aside, nameOf, kind) : none,
     }
   }
   function tell(more: Partial<KeptState> = {}) {

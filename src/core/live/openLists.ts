@@ -1,6 +1,7 @@
 import { supabase } from '#core/data/client.ts'
 import { userOnDevice } from '#core/session/userOnDevice.ts'
 import { rowPlaces } from '#lib/databases/model.ts'
+import type { Refusal } from './asides.ts'
 import { dropOthersCopies } from './deviceCopy.ts'
 import { waitingLists, windowId } from './deviceQueue.ts'
 import type { KeptRow } from './keptChange.ts'
@@ -19,6 +20,35 @@ interface Open {
 const open = new Map<string, Open>()
 let isFollowed = false
 
+/** What the backend refused in a list that nobody looks at: perhaps no screen leads there any more. */
+interface LeftBehind {
+  list: KeptList<never>
+  refusals: readonly Refusal[]
+}
+
+let left: readonly LeftBehind[] = []
+const watchers = new Set<() => void>()
+
+/** The same array until something else is left behind, or less. */
+export const leftBehind = () => left
+export function watchLeftBehind(watcher: () => void): () => void {
+  watchers.add(watcher)
+  return () => {
+    watchers.delete(watcher)
+  }
+}
+function lookAround() {
+  const next = [...open.values()].flatMap(({ list, users }) => {
+    const { refusals } = list.state()
+    return users === 0 && refusals.length > 0 ? [{ list, refusals }] : []
+  })
+  if (next.length === left.length && next.every((one, i) => one.refusals === left[i]?.refusals)) {
+    return
+  }
+  left = next
+  for (const watcher of watchers) watcher()
+}
+
 /**
  * What is sent carries the rights of whoever is signed in, so no list may outlast its person's session, and no copy
  * either: the page calls this at each start, since the person before may have left while no list was open.
@@ -35,6 +65,7 @@ export function followSession(): void {
       open.delete(key)
       return each.list.end()
     })
+    lookAround()
     Promise.all(ends)
       .then(() => dropOthersCopies(userId))
       .catch((error) => console.error('Copies of lists could not be removed:', error))
@@ -52,6 +83,7 @@ function openOf<Row extends KeptRow>(kind: KeptListKind<Row>, userId: string, sc
     const list = openKeptList(kind, userId, scope) as unknown as KeptList<never>
     found = { userId, list, users: 0 }
     open.set(key, found)
+    list.subscribe(lookAround)
   }
   return found
 }
@@ -91,10 +123,12 @@ export function followKeptList<Row extends KeptRow>(
 ): () => void {
   const each = openOf(kind, userId, scope)
   each.users += 1
+  lookAround()
   each.stop ??= listen(kind.table, scope, each.list, kind.isCompletedByServer ? '' : windowId)
   return () => {
     each.users -= 1
     if (each.users > 0) return
+    lookAround()
     each.stop?.()
     each.stop = undefined
   }

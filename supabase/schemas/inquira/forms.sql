@@ -54,6 +54,7 @@ begin
       left(replace(gen_random_uuid()::text, '-', ''), 10)))
   where id = p_form_id returning * into v_form;
   perform app.happened(v_form, 'published', '{}', jsonb_build_object('version', v_last.version_number));
+  perform app.inquira_tell('form.published', v_form);
   return v_form;
 end $$;
 select app.offer('public.inquira_publish(uuid)', 'authenticated');
@@ -65,6 +66,7 @@ begin
   if v_form.status <> 'published' then return v_form; end if;
   update public.inquira_forms set status = 'closed', closed_at = now() where id = p_form_id returning * into v_form;
   perform app.happened(v_form, 'closed');
+  perform app.inquira_tell('form.closed', v_form);
   return v_form;
 end $$;
 select app.offer('public.inquira_close(uuid)', 'authenticated');

@@ -225,6 +225,15 @@ begin
       raise exception 'These rows belong to another table.' using errcode = '23505';
     end if;
   end if;
+  -- Cells of a deleted column would be seen by nobody, and their author would take them for stored.
+  if p_change ? 'changed' and p_before is not null and not p_change ? 'dropped'
+    and app.count_packed(p_change -> 'changed') > 0 and not exists (
+      select from app.unpack_rows(p_change -> 'changed', true) c
+      where c.place is not null or c.data = '{}'
+        or c.data ?| array(select id::text from public.database_properties where database_id = p_database_id))
+  then
+    raise exception 'Somebody deleted this column.' using errcode = 'PT422';
+  end if;
   if p_change ? 'changed' and p_before is not null then
     -- Nobody may come in between. In one order for everyone, or two people would wait for each other.
     perform from public.database_rows

@@ -53,7 +53,7 @@ export function ProjectDialog({ project, onSaved, onClose }: ProjectDialogProps)
   const money = (key: 'budget' | 'default_rate' | 'retainer_amount') => (
     <NumericInput
       value={values[key]}
-      step="0.01"
+      {...(key === 'default_rate' ? { step: '0.01' } : { currency })}
       prefix={currency}
       onChange={(next) => set({ [key]: next })}
     />

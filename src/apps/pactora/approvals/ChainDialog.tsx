@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
@@ -10,6 +11,8 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { contractTypes } from '#lib/contracts/contracts.ts'
+import { usePactora } from '../parts/usePactora.ts'
+import { contractFigures } from '../records/figures.ts'
 import {
   type ApprovalChain,
   type ApprovalChainStep,
@@ -24,6 +27,8 @@ const newStep: ApprovalChainStep = { approval_type: 'all', approver_ids: [] }
 
 /** Who approves, in which order, and which contracts take this route. */
 export function ChainDialog({ chain, onClose }: { chain: ApprovalChain; onClose: () => void }) {
+  const { workspaceId } = usePactora()
+  const currency = useQuery(contractFigures(workspaceId)).data?.currency
   const [name, setName] = useState(chain.name)
   const [description, setDescription] = useState(chain.description ?? '')
   const [steps, setSteps] = useState(() => {
@@ -122,7 +127,7 @@ export function ChainDialog({ chain, onClose }: { chain: ApprovalChain; onClose:
         optional
         help="In the workspace’s currency; others are converted."
       >
-        <NumericInput value={value} step="0.01" onChange={setValue} />
+        <NumericInput value={value} currency={currency} step="0.01" onChange={setValue} />
       </Field>
       <Field label="From a risk of" name="risk" optional help="From 0 to 100.">
         <NumericInput value={risk} onChange={setRisk} />

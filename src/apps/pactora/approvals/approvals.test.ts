@@ -213,6 +213,15 @@ it('hands requests over, and admins those of people who left', async () => {
   const members = backend.service.from('workspace_members')
   await members.delete().match({ workspace_id: workspaceId, user_id: dan.id })
   expect(await decide(id, dan)).toMatch(/Only those/)
+  // Two mornings later, the admin has heard of it once.
+  for (let morning = 0; morning < 2; morning++) {
+    const day = { p_workspace_id: workspaceId }
+    expect((await backend.service.rpc('pactora_morning', day)).error).toBeNull()
+  }
+  const told = ann.client.from('notices').select('title').eq('event', 'approver_left')
+  expect((await told).data).toEqual([
+    { title: '“Supply of parts” waits for somebody who has left' },
+  ])
   expect(await pass(ann, ann)).toBeUndefined()
   expect(await decide(id, ann)).toBeUndefined()
   expect((await contractOf(id)).status).toBe('approved')

@@ -10,6 +10,7 @@ interface BalanceStripProps {
   closing: string
   sums: ReturnType<typeof sumUpDesk>
   lineCount: number
+  currency: string
   money: (amount: number) => string
   onOpening: (text: string) => void
   onClosing: (text: string) => void
@@ -35,6 +36,7 @@ export function BalanceStrip({
   closing,
   sums,
   lineCount,
+  currency,
   money,
   onOpening,
   onClosing,
@@ -49,7 +51,7 @@ export function BalanceStrip({
             aria-label="Opening balance"
             value={opening}
             onChange={onOpening}
-            step="0.01"
+            currency={currency}
             allowNegative
             className="w-full"
           />
@@ -71,7 +73,7 @@ export function BalanceStrip({
             aria-label="Closing balance"
             value={closing}
             onChange={onClosing}
-            step="0.01"
+            currency={currency}
             allowNegative
             className="w-full"
           />

@@ -202,6 +202,7 @@ export function DeskView({ bank, desk, commandPlace }: DeskViewProps) {
         closing={closing}
         sums={sums}
         lineCount={lines.length}
+        currency={bank.currency}
         money={money}
         onOpening={(text) => setTyped((now) => ({ ...now, opening: text }))}
         onClosing={(text) => setTyped((now) => ({ ...now, closing: text }))}

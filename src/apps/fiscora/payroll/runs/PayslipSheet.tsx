@@ -61,6 +61,9 @@ const keptByHand: readonly AmountField[] = [
 const isDeduction = (key: string): key is EmployeeDeduction =>
   (employeeDeductions as readonly string[]).includes(key)
 
+/** Days and hours, among what is typed. */
+const isCount = (key: AmountField) => key === 'unpaid_days' || key === 'hours_worked'
+
 /** One payslip with the sum behind each figure. In a draft, any of them can be set right. */
 export function PayslipSheet({
   run,
@@ -84,10 +87,7 @@ export function PayslipSheet({
   const [isChanged, setIsChanged] = useState(false)
 
   const textOf = (key: AmountField) =>
-    typed[key] ??
-    (key === 'unpaid_days' || key === 'hours_worked'
-      ? numberText(line[key] || null)
-      : amountText(line[key]))
+    typed[key] ?? (isCount(key) ? numberText(line[key] || null) : amountText(line[key]))
   const hourlyRate = employee && !employee.salary ? employee.hourly_rate : null
   const hours = toNumber(textOf('hours_worked'))
   const salary =
@@ -153,7 +153,7 @@ export function PayslipSheet({
   const input = (key: AmountField, label: string, suffix?: string) => (
     <NumericInput
       aria-label={label}
-      step="0.01"
+      {...(isCount(key) ? { step: '0.01' } : { currency: run.currency })}
       suffix={suffix}
       className="w-32"
       placeholder="0"
@@ -245,7 +245,7 @@ export function PayslipSheet({
                   {canEdit ? (
                     <NumericInput
                       aria-label={deductionLabels[key]}
-                      step="0.01"
+                      currency={run.currency}
                       className="w-32"
                       placeholder="0"
                       value={fixed[key] ?? amountText(figures[key])}

@@ -76,7 +76,7 @@ interface NewAdjustmentDialogProps {
 
 export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
   const { companyId } = useCompanyContext()
-  const { money } = useFinanceFormats()
+  const { money, currency } = useFinanceFormats()
   const { items } = useItems()
   const { usual } = useWarehouses()
   const { locations } = useStockLocations()
@@ -264,7 +264,7 @@ export function NewAdjustmentDialog({ at, onClose }: NewAdjustmentDialogProps) {
         <NumericInput
           aria-label={label(n, 'value delta')}
           allowNegative
-          step="any"
+          currency={currency}
           placeholder={line.reason === 'revaluation' ? '± value' : 'auto'}
           disabled={line.reason !== 'revaluation'}
           value={line.value}

@@ -9,7 +9,7 @@ import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { devicesOf, linksOf, useSettledResults } from '../parts/figureQueries.ts'
-import { BarList, count, NothingSettled } from '../parts/pieces.tsx'
+import { BarList, count, NothingSettled, useCountsOpens } from '../parts/pieces.tsx'
 import { countryName, normaliseDevice } from '../times/timeRules.ts'
 import { CampaignChoice } from './CampaignChoice.tsx'
 import { type CampaignResult, compareInsights, overSent } from './campaignRules.ts'
@@ -19,12 +19,29 @@ const metrics: {
   of: (campaign: CampaignResult) => number
   isRate?: boolean
   isFewBetter?: boolean
+  /** What readers do, which not every server can count. */
+  isRead?: boolean
 }[] = [
   { label: 'Sent', of: ({ sent }) => sent },
   { label: 'Delivery rate', of: (each) => overSent(each).deliveryRate, isRate: true },
-  { label: 'Open rate, of all sent', of: (each) => overSent(each).openRate, isRate: true },
-  { label: 'Click rate, of all sent', of: (each) => overSent(each).clickRate, isRate: true },
-  { label: 'Click-to-open', of: ({ clickToOpenRate }) => clickToOpenRate, isRate: true },
+  {
+    label: 'Open rate, of all sent',
+    of: (each) => overSent(each).openRate,
+    isRate: true,
+    isRead: true,
+  },
+  {
+    label: 'Click rate, of all sent',
+    of: (each) => overSent(each).clickRate,
+    isRate: true,
+    isRead: true,
+  },
+  {
+    label: 'Click-to-open',
+    of: ({ clickToOpenRate }) => clickToOpenRate,
+    isRate: true,
+    isRead: true,
+  },
   { label: 'Bounce rate', of: ({ bounceRate }) => bounceRate, isRate: true, isFewBetter: true },
   {
     label: 'Unsubscribe rate',
@@ -37,6 +54,7 @@ const metrics: {
 /** Campaigns side by side, metric by metric. */
 export default function Compare() {
   const query = useSettledResults()
+  const countsOpens = useCountsOpens()
   const [picked, setPicked] = useState<string[]>()
   return (
     <QueryView query={query} empty={<NothingSettled />}>
@@ -51,11 +69,13 @@ export default function Compare() {
             ) : (
               <>
                 <Card className="divide-y p-0">
-                  {metrics.map((metric) => (
-                    <MetricRow key={metric.label} campaigns={campaigns} metric={metric} />
-                  ))}
+                  {metrics
+                    .filter(({ isRead }) => countsOpens || !isRead)
+                    .map((metric) => (
+                      <MetricRow key={metric.label} campaigns={campaigns} metric={metric} />
+                    ))}
                 </Card>
-                <AdviceList advice={compareInsights(campaigns)} />
+                {countsOpens && <AdviceList advice={compareInsights(campaigns)} />}
                 <div className="grid grid-cols-1 gap-4 @xl/view:grid-cols-2">
                   {campaigns.map((campaign) => (
                     <ReadBy key={campaign.id} campaign={campaign} />

@@ -6,7 +6,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Radar } from '#core/ui/Radar.tsx'
 import { AdviceList } from '../parts/AdviceList.tsx'
 import { useSettledResults } from '../parts/figureQueries.ts'
-import { count, NothingSettled } from '../parts/pieces.tsx'
+import { count, NothingSettled, useCountsOpens } from '../parts/pieces.tsx'
 import { CampaignChoice } from './CampaignChoice.tsx'
 import { matrixInsights, scoreMatrix } from './campaignRules.ts'
 
@@ -59,6 +59,7 @@ const axes = ['Reach', 'Engagement', 'Delivery', 'CTR'].map((label) => ({ label,
 /** Chosen campaigns scored against each other. */
 export default function Matrix() {
   const query = useSettledResults()
+  const countsOpens = useCountsOpens()
   const [picked, setPicked] = useState<string[]>()
   return (
     <QueryView query={query} empty={<NothingSettled />}>
@@ -70,7 +71,12 @@ export default function Matrix() {
         return (
           <>
             <CampaignChoice results={results} chosen={ids} onChange={setPicked} />
-            {scored.length < 2 ? (
+            {!countsOpens ? (
+              <p className="text-muted-foreground">
+                Campaigns are scored by what their readers open and press, which is not counted
+                here.
+              </p>
+            ) : scored.length < 2 ? (
               <p className="text-muted-foreground">Choose a second campaign to score them.</p>
             ) : (
               <>

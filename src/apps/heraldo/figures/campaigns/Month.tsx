@@ -16,7 +16,7 @@ import { useMarketing } from '../../parts/useMarketing.ts'
 import { campaigns } from '../../records/campaigns.ts'
 import { useZone } from '../../settings/zone.ts'
 import { useCampaignResults } from '../parts/figureQueries.ts'
-import { count, dayName } from '../parts/pieces.tsx'
+import { count, dayName, share, useCountsOpens } from '../parts/pieces.tsx'
 import { weekdays } from '../times/timeRules.ts'
 
 /** The days of whole weeks that hold a month, from a Sunday on. */
@@ -32,6 +32,7 @@ export default function Month() {
   const { open } = useFrame()
   const { query } = campaigns.useList(workspaceId)
   const results = useCampaignResults()
+  const countsOpens = useCountsOpens()
   const zone = useZone()
   const today = dayIn(zone)
   const [moved, setMoved] = useState(0)
@@ -103,7 +104,11 @@ export default function Month() {
                           >
                             <span className="block truncate font-medium">{name}</span>
                             <span className="block truncate text-muted-foreground">
-                              {own ? `${count(own.sent)} · ${own.openRate}%` : lookOf(status).label}
+                              {own
+                                ? [count(own.sent), countsOpens && share(own.openRate)]
+                                    .filter(Boolean)
+                                    .join(' · ')
+                                : lookOf(status).label}
                             </span>
                           </button>
                         )

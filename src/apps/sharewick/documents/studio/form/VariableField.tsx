@@ -90,7 +90,7 @@ type ControlProps = Pick<
 > & { placeholder?: string }
 
 function Control({
-  variable: { key, label, variable_type, enum_options = [] },
+  variable: { key, label, variable_type, isExact, enum_options = [] },
   value,
   onChange,
   currency,
@@ -124,6 +124,7 @@ function Control({
           value={text}
           onChange={(typed) => onChange(readFinite(typed) ?? typed)}
           step="any"
+          currency={isMoney && !isExact ? currency : undefined}
           noFormat={variable_type === 'percent'}
           prefix={isMoney ? sign : undefined}
           suffix={variable_type === 'percent' ? '%' : undefined}
