@@ -117,7 +117,8 @@ export function summarize(
       answered > 0 && {
         promoters: roundTo(((within(9, 10) - within(0, 6)) / answered) * 100),
       }),
-    options: shares(byPoint, answered),
+    // Of amounts that are hardly ever alike, only the figures say something.
+    ...((type !== 'number' || byPoint.size <= 30) && { options: shares(byPoint, answered) }),
   }
 }
 
