@@ -98,6 +98,7 @@ export function summarize(
     return Number.isFinite(figure) ? [{ figure, count: Number(count) }] : []
   })
   const answered = sum(figures.map(({ count }) => count))
+  figures.sort((a, b) => a.figure - b.figure)
   const byPoint = new Map(
     type === 'number' ? [] : pointsOf(current).map((point) => [String(point), 0]),
   )
