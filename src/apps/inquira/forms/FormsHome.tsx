@@ -13,7 +13,6 @@ import {
 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
@@ -70,7 +69,6 @@ export function FormsHome() {
   const { open } = useFrame()
   const { forms, query, createForm } = useForms()
   const { data: month = [] } = useQuery(days(workspaceId))
-  useLiveRows(['inquira_responses'], 'workspace_id', workspaceId)
   const [look, setLook] = useStoredValue('inquira-forms', readLook)
   const [search, setSearch] = useState('')
   const file = useRef<HTMLInputElement>(null)

@@ -1,4 +1,3 @@
-import { useLiveRows } from '#core/data/liveRows.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -14,7 +13,6 @@ const readView = (stored: unknown) => readOneOf(stored, ['table', 'summary'], 't
 export default function AnswersTab({ form, update, detail }: FormTabProps) {
   const [view, setView] = useStoredValue('inquira-answers', readView)
   const asked = useAskedQuestions(form)
-  useLiveRows(['inquira_responses'], 'form_id', form.id)
   const choice = (
     <SegmentedControl
       label="How answers are shown"
