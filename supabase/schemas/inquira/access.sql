@@ -62,3 +62,7 @@ begin
   end if;
   return null;
 end $$;
+
+create or replace function app.my_trashed_forms() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(form_id), '{}') from public.inquira_trash where deleted_by = auth.uid()
+$$;
