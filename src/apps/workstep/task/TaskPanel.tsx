@@ -2,11 +2,10 @@ import { CopyPlus, Eye, EyeOff, Link2, Play, Square, Trash2 } from 'lucide-react
 import { useRef, useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { IconDisplay } from '#core/icons/IconDisplay.tsx'
+import { DeletedNotice } from '#core/live/DeletedNotice.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { Notice } from '#core/ui/Notice.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -197,19 +196,7 @@ function OpenTask({ task, onPutBack }: OpenTaskProps) {
       }
     >
       {onPutBack && (
-        <Notice
-          tone="warning"
-          title="This task was deleted"
-          actions={
-            canEdit && (
-              <Button size="sm" variant="outline" onClick={onPutBack}>
-                Put it back
-              </Button>
-            )
-          }
-        >
-          It is kept for a day, with what you write here.
-        </Notice>
+        <DeletedNotice noun="task" keptFor="a day" onPutBack={canEdit ? onPutBack : undefined} />
       )}
       <div className="flex items-start gap-1.5">
         <span className="mt-0.5">
