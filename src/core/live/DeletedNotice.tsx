@@ -15,6 +15,7 @@ export function DeletedNotice({ noun, keptFor, onPutBack }: DeletedNoticeProps) 
   return (
     <Notice
       tone="warning"
+      className="sticky top-0 z-10 shrink-0"
       title={`This ${noun} was deleted`}
       actions={
         onPutBack && (
