@@ -113,3 +113,22 @@ it('keeps a text whose parts lie in each other by the thousand, without copying 
   const document = { workspace_id, title: 'Deep', content }
   expect((await writer.client.from('scrivana_documents').insert(document)).error).toBeNull()
 })
+
+it('writes no part that lies thousands of levels deep, which took minutes', async () => {
+  const writer = await backend.user('cleo')
+  const workspace_id = await backend.workspace(writer)
+  const add = <T extends 'workstep_projects' | 'workstep_tasks'>(table: T, row: object) =>
+    writer.client
+      .from(table)
+      .insert(row as never)
+      .select('id')
+      .single()
+      .throwOnError()
+  const project = await add('workstep_projects', { workspace_id, name: 'House' })
+  const p_scope = project.data!.id
+  const task = await add('workstep_tasks', { workspace_id, project_id: p_scope, title: 'Roof' })
+  const p_change = { changed: { [task.data!.id]: { [`field_values${'.a'.repeat(20_000)}`]: 1 } } }
+  const change = { p_list: 'workstep_tasks', p_scope, p_change, p_change_id: crypto.randomUUID() }
+  const answer = await writer.client.rpc('change_kept_rows', { ...change, p_author: writer.id })
+  expect(answer.error?.code).toBe('PT422')
+})

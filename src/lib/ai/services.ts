@@ -9,6 +9,7 @@ export const aiApps = [
   'gridmere',
   'heraldo',
   'inkseal',
+  'inquira',
   'jotwell',
   'pactora',
   'proselo',

@@ -73,6 +73,10 @@ it('counts deals, and gives zeros where there is nothing to divide by', () => {
     velocity: 12,
   })
   expect(computeAnalyticsSummary([deal()])).toMatchObject({ winRate: 0, salesVelocity: 0 })
+
+  // A thousand deals of a file without a column for their beginning would have all deals take no time.
+  const imported = closed('won', { isImported: true, createdAt: ago(90), closedAt: ago(90) })
+  expect(computePipelineFigures([imported, closed('won')])).toMatchObject({ avgCycleDays: 10 })
 })
 
 it('counts a deal without a rate in no sum and no average', () => {

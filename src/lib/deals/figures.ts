@@ -89,6 +89,12 @@ export const isLost = ({ outcome }: Deal) => outcome === 'lost'
 export const isOpen = ({ outcome }: Deal) => outcome === 'open'
 export const isClosed = ({ outcome }: Deal) => outcome !== 'open'
 
+/** Of a file that doesn't say when its deals began, they seem to have been closed on their first day. */
+export function isCycleKnown(deal: Deal): boolean {
+  const { created, closed } = timesOf(deal)
+  return !deal.isImported || created !== closed
+}
+
 /** Days from a deal's first to its last; 0 where nobody knows when it was closed. */
 export function cycleOrZero(deal: Deal): number {
   const { created, closed } = timesOf(deal)
@@ -160,7 +166,7 @@ export function computePipelineFigures(deals: readonly Deal[]): PipelineFigures 
   const [open, won, lost] = [deals.filter(isOpen), deals.filter(isWon), deals.filter(isLost)]
   const winRate = percentOf(won.length, won.length + lost.length)
   const avgDealSize = halfUp(averageValue(deals))
-  const avgCycleDays = halfUp(meanOf(won, cycleOrZero))
+  const avgCycleDays = halfUp(meanOf(won.filter(isCycleKnown), cycleOrZero))
   return {
     totalDeals: deals.length,
     openCount: open.length,
@@ -250,7 +256,9 @@ export function computeMonthlySeries(
       open: created.length - won.length - lost.length,
       wonValue: sumOf(won),
       winRate: percentOf(won.length, won.length + lost.length),
-      avgDaysToClose: halfUp(meanOf(won, (deal) => cycleOrNow(deal, now.getTime()))),
+      avgDaysToClose: halfUp(
+        meanOf(won.filter(isCycleKnown), (deal) => cycleOrNow(deal, now.getTime())),
+      ),
       avgValue: halfUp(averageValue(created)),
     }
   })

@@ -1,5 +1,13 @@
 import { type Deal, halfUp, sumOf } from './deal.ts'
-import { averageValue, cycleOrZero, isLost, isOpen, isWon, meanOf } from './figures.ts'
+import {
+  averageValue,
+  cycleOrZero,
+  isCycleKnown,
+  isLost,
+  isOpen,
+  isWon,
+  meanOf,
+} from './figures.ts'
 
 export interface LeadSource {
   id: string
@@ -53,7 +61,7 @@ export function computeSourceRoi(
     .map((source): SourceRoi => {
       const own = held.get(source.id) ?? []
       const [open, won, lost] = [own.filter(isOpen), own.filter(isWon), own.filter(isLost)]
-      const dated = own.filter((deal) => !isOpen(deal) && deal.closedAt)
+      const dated = own.filter((deal) => !isOpen(deal) && deal.closedAt && isCycleKnown(deal))
       const wonRevenue = sumOf(won)
       const cost = source.monthlyCost * 12
       const closed = won.length + lost.length

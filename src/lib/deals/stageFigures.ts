@@ -11,6 +11,7 @@ import {
   daysInStage,
   isAtRiskDeal,
   isClosed,
+  isCycleKnown,
   isIn,
   isLost,
   isOpen,
@@ -136,7 +137,7 @@ export function computePerformanceRadar(
   const held = byDeal(activities)
   const won = deals.filter(isWon)
   const touched = deals.reduce((sum, { id }) => sum + (held.get(id)?.length ?? 0), 0)
-  const cycle = halfUp(meanOf(won, (deal) => cycleOrNow(deal, now)))
+  const cycle = halfUp(meanOf(won.filter(isCycleKnown), (deal) => cycleOrNow(deal, now)))
   const average = halfUp(averageValue(deals))
   const engagement = deals.length ? halfUp(touched / deals.length) : 0
   return radarOf({
@@ -186,7 +187,7 @@ export function computeComparisonKpis(
   const won = deals.filter(isWon)
   const closed = deals.filter(isClosed).length
   const open = deals.filter(isOpen)
-  const avgCycleTime = halfUp(meanOf(won, (deal) => cycleOrNow(deal, now)))
+  const avgCycleTime = halfUp(meanOf(won.filter(isCycleKnown), (deal) => cycleOrNow(deal, now)))
   const slowest = velocities.reduce<StageVelocityEntry | undefined>(
     (worst, each) => (worst && worst.avgDays >= each.avgDays ? worst : each),
     undefined,

@@ -1,6 +1,14 @@
 import { dealLabels } from './board.ts'
 import { type Deal, halfUp, percentOf, type Stage, sumOf } from './deal.ts'
-import { averageValue, cycleOrZero, isClosed, isWon, meanOf, standingOf } from './figures.ts'
+import {
+  averageValue,
+  cycleOrZero,
+  isClosed,
+  isCycleKnown,
+  isWon,
+  meanOf,
+  standingOf,
+} from './figures.ts'
 
 export interface ReasonEntry {
   reason: string
@@ -58,7 +66,7 @@ export function computeSegmentWinLoss(
 ): SegmentEntry[] {
   return [...Map.groupBy(deals.filter(isClosed), keyOf)]
     .map(([key, held]) => ({
-      ...segmentOf(key, held, halfUp(meanOf(held, cycleOrZero))),
+      ...segmentOf(key, held, halfUp(meanOf(held.filter(isCycleKnown), cycleOrZero))),
       ...(colorOf && { color: colorOf(key) }),
     }))
     .sort(bySize)
@@ -88,7 +96,7 @@ export function computeLabelWinLoss(closed: readonly Deal[]): SegmentEntry[] {
   }
   return [...held]
     .map(([label, deals]) => {
-      const dated = deals.filter(({ closedAt }) => closedAt)
+      const dated = deals.filter((deal) => deal.closedAt && isCycleKnown(deal))
       return segmentOf(nameOfLabel(label), deals, halfUp(meanOf(dated, cycleOrZero)))
     })
     .sort(bySize)
@@ -98,7 +106,7 @@ export function computeWinLossStats(won: readonly Deal[], lost: readonly Deal[])
   const daysOf = (deals: readonly Deal[]) =>
     halfUp(
       meanOf(
-        deals.filter(({ closedAt }) => closedAt),
+        deals.filter((deal) => deal.closedAt && isCycleKnown(deal)),
         cycleOrZero,
       ),
     )

@@ -1,3 +1,7 @@
+/**
+ * What is entered late, or taken back, counts on its own day. Cheaper rounds that came since have lowered
+ * conversion prices by what was outstanding then, so they lower them anew.
+ */
 import { toNumber } from '#lib/number.ts'
 import { loweredPrices } from './antiDilution.ts'
 import { recordsOn } from './capTableOn.ts'
@@ -15,16 +19,48 @@ import type { RoundCloseRecords } from './planRoundClose.ts'
 import type { FundingRound, Shareholder } from './records.ts'
 import type { ClosedRound } from './reopenRound.ts'
 
-/** The classes that somebody held. */
+type Lowered = ClosingEffects['conversion_prices'][number]
+
+const dayOf = ({ round_date: day }: FundingRound) => day ?? ''
+
+/** The classes that somebody holds. */
 export const heldClasses = (
   shareholders: readonly Pick<Shareholder, 'shares' | 'share_class_id'>[],
 ): ReadonlySet<string | null | undefined> =>
   new Set(shareholders.filter((row) => toNumber(row.shares) > 0).map((row) => row.share_class_id))
 
-/**
- * What is entered late, or taken back, counts on its own day: cheaper rounds that came since were worked out
- * from what was outstanding, so they lower conversion prices anew. Gives these rounds with what they do now.
- */
+/** What each round lowers, one after the other, worked out from what stood on its day. */
+function lowerInTurn(later: readonly ClosedRound[], records: RoundCloseRecords): Lowered[][] {
+  const prices = new Map<string, number | null>()
+  return later.map((round) => {
+    const today = dayOf(round)
+    const then = recordsOn(today, records, records.ledger ?? [], round.id)
+    const shareClasses = then.shareClasses.map((row) => {
+      const price = row.conversion_price == null ? null : toNumber(row.conversion_price)
+      return { ...row, conversion_price: prices.get(row.id) ?? price }
+    })
+    const held = heldClasses(then.shareholders)
+    const money = {
+      newRoundPrice: toNumber(round.price_per_share),
+      newRoundShares: toNumber(round.shares_issued),
+    }
+    const table = buildCapTable({ ...records, ...then, shareClasses, today })
+    const before = new Map(shareClasses.map((row) => [row.id, row.conversion_price]))
+    return loweredPrices(shareClasses, money, table)
+      .filter(({ classId }) => held.has(classId))
+      .map(({ classId: id, newConversionPrice: after }) => {
+        prices.set(id, after)
+        return { share_class_id: id, before: before.get(id) ?? null, after }
+      })
+  })
+}
+
+const ofClass = (id: string, rounds: readonly (readonly Lowered[])[]) =>
+  rounds.map((lowered) => lowered.find((price) => price.share_class_id === id))
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+/** Gives the rounds after this one with what they lower now, and changes the prices of the draft. */
 export function lowerSince(
   round: FundingRound,
   draft: CapTableDraft,
@@ -34,7 +70,6 @@ export function lowerSince(
   /** Classes that the plan gives a price: what lowered the one before says nothing of it. */
   pricedAnew: ReadonlySet<string> = new Set(),
 ): RoundJoined[] {
-  const dayOf = ({ round_date: day }: FundingRound) => day ?? ''
   // A round without a day closes today.
   const own = round.round_date ?? records.today
   const later = records.rounds
@@ -42,85 +77,56 @@ export function lowerSince(
     .sort((a, b) => dayOf(a).localeCompare(dayOf(b)))
   if (later.length === 0) return []
 
-  const pricesOf = (other: ClosedRound) =>
-    effectsOf(other)!.conversion_prices.filter((price) => !pricedAnew.has(price.share_class_id))
-  const now = {
+  const stored = later.map((other) =>
+    effectsOf(other)!.conversion_prices.map(
+      ({ share_class_id, before, after }): Lowered => ({ share_class_id, before, after }),
+    ),
+  )
+  const still = stored.map((lowered) =>
+    lowered.filter((price) => !pricedAnew.has(price.share_class_id)),
+  )
+  const worked = lowerInTurn(later, records)
+  const anew = lowerInTurn(later, {
     ...records,
     shareholders: withWrites(records.shareholders, draft.shareholders),
     shareClasses: withWrites(records.shareClasses, draft.shareClasses),
-    rounds: records.rounds.map((other) =>
-      later.includes(other)
-        ? {
-            ...other,
-            closing_effects: { ...effectsOf(other), conversion_prices: pricesOf(other) },
-          }
-        : other,
-    ),
-  }
-  const ledger = [
-    ...(records.ledger ?? []),
-    ...entries.map((entry, at) => ({ created_at: noonOf(records.today), ...entry, id: `${at}` })),
-  ]
-  /** What the rounds gone through so far have led to. */
-  const prices = new Map<string, number | null>()
-  const priceOf = (id: string) => draft.shareClass(id)?.conversion_price ?? null
-  // Someone may have entered another price by hand, and that one stands.
-  const last = new Map(
-    later.flatMap(pricesOf).map(({ share_class_id: id, after }) => [id, after] as const),
-  )
-  const isByHand = (id: string) => last.has(id) && last.get(id) !== priceOf(id)
+    rounds: records.rounds.map((other) => {
+      const conversion_prices = still[later.indexOf(other)]
+      return conversion_prices
+        ? { ...other, closing_effects: { ...effectsOf(other), conversion_prices } }
+        : other
+    }),
+    ledger: [
+      ...(records.ledger ?? []),
+      ...entries.map((entry, at) => ({ created_at: noonOf(records.today), ...entry, id: `${at}` })),
+    ],
+  })
 
-  const changed = later.flatMap((other): RoundJoined[] => {
-    const then = recordsOn(dayOf(other), now, ledger, other.id)
-    const shareClasses = then.shareClasses.map((row) => ({
-      ...row,
-      ...(prices.has(row.id) && { conversion_price: prices.get(row.id) }),
-    }))
-    const money = {
-      newRoundPrice: toNumber(other.price_per_share),
-      newRoundShares: toNumber(other.shares_issued),
-    }
-    const table = buildCapTable({ ...records, ...then, shareClasses, today: dayOf(other) })
-    const held = heldClasses(then.shareholders)
-    const before = pricesOf(other)
-    const byHand = before.filter((price) => isByHand(price.share_class_id))
-    // Whoever was protected only afterwards was not lowered then.
-    const asked = new Set([
-      ...pricedAnew,
-      ...prices.keys(),
-      ...before.map((price) => price.share_class_id),
-    ])
-    const lowered = loweredPrices(shareClasses, money, table).flatMap(
-      ({ classId: id, newConversionPrice: after }): ClosingEffects['conversion_prices'] => {
-        if (!held.has(id) || !asked.has(id) || isByHand(id)) return []
-        const stood = shareClasses.find((row) => row.id === id)?.conversion_price
-        return [{ share_class_id: id, before: stood == null ? null : toNumber(stood), after }]
-      },
+  // Where today's records don't give what a round did then, such as a price that was entered by hand, that stands.
+  const isKnown = (id: string) => {
+    const last = ofClass(id, still).findLast((price) => price)
+    return (
+      isSame(ofClass(id, still), ofClass(id, worked)) &&
+      (!last || last.after === draft.shareClass(id)?.conversion_price)
     )
-    for (const { share_class_id: id, before: stood } of before) {
-      if (!isByHand(id)) prices.set(id, prices.get(id) ?? stood)
-    }
-    for (const { share_class_id: id, after } of lowered) prices.set(id, after)
-
-    const conversion_prices = [...byHand, ...lowered]
-    const stored = effectsOf(other)!
-    const isSame =
-      conversion_prices.length === stored.conversion_prices.length &&
-      conversion_prices.every((price) =>
-        stored.conversion_prices.some(
-          (one) =>
-            one.share_class_id === price.share_class_id &&
-            one.before === price.before &&
-            one.after === price.after,
-        ),
-      )
-    if (isSame) return []
-    const closing_effects = { ...stored, conversion_prices }
+  }
+  const changing = new Set(
+    draft.shareClasses.map(({ id }) => id).filter((id) => pricedAnew.has(id) || isKnown(id)),
+  )
+  for (const id of changing) {
+    const first = ofClass(id, still).find((price) => price)
+    const last = ofClass(id, anew).findLast((price) => price)
+    const row = draft.shareClass(id)!
+    const price = last ? last.after : first ? first.before : row.conversion_price
+    if (price !== row.conversion_price) draft.change(row, { conversion_price: price })
+  }
+  return later.flatMap((other, at): RoundJoined[] => {
+    const conversion_prices = [
+      ...still[at]!.filter((price) => !changing.has(price.share_class_id)),
+      ...anew[at]!.filter((price) => changing.has(price.share_class_id)),
+    ]
+    if (isSame(conversion_prices, stored[at])) return []
+    const closing_effects = { ...effectsOf(other)!, conversion_prices }
     return [{ id: other.id, seen: other.updated_at, status: 'closed', closing_effects }]
   })
-  for (const [id, price] of prices) {
-    const row = draft.shareClass(id)
-    if (row && row.conversion_price !== price) draft.change(row, { conversion_price: price })
-  }
-  return changed
 }

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
+import { collectTranslatableStrings } from './collectStrings.ts'
 import { added, keysOf, optionEntries, removed, renamed, withOptions } from './entries.ts'
 import { type FormQuestion, readQuestions } from './form.ts'
 import { type LogicRule, pathThrough } from './logic.ts'
 import { respondentName } from './respondentName.ts'
-import { collectTranslatableStrings, translatedQuestion, translator } from './strings.ts'
+import { translatedQuestion, translator } from './strings.ts'
 import { applyThemePreset, buttonFill, cleanTheme, readGradient } from './theme.ts'
 import { otherMark, validateAnswer } from './validateAnswer.ts'
 

@@ -51,6 +51,10 @@ async function change(person: TestUser, what: object) {
 }
 
 /** Two conversions into 1,000,000 and 500,000 shares, and 2,500,000 new ones for 5,000,000. */
+const bought = (shares: number) => ({
+  ...{ shares, price_per_share: 2, invested_amount: 2 * shares },
+  ...{ type: 'vc', share_class_id: null },
+})
 const closing = (needsApproval: boolean) => ({
   type: 'round_close',
   request: {
@@ -64,14 +68,8 @@ const closing = (needsApproval: boolean) => ({
       shareholder_name: safe.investor_name,
       shareholder_email: null,
     })),
-    new_investor: {
-      name: 'Northwind Capital',
-      shares: 2_500_000,
-      price_per_share: 2,
-      invested_amount: 5_000_000,
-      type: 'vc',
-      share_class_id: null,
-    },
+    new_investor: { name: 'Northwind Capital', ...bought(2_000_000) },
+    other_investors: [{ name: 'Quill', amount: 1_000_000, ...bought(500_000) }],
     round_terms: {
       raised_amount: 5_000_000,
       price_per_share: 2,
@@ -153,6 +151,10 @@ it('waits until an admin has approved every conversion, and closes as it was ent
   expect(await decide(people.ann, second!)).toMatchObject(closed)
   expect(await read('funding_rounds')).toMatchObject([
     { status: 'closed', raised_amount: 5_000_000, post_money_valuation: 25_000_000 },
+  ])
+  const quill = people.ann.client.from('sharewick_shareholders').select('shares')
+  expect((await quill.match({ company_id: companyId, name: 'Quill' })).data).toEqual([
+    { shares: 500_000 },
   ])
   expect((await requests())[1]).toMatchObject({
     status: 'approved',

@@ -152,6 +152,17 @@ begin
     select id from public.notices where created_at < now() - interval '90 days' limit 100 for update skip locked);
 end $$;
 
+-- An unread notice, for a letter that tells of it: nothing, where whom it is for may no longer see it, or never could.
+create or replace function public.notice_to_mail(p_id uuid) returns setof public.notices language plpgsql set search_path = '' as $$
+declare v_user_id constant uuid := (select user_id from public.notices where id = p_id and not is_read);
+begin
+  if v_user_id is null then return; end if;
+  perform app.act_as(v_user_id);
+  return query select * from public.notices where id = p_id;
+  perform app.act_as(null);
+end $$;
+select app.offer('public.notice_to_mail(uuid)', 'service_role');
+
 -- "contracts/{id}" for a record.
 create or replace function app.fill_place(p_place text, p_record jsonb) returns text language sql immutable set search_path = '' as $$
   select string_agg(case when n % 2 = 1 then part else p_record ->> part end, '' order by n)

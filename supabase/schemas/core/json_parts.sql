@@ -2,11 +2,15 @@
 -- a list, which is found by its id. "elements.@order" is the order in which the items stand. The page reads and writes
 -- parts in the same way (src/lib/jsonParts.ts).
 
-create or replace function app.json_path(p_name text) returns text[] language sql immutable set search_path = '' as $$
-  select array(
-    select replace(replace(part, '~1', '.'), '~0', '~')
-    from unnest(string_to_array(p_name, '.')) with ordinality p (part, n) order by n)
-$$;
+-- Each part is looked for and written by itself, and that takes its time where there are thousands, or one lies very deep.
+create or replace function app.json_path(p_name text) returns text[] language plpgsql immutable set search_path = '' as $$
+declare v_path constant text[] := string_to_array(p_name, '.');
+begin
+  perform app.require_time();
+  if cardinality(v_path) > 50 then raise exception 'Nothing lies that deep in a record.' using errcode = 'PT422'; end if;
+  return case when strpos(p_name, '~') = 0 then v_path
+    else array(select replace(replace(part, '~1', '.'), '~0', '~') from unnest(v_path) with ordinality p (part, n) order by n) end;
+end $$;
 
 create or replace function app.json_part(p_value jsonb, p_path text[]) returns jsonb
 language plpgsql immutable set search_path = '' as $$
@@ -33,6 +37,7 @@ declare
   v_name constant text := p_path[1];
   v_rest constant text[] := p_path[2:];
   v_next jsonb;
+  v_place int;
 begin
   if v_name is null then return p_part; end if;
   if jsonb_typeof(p_value) is distinct from 'array' then
@@ -51,13 +56,14 @@ begin
           on o.id = item ->> 'id'
       ) s);
   end if;
-  if v_rest = '{}' and p_part <> 'null' and app.json_part(p_value, array[v_name]) = 'null' then
-    return p_value || jsonb_build_array(p_part);
+  if v_rest = '{}' and p_part = 'null' then
+    return (
+      select coalesce(jsonb_agg(item order by n), '[]') from jsonb_array_elements(p_value) with ordinality i (item, n)
+      where item ->> 'id' is distinct from v_name);
   end if;
-  return (
-    select coalesce(jsonb_agg(case when item ->> 'id' = v_name then app.with_json_part(item, v_rest, p_part) else item end order by n), '[]')
-    from jsonb_array_elements(p_value) with ordinality i (item, n)
-    where not (item ->> 'id' = v_name and v_rest = '{}' and p_part = 'null') or item ->> 'id' is null);
+  v_place := (select n - 1 from jsonb_array_elements(p_value) with ordinality i (item, n) where item ->> 'id' = v_name order by n limit 1);
+  return case when v_place is not null then jsonb_set(p_value, array[v_place::text], app.with_json_part(p_value -> v_place, v_rest, p_part))
+    when v_rest = '{}' then p_value || jsonb_build_array(p_part) else p_value end;
 end $$;
 
 -- The item in which a part lies, where somebody has taken it out of its list.

@@ -209,13 +209,19 @@ end $$;
 
 create or replace function app.end_long_statement() returns trigger language plpgsql set search_path = '' as $$
 begin
+  perform app.require_time();
+  return coalesce(new, old);
+end $$;
+
+-- The same for a function that works long before it writes.
+create or replace function app.require_time() returns void language plpgsql set search_path = '' as $$
+begin
   if clock_timestamp() > statement_timestamp() + interval '4 seconds'
     and nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'role' in ('anon', 'authenticated')
     and clock_timestamp() > statement_timestamp() + coalesce(nullif(current_setting('app.patience', true), ''), '4 seconds')::interval
   then
     raise exception 'This takes too long at once. Nothing of it was stored: try it in smaller parts.' using errcode = '57014';
   end if;
-  return coalesce(new, old);
 end $$;
 
 create or replace function app.lock_table(p_table regclass) returns void language plpgsql set search_path = '' as $$

@@ -20,7 +20,7 @@ begin
   if v_form.id is null or not app.inquira_is_open(v_form) then return null; end if;
   select * into v_version from public.inquira_versions where id = p_version_id and form_id = v_form.id;
   if v_version.id is null then
-    select * into v_version from public.inquira_versions where id = v_form.version_id;
+    select * into v_version from public.inquira_versions where id = app.inquira_next_version(v_form);
     if app.let_visitor('form ' || v_form.id || ' seen', p_network, 1000) then
       insert into public.inquira_form_views as v (form_id, version_id, day)
       values (v_form.id, v_version.id, app.workspace_day(v_form.workspace_id))
@@ -100,9 +100,12 @@ begin
 
   -- What began because somebody had stopped ends.
   update public.rule_runs set status = 'ended' where record_id = v.id and status = 'active';
-  perform app.happened(v, 'submitted', '{}', jsonb_build_object('by', v.respondent, 'form_id', v.form_id, 'form_name', v_form.title));
+  perform app.happened(v, 'submitted', '{}', jsonb_build_object('by', v.respondent));
+  perform app.inquira_tell('submission.created', v_form, v);
   if trim(coalesce(v_form.settings ->> 'submissionAlertRecipients', '')) <> '' then
-    perform app.wake_work('inquira-alert', now() + interval '1 minute', jsonb_build_object('form_id', v_form.id));
+    -- Several come in one letter: an address takes five an hour.
+    perform app.wake_work('inquira-alert', greatest(now() + interval '1 minute', (
+      select told_at + interval '13 minutes' from app.inquira_told where form_id = v_form.id)), jsonb_build_object('form_id', v_form.id));
   end if;
   return 'sent';
 end $$;
@@ -127,7 +130,8 @@ begin
       order by submitted_at limit 500 for update skip locked)
     returning *
   loop
-    perform app.happened(v, 'partial', '{}', jsonb_build_object('by', v.respondent, 'form_id', v.form_id));
+    perform app.happened(v, 'partial', '{}', jsonb_build_object('by', v.respondent));
+    perform app.inquira_tell('submission.partial', f, v) from public.inquira_forms f where id = v.form_id;
   end loop;
   delete from public.inquira_forms where id in (select form_id from public.inquira_trash where deleted_at < now() - interval '30 days' limit 20);
   delete from public.inquira_responses where id in (
@@ -142,3 +146,23 @@ select app.offer('public.inquira_care()', 'service_role');
 create or replace function app.inquira_plan_care() returns void language sql security definer set search_path = '' as $$
   select public.schedule_work('inquira-care', '{}', date_trunc('hour', now()) + interval '1 hour 20 minutes', 'care ' || date_trunc('hour', now()))
 $$;
+
+-- What has come in since the last letter about a form's answers, for those whom its author wants told.
+create or replace function public.inquira_news(p_form_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('workspace_id', f.workspace_id, 'title', f.title, 'recipients', f.settings ->> 'submissionAlertRecipients',
+    'until', max(r.submitted_at), 'count', count(r.id),
+    'names', (array_agg(r.respondent order by r.submitted_at desc) filter (where r.respondent <> '—'))[:3])
+  from public.inquira_forms f
+  left join app.inquira_told t on t.form_id = f.id
+  join public.inquira_responses r on r.form_id = f.id and not r.partial and r.submitted_at > coalesce(t.until, '-infinity')
+  where f.id = p_form_id and f.user_id is not null group by f.id
+$$;
+select app.offer('public.inquira_news(uuid)', 'service_role');
+
+create or replace function public.inquira_told_news(p_form_id uuid, p_until timestamptz) returns void
+language sql security definer set search_path = '' as $$
+  insert into app.inquira_told (form_id, until) values (p_form_id, p_until)
+  on conflict (form_id) do update set until = excluded.until, told_at = now()
+$$;
+select app.offer('public.inquira_told_news(uuid,timestamptz)', 'service_role');

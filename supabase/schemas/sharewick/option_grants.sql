@@ -190,14 +190,25 @@ begin
 end $$;
 
 -- Somebody may be granted options before HR knows them, or under an address that is put right later. Whoever looks after
--- equity ties them then; HR alone ties nobody.
-create or replace function app.tie_granted_person() returns trigger language plpgsql set search_path = '' as $$
+-- equity ties them then, or once they have seen the notice of somebody whom HR has hired; HR alone ties nobody.
+create or replace function app.tie_granted(p_employee_id uuid) returns void language plpgsql set search_path = '' as $$
 declare v_grants constant uuid[] := array(
-  select g.id from public.sharewick_option_grants g join public.sharewick_companies c on c.id = g.company_id
-  where c.workspace_id = new.workspace_id and lower(trim(g.recipient_email)) = lower(trim(new.email))
-    and c.id = any ((select app.my_companies('people', true))::uuid[]));
+  select g.id from public.crewden_employees e join public.sharewick_companies c on c.workspace_id = e.workspace_id
+  join public.sharewick_option_grants g on g.company_id = c.id and lower(trim(g.recipient_email)) = lower(trim(e.email))
+  where e.id = p_employee_id and trim(e.email) <> '' and c.id = any ((select app.my_companies('people', true))::uuid[]));
 begin
-  if v_grants <> '{}' then perform app.tie_to_staff(v_grants, new.id); end if;
+  if v_grants <> '{}' then perform app.tie_to_staff(v_grants, p_employee_id); end if;
+end $$;
+
+create or replace function app.tie_granted_person() returns trigger language plpgsql set search_path = '' as $$
+begin
+  perform app.tie_granted(new.id);
+  return null;
+end $$;
+
+create or replace function app.tie_noticed_person() returns trigger language plpgsql set search_path = '' as $$
+begin
+  perform app.tie_granted(new.employee_id);
   return null;
 end $$;
 

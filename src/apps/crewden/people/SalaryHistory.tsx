@@ -5,7 +5,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useNotation, writeMoney } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { localToday } from '#lib/day.ts'
-import { dropSalary, salariesOf, type WholePerson } from '../records/people.ts'
+import { dropSalary, hasLeft, salariesOf, type WholePerson } from '../records/people.ts'
 import { useCrew } from '../records/useCrew.ts'
 
 /** What somebody earns, from which day on, and what was decided for later. */
@@ -15,7 +15,7 @@ export function SalaryHistory({ person }: { person: WholePerson }) {
   const salaries = useQuery(salariesOf(person.id)).data ?? []
   const today = localToday()
   if (salaries.length === 0) return null
-  const current = salaries.find(({ from_day }) => from_day <= today)
+  const current = hasLeft(person) ? undefined : salaries.find(({ from_day }) => from_day <= today)
   return (
     <Section title="Salary" description="A month, before anything is taken off.">
       <ul className="flex flex-col divide-y rounded-lg border bg-card">

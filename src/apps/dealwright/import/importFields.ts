@@ -67,7 +67,7 @@ export const dealFields = [
     key: 'owner',
     label: 'Owner',
     headers: ['Deal owner', 'Responsible', 'Sales rep', 'Assigned to', 'Opportunity owner'],
-    help: 'The e-mail address or name of a colleague. Without it, nobody’s figures hold the deal.',
+    help: 'The e-mail address or name of a colleague. Without it, the deals are yours.',
   },
   { key: 'companyName', label: 'Company', headers: company, check: upTo(500) },
   {

@@ -6,13 +6,14 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeShortDay } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { useMay } from '../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useConfirm } from '../kit/useConfirm.ts'
 import { OpenInSettingsButton } from '../settings/OpenInSettingsButton.tsx'
-import { periodText, shortDay } from './periodText.ts'
+import { periodText } from './periodText.ts'
 import { TaxReturnDialog } from './TaxReturnDialog.tsx'
 import { TaxReturnForm } from './TaxReturnForm.tsx'
 import { nextStatus, returnTypes, type TaxReturn, taxReturns, totalsOf } from './taxReturns.ts'
@@ -87,7 +88,7 @@ export default function TaxReturns() {
         header: 'Filing',
         width: 110,
         cell: ({ filing_reference, filed_at }) =>
-          filing_reference || (filed_at ? shortDay(filed_at.slice(0, 10)) : '—'),
+          filing_reference || (filed_at ? writeShortDay(filed_at.slice(0, 10)) : '—'),
       },
       {
         id: 'step',

@@ -1,8 +1,6 @@
-import { format, parseISO } from 'date-fns'
+import { writeDay, writeShortDay } from '#core/ui/notation.ts'
 import type { Day } from '#lib/day.ts'
-
-export const shortDay = (day: Day): string => format(parseISO(day), 'MMM d')
 
 /** "Jan 1 → Mar 31, 2025" */
 export const periodText = (start: Day, end: Day): string =>
-  `${shortDay(start)} → ${format(parseISO(end), 'MMM d, yyyy')}`
+  `${writeShortDay(start)} → ${writeDay(end)}`

@@ -1,4 +1,11 @@
-import { ChevronLeft, Ellipsis, Eye, FileQuestionMark, Link2 } from 'lucide-react'
+import {
+  ChevronLeft,
+  Ellipsis,
+  Eye,
+  FileQuestionMark,
+  History as HistoryIcon,
+  Link2,
+} from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
@@ -21,6 +28,7 @@ import { useFormRights } from '../records/formRights.ts'
 import { type FormView, useForms } from '../records/forms.ts'
 import { formTabs } from './allTabs.ts'
 import { PreviewDialog } from './PreviewDialog.tsx'
+import { VersionsDialog } from './VersionsDialog.tsx'
 
 /** One form, from its first question to its answers. */
 export function FormDetail({ id, tab }: { id: string; tab: string | undefined }) {
@@ -58,6 +66,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
   const { createForm, updateForm } = useForms()
   const { mayEdit } = useFormRights(form)
   const [isPreviewed, setPreviewed] = useState(false)
+  const [isPast, setPast] = useState(false)
   const current = formTabs.find(({ key }) => key === tab) ?? formTabs[0]!
   const { Screen } = current
   const update = mayEdit
@@ -77,7 +86,14 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
     onCopied: (copy) => open(`forms/${copy}`),
     onGone: () => open('forms'),
   }).filter((command) => mayEdit || command.id !== 'form.close')
-  useCommands([preview, publish, ...others])
+  const past: Command = {
+    id: 'form.versions',
+    label: 'Versions',
+    icon: HistoryIcon,
+    run: () => setPast(true),
+  }
+  const more = [past, ...others]
+  useCommands([preview, publish, ...more])
 
   return (
     <div className="flex h-full min-h-0 flex-col">
@@ -118,7 +134,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
             align="end"
             trigger={<IconButton icon={Ellipsis} size="icon-sm" label="More" />}
           >
-            {others.map((command) => (
+            {more.map((command) => (
               <CommandItem key={command.id} command={command} />
             ))}
           </DropdownMenu>
@@ -143,6 +159,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
           </Suspense>
         </AppErrorBoundary>
       </div>
+      {isPast && <VersionsDialog form={form} update={update} onClose={() => setPast(false)} />}
       {isPreviewed && <PreviewDialog form={form} onClose={() => setPreviewed(false)} />}
     </div>
   )

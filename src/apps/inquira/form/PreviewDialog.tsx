@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { type FormContent, readContent } from '#lib/forms/form.ts'
 import { languageOf } from '#lib/forms/languages.ts'
+import { playerWords } from '#lib/forms/playerWords.ts'
 import { FormPlayer } from '../player/FormPlayer.tsx'
 import type { PickedLanguage } from '../player/LanguagePicker.tsx'
 import { usePlayer } from '../player/usePlayer.ts'
@@ -61,6 +62,7 @@ function Preview({ content, languages, translations }: PreviewProps) {
       player={player}
       languages={languages}
       translations={translations}
+      words={playerWords(language)}
       language={language}
       onLanguage={setLanguage}
       fileNames={fileNames}

@@ -74,7 +74,7 @@ function Visited({ slug, open, visit: begun }: VisitedProps) {
   const visit = useRef<Visit>({ ...begun, version })
   const [language, setLanguage] = useState(
     () =>
-      begun.language ??
+      languages.find(({ code }) => code === begun.language)?.code ??
       preferred(
         languages.map(({ code }) => code),
         navigator.languages,
@@ -200,7 +200,7 @@ function Visited({ slug, open, visit: begun }: VisitedProps) {
       player={player}
       languages={languages}
       translations={translations}
-      words={words}
+      words={words[language]!}
       language={language}
       onLanguage={setLanguage}
       fileNames={fileNames}

@@ -5,7 +5,7 @@ import { cn } from '#core/ui/cn.ts'
 import type { FormContent, FormQuestion } from '#lib/forms/form.ts'
 import { isLayoutOnly } from '#lib/forms/form.ts'
 import { isRightToLeft } from '#lib/forms/languages.ts'
-import { type PlayerWords, playerWords } from '#lib/forms/playerWords.ts'
+import type { PlayerWords } from '#lib/forms/playerWords.ts'
 import { stringKeys, translatedQuestion, translator } from '#lib/forms/strings.ts'
 import type { Mistake } from '#lib/forms/validateAnswer.ts'
 import { formLook, mediaAddress } from './formLook.ts'
@@ -19,8 +19,8 @@ interface FormPlayerProps {
   player: Player
   languages: readonly PickedLanguage[]
   translations: Readonly<Record<string, Readonly<Record<string, string>>>>
-  /** The player's own words, where they came with the form. */
-  words?: Readonly<Record<string, PlayerWords>>
+  /** The player's own words in the language that is chosen. */
+  words: PlayerWords
   language: string
   onLanguage: (code: string) => void
   onFile: (question: FormQuestion, file: File) => Promise<string>
@@ -41,11 +41,10 @@ const messageOf = (
 
 /** A form as people answer it: one question at a time, in their language and in the form's look. */
 export function FormPlayer(props: FormPlayerProps) {
-  const { form, player, languages, translations, language, onLanguage, className } = props
+  const { form, player, languages, translations, words, language, onLanguage, className } = props
   const { question, error, pass } = player
   const look = useMemo(() => formLook(form.theme), [form.theme])
   useFonts(look.fonts)
-  const words = props.words?.[language] ?? playerWords(language)
   const t = translator(translations[language])
   const shown = question && translatedQuestion(question, t)
   const direction = isRightToLeft(language) ? 'rtl' : 'ltr'

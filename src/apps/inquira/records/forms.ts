@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useMemo } from 'react'
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { defineRecords } from '#core/data/records.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
@@ -48,12 +49,24 @@ export const keptForms = keptTable({
   order: (a, b) => (a.updated_at < b.updated_at ? 1 : -1),
 })
 
-export const trashed = defineRecords({
-  table: 'inquira_trash',
-  key: 'inquira-trash',
-  scope: 'deleted_by',
-  order: [['deleted_at', 'desc']],
-})
+/** The forms that somebody has put away, the latest first. */
+export const trashOf = (userId: string | undefined) =>
+  tableQuery({
+    key: ['inquira-trash', userId ?? null],
+    tables: ['inquira_trash'],
+    enabled: Boolean(userId),
+    read: (signal) =>
+      readAll((from, to) =>
+        supabase
+          .from('inquira_trash')
+          .select()
+          .eq('deleted_by', userId ?? '')
+          .order('deleted_at', { ascending: false })
+          .order('form_id')
+          .range(from, to)
+          .abortSignal(signal),
+      ),
+  })
 
 /** Which forms are in somebody's trash, of those that the reader sees. */
 const allTrash = (workspaceId: string | undefined) =>
@@ -181,8 +194,7 @@ export const closeForm = (id: string) =>
 
 export const trashForm = (id: string) =>
   write({
-    run: () => trashed.add({ form_id: id }),
+    run: async () => dataOf(await supabase.from('inquira_trash').insert({ form_id: id })),
     changes: ['inquira_trash'],
     success: 'Moved to the trash, where it stays for 30 days',
-    failure: false,
   })

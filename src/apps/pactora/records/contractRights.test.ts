@@ -122,3 +122,19 @@ it('adds up what contracts are worth in one currency, of those that the reader s
   expect(await figures(people.colleague)).toMatchObject({ value: 1350, active_value: 1250 })
   expect(await figures(people.stranger)).toMatchObject({ count: 0, value: 0 })
 })
+
+it('mails no more of a contract than its reader may see', async () => {
+  const { editor, colleague } = people
+  for (const contract_type of ['employment', 'service']) {
+    const contract = await addContract({ contract_type, title: contract_type })
+    const duty = { workspace_id: workspaceId, contract_id: contract.id, owner_id: colleague.id }
+    const row = { ...duty, title: 'Pay 20,000', due_date: '2030-01-01' }
+    await editor.client.from('pactora_obligations').insert(row).throwOnError()
+  }
+  const given = backend.service.from('notices').select('id, message').order('message')
+  const { data } = await given.eq('event', 'obligation_given').throwOnError()
+  const mailed = data.map(({ id }) => backend.service.rpc('notice_to_mail', { p_id: id }))
+  const letters = (await Promise.all(mailed)).flatMap((answer) => answer.data ?? [])
+  expect(data).toHaveLength(2)
+  expect(letters).toMatchObject([{ user_id: colleague.id, message: 'service' }])
+})

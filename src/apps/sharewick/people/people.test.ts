@@ -254,6 +254,24 @@ it('ends what somebody holds with their last day, whoever tied them to it and wh
   await change(hidden, { archived_at: null })
   expect(await lastDays(early, mistyped, hidden)).toEqual(Array(3).fill('2026-06-30'))
 
+  // HR alone ties nobody. Whoever looks after equity does, once they have seen who was hired.
+  const hr = await backend.user('hr')
+  const place = { workspace_id: workspaceId, user_id: hr.id }
+  await backend.service
+    .from('workspace_members')
+    .insert({ ...place, role: 'viewer' })
+    .throwOnError()
+  await db.from('crewden_roles').insert(place).throwOnError()
+  const promised = await grant('nils', '2025-01-01')
+  const person = { first_name: 'Nils', last_name: 'Lund', email: 'nils@example.com' }
+  const { data: nils } = await hr.client
+    .rpc('crewden_hire', { p_workspace_id: workspaceId, p_person: person })
+    .throwOnError()
+  const events = db.from('sharewick_crewden_sync_events')
+  await events.update({ status: 'dismissed' }).eq('employee_id', nils!).throwOnError()
+  await hr.client.rpc('crewden_leave', { p_employee_id: nils!, p_last_day: '2027-12-31' })
+  expect(await lastDays(promised)).toEqual(['2027-12-31'])
+
   // What HR has deleted, and what is copied from elsewhere, keeps its day.
   await link(holder!.id)
   expect((await db.from('crewden_employees').delete().eq('id', jon)).error).toBeNull()

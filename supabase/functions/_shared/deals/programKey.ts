@@ -20,7 +20,7 @@ export async function countVisitor(host: FunctionHost, request: Request, key: st
   const p_visitor = keyedDigest(host, `visitor ${callerNetwork(request)}`).slice(0, 32)
   const call = { p_digest: digestOf(key), p_visitor }
   if (!dataOf(await asService(host).rpc('dealwright_let_visitor', call))) {
-    throw new Refusal(429, 'throttled', 'You have sent this many times. Wait a quarter of an hour.')
+    throw new Refusal(429, 'throttled', 'You have sent this many times. Wait an hour.')
   }
 }
 

@@ -1,10 +1,89 @@
-import { readList, readObject } from '#lib/read.ts'
+import { isEmail } from '#lib/email.ts'
+import { readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { counted } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import { removeStored } from '../files/removeStored.ts'
+import { type FunctionHost, requiredEnv } from '../host.ts'
+import { countLetter, isThrottled } from '../mail/countLetter.ts'
+import { letter } from '../mail/letter.ts'
 import type { DueHandlers } from './handlers.ts'
 
+/** Tells whomever a form's author has named that answers came in: all of them in one letter. */
+async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void> {
+  const db = asService(host)
+  const formId = readText(readObject(payload).form_id, '')
+  const news = readObject(dataOf(await db.rpc('inquira_news', { p_form_id: formId })))
+  const count = readNumber(news.count, 0)
+  if (count === 0) return
+  const title = readText(news.title, '')
+  // What visitors typed is cut short, and can't be pressed.
+  const names = readList(news.names).map((name) => String(name).replace(/[/:]+/g, ' ').slice(0, 40))
+  const recipients = readText(news.recipients, '')
+    .split(',')
+    .map((address) => address.trim())
+    .filter(isEmail)
+    .slice(0, 20)
+  for (const to of new Set(recipients)) {
+    try {
+      await countLetter(host, {
+        to,
+        workspaceId: readText(news.workspace_id, ''),
+        about: `form ${formId}`,
+      })
+    } catch (error) {
+      // They hear of these with the next ones.
+      if (isThrottled(error)) continue
+      throw error
+    }
+    await host.sendMail(
+      letter({
+        to,
+        subject: `${counted(count, 'new answer')} to “${title}”`.replace(/\s+/g, ' ').slice(0, 200),
+        heading: counted(count, 'new answer'),
+        paragraphs: [
+          `They came in for the form “${title}”.`,
+          ...(names.length ? [`The latest are from ${names.join(', ')}.`] : []),
+        ],
+        button: {
+          label: 'Read the answers',
+          link: `${requiredEnv(host, 'PAGE_URL')}/inquira/forms/${formId}/responses`,
+        },
+        note: 'The form’s author has asked for these letters to reach you. Answer there if you don’t want them.',
+        from: 'Inquira',
+      }),
+    )
+  }
+  dataOf(
+    await db.rpc('inquira_told_news', { p_form_id: formId, p_until: readText(news.until, '') }),
+  )
+}
+
+/** Writes what a workflow says to whoever answered. One that has to wait is tried again later. */
+async function writeToRespondent(payload: unknown, host: FunctionHost): Promise<void> {
+  const { to, subject, text, workspace_id, form_id, form_name } = readObject(payload)
+  const address = readText(to, '')
+  await countLetter(host, {
+    to: address,
+    workspaceId: readText(workspace_id, ''),
+    about: `form ${readText(form_id, '')}`,
+  })
+  const heading = readText(subject, '') || readText(form_name, '')
+  await host.sendMail(
+    letter({
+      to: address,
+      subject: heading.replace(/\s+/g, ' ').slice(0, 200),
+      heading,
+      paragraphs: readText(text, '').split(/\n{2,}/),
+      note: `You get this because somebody entered this address in the form “${readText(form_name, '')}”. If it wasn’t you, ignore it.`,
+      from: 'Inquira',
+    }),
+  )
+}
+
 export const inquiraHandlers: DueHandlers = {
+  'inquira-letter': writeToRespondent,
+  'inquira-alert': tellOfAnswers,
   'inquira-care': async (_, host) => {
     dataOf(await asService(host).rpc('inquira_care'))
   },

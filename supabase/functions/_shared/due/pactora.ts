@@ -7,17 +7,11 @@ import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import type { DueHandlers } from './handlers.ts'
 
-/** Mails a notice about a contract, unless it was read or put away by now. */
+/** Mails a notice about a contract, unless it was read by now, or the contract isn't for its reader's eyes. */
 async function mailNotice(payload: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
-  const id = readText(readObject(payload).notice_id, '')
-  const notice = dataOf(
-    await db
-      .from('notices')
-      .select('user_id, title, message, place')
-      .match({ id, is_read: false })
-      .maybeSingle(),
-  )
+  const p_id = readText(readObject(payload).notice_id, '')
+  const [notice] = dataOf(await db.rpc('notice_to_mail', { p_id }))
   if (!notice) return
   const { data, error } = await db.auth.admin.getUserById(notice.user_id)
   if (error && error.code !== 'user_not_found') throw error

@@ -1,7 +1,7 @@
-import { format, parseISO } from 'date-fns'
 import { memo, type ReactNode } from 'react'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { writeShortDay } from '#core/ui/notation.ts'
 import { rem } from '#core/ui/useTextScale.ts'
 import type { MatchKind, MatchSuggestion } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import type { Posting } from './reconciliationDesk.ts'
@@ -33,7 +33,7 @@ export function LineFacts({
           {line.description || '—'}
         </span>
         <span className="flex min-w-0 items-center gap-1.5 overflow-clip text-muted-foreground text-xs">
-          <span className="shrink-0 tabular-nums">{format(parseISO(line.date), 'MMM dd')}</span>
+          <span className="shrink-0 tabular-nums">{writeShortDay(line.date)}</span>
           {line.reference && <Detail>#{line.reference}</Detail>}
           {line.category && <Detail>{line.category}</Detail>}
           <TxnStatusChip status={line.status} journalEntryId={line.journal_entry_id} />

@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query'
-import { format, parseISO } from 'date-fns'
 import { ArrowLeftRight, Ban, Link2, PencilLine } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -7,6 +6,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, runCommand, useCommands } from '#core/ui/commands.ts'
+import { writeShortDay } from '#core/ui/notation.ts'
 import type { MatchSuggestion } from '#lib/banking/reconcile/scoreBankMatch.ts'
 import { transferTier } from '#lib/banking/reconcile/transferMatch.ts'
 import { useMay } from '../../access/CapabilityGate.tsx'
@@ -197,7 +197,7 @@ export function OpenLinePanel({ line, candidates, similar, money, onSettled }: O
                     </span>
                     <span className="block truncate text-muted-foreground text-xs">
                       {[
-                        format(parseISO(counterpart.date), 'MMM dd'),
+                        writeShortDay(counterpart.date),
                         counterpart.reference && `#${counterpart.reference}`,
                         match.dayDelta > 0 && `±${match.dayDelta}d`,
                         counterpart.description,

@@ -1,7 +1,7 @@
-import { format, parseISO } from 'date-fns'
 import { ArrowDownLeft, ArrowUpRight, CheckCircle2, Circle, Link2, ListTree } from 'lucide-react'
 import { type KeyboardEvent, memo, type ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { writeDay } from '#core/ui/notation.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { rem } from '#core/ui/useTextScale.ts'
 import type { BankLine } from './bankLines.ts'
@@ -69,7 +69,7 @@ export const TransactionRow = memo(function TransactionRow({
 }: TransactionRowProps) {
   const isIn = line.txn_type === 'credit'
   const held = line.held === undefined ? '—' : money(line.held)
-  const day = format(parseISO(line.date), 'MMM dd, yyyy')
+  const day = writeDay(line.date)
   const Direction = isIn ? ArrowDownLeft : ArrowUpRight
   const openByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return

@@ -1,4 +1,4 @@
-import { format, parseISO } from 'date-fns'
+import { writeDay } from '#core/ui/notation.ts'
 import { plural } from '#lib/text.ts'
 import { RunCard } from '../../trade/runs/RunCard.tsx'
 import { methodLabel, type ReimbursementRun } from './useReimbursementRuns.ts'
@@ -13,7 +13,7 @@ export const ReimbursementRunCard = ({ run, onOpen }: ReimbursementRunCardProps)
     run={run}
     title={run.run_number || 'Reimbursement Run'}
     summary={[
-      format(parseISO(run.payment_date), 'MMM d, yyyy'),
+      writeDay(run.payment_date),
       plural(run.line_count, 'expense'),
       plural(run.employee_count, 'employee'),
       methodLabel(run.payment_method),

@@ -82,7 +82,7 @@ function AgingReport({ table, title, contact, account, emptyText }: AgingReportP
                     {
                       kind: 'data',
                       cells: [
-                        `Posted without ${kind === 'bill' ? 'a bill' : 'an invoice'}`,
+                        `On no ${kind}, such as exchange differences`,
                         null,
                         null,
                         null,

@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query'
-import { format, parseISO } from 'date-fns'
 import { RefreshCw, Truck } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { Row } from '#core/data/client.ts'
@@ -14,7 +13,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { writeFigure } from '#core/ui/notation.ts'
+import { writeFigure, writeShortMoment } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { capitalize } from '#lib/text.ts'
@@ -41,7 +40,7 @@ const tones: Record<string, Tone> = {
   returned: 'warning',
 }
 const nameOf = (status: string) => capitalize((status || 'pending').replaceAll('_', ' '))
-const momentOf = (iso: string | null) => (iso ? format(parseISO(iso), 'MMM d, HH:mm') : '—')
+const momentOf = (iso: string | null) => (iso ? writeShortMoment(iso) : '—')
 
 const eventsOf = (shipmentId: string) =>
   tableQuery<Row<'ledgra_shipment_events'>[]>({

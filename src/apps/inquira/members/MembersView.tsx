@@ -1,0 +1,175 @@
+import type { LucideIcon } from 'lucide-react'
+import { Crown, Ellipsis, Eye, MessageSquare, Pencil, UserMinus, Users } from 'lucide-react'
+import { useState } from 'react'
+import { useColleagues } from '#core/talk/useColleagues.ts'
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { Combobox, type SearchOption } from '#core/ui/Combobox.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { DropdownMenu, MenuChoice, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { Page, PageHeader } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { useInquira } from '../parts/useInquira.ts'
+import { members } from '../records/formRights.ts'
+
+const roles: Record<string, { label: string; icon: LucideIcon; says: string }> = {
+  owner: { label: 'Owner', icon: Crown, says: '' },
+  editor: { label: 'Editor', icon: Pencil, says: 'Changes and publishes your forms' },
+  commenter: { label: 'Commenter', icon: MessageSquare, says: 'Reads all, and writes comments' },
+  viewer: { label: 'Viewer', icon: Eye, says: 'Reads your forms and their answers' },
+}
+const given = ['editor', 'commenter', 'viewer'] as const
+
+function RoleChip({ role }: { role: string }) {
+  const { label, icon: Icon } = roles[role] ?? roles.viewer!
+  return (
+    <Badge tone={role === 'owner' ? 'primary' : 'neutral'}>
+      <Icon aria-hidden className="size-3" /> {label}
+    </Badge>
+  )
+}
+
+/** Whom an author lets see their forms. Nobody else does, admins included. */
+export default function MembersView() {
+  const { workspaceId, userId } = useInquira()
+  const { query } = members.useList(workspaceId)
+  const colleagues = useColleagues()
+  const [isAdding, setAdding] = useState(false)
+  const own = query.data?.filter(({ owner_id }) => owner_id === userId)
+  const byId = new Map(colleagues.map((person) => [person.userId, person]))
+  const me = byId.get(userId ?? '')
+  const others = colleagues.filter(
+    (person) =>
+      person.role !== 'guest' &&
+      person.userId !== userId &&
+      !own?.some(({ user_id }) => user_id === person.userId),
+  )
+  return (
+    <Page>
+      <PageHeader
+        title="Members"
+        description="Only these colleagues see your forms and what people answered."
+        actions={
+          <Button onClick={() => setAdding(true)} disabled={others.length === 0}>
+            Add a colleague
+          </Button>
+        }
+      />
+      <QueryView
+        query={{ ...query, data: own }}
+        isEmpty={() => false}
+        failure="The list could not be loaded."
+      >
+        {(rows) => (
+          <>
+            <Card className="max-w-3xl p-0">
+              <ul className="divide-y">
+                {me && (
+                  <li className="flex items-center gap-3 px-4 py-3">
+                    <Avatar name={me.name} src={me.avatarUrl} />
+                    <Name name={me.name} email={me.email} />
+                    <RoleChip role="owner" />
+                  </li>
+                )}
+                {rows.map(({ id, user_id, role }) => {
+                  const person = byId.get(user_id)
+                  const name = person?.name ?? 'A former colleague'
+                  return (
+                    <li key={id} className="flex items-center gap-3 px-4 py-3">
+                      <Avatar name={name} src={person?.avatarUrl} />
+                      <Name name={name} email={person?.email ?? ''} />
+                      <RoleChip role={role} />
+                      <DropdownMenu
+                        align="end"
+                        trigger={
+                          <IconButton icon={Ellipsis} size="icon-sm" label={`More for ${name}`} />
+                        }
+                      >
+                        <MenuChoice
+                          label="Change Role"
+                          value={role}
+                          onValueChange={(next) => members.update({ id, role: next })}
+                          options={given.map((value) => ({ value, label: roles[value]!.label }))}
+                        />
+                        <MenuSeparator />
+                        <MenuItem icon={UserMinus} destructive onClick={() => members.remove(id)}>
+                          Remove
+                        </MenuItem>
+                      </DropdownMenu>
+                    </li>
+                  )
+                })}
+              </ul>
+            </Card>
+            {rows.length === 0 && (
+              <EmptyState
+                icon={Users}
+                title="Nobody else sees your forms"
+                description="Add colleagues who should read the answers, or work on your forms."
+              />
+            )}
+          </>
+        )}
+      </QueryView>
+      {isAdding && workspaceId && (
+        <AddMember
+          workspaceId={workspaceId}
+          people={others.map((person) => ({
+            value: person.userId,
+            text: person.name,
+            detail: person.email,
+          }))}
+          onClose={() => setAdding(false)}
+        />
+      )}
+    </Page>
+  )
+}
+
+const Name = ({ name, email }: { name: string; email: string }) => (
+  <span className="min-w-0 flex-1">
+    <span className="block truncate font-medium">{name}</span>
+    <span className="block truncate text-muted-foreground text-xs">{email}</span>
+  </span>
+)
+
+interface AddMemberProps {
+  workspaceId: string
+  people: SearchOption[]
+  onClose: () => void
+}
+
+function AddMember({ workspaceId, people, onClose }: AddMemberProps) {
+  const [person, setPerson] = useState<string | null>(null)
+  const [role, setRole] = useState<string>('viewer')
+  return (
+    <FormDialog
+      size="sm"
+      title="Add a colleague"
+      description="They see all your forms, also those that you make later."
+      submitLabel="Add"
+      canSubmit={person !== null}
+      onClose={onClose}
+      onSubmit={async () => {
+        await members.add({ workspace_id: workspaceId, user_id: person!, role })
+      }}
+    >
+      <Field label="Colleague">
+        <Combobox options={people} value={person} onValueChange={setPerson} />
+      </Field>
+      <Field label="Role" help={roles[role]?.says}>
+        <Select
+          value={role}
+          onValueChange={setRole}
+          options={given.map((value) => ({ value, label: roles[value]!.label }))}
+        />
+      </Field>
+    </FormDialog>
+  )
+}

@@ -1,0 +1,60 @@
+import { TriangleAlert } from 'lucide-react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { Textarea } from '#core/ui/Input.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
+import type { TranslatableString } from '#lib/forms/collectStrings.ts'
+import type { LanguageOption } from '#lib/forms/languages.ts'
+import { LanguageMark } from '../player/LanguagePicker.tsx'
+
+interface TranslationRowProps {
+  string: TranslatableString
+  from: LanguageOption
+  to: LanguageOption
+  text: string
+  isMissing: boolean
+  onChange?: (key: string, text: string) => void
+}
+
+/** One text of the form beside its translation. */
+export function TranslationRow(props: TranslationRowProps) {
+  const { string, from, to, text, isMissing, onChange } = props
+  const { key, defaultValue, context } = string
+  const draft = useDraft(text, (typed) => onChange?.(key, typed))
+  return (
+    <Card className={cn('p-3', isMissing && 'border-l-2 border-l-warning')}>
+      <p className="flex items-center gap-2 text-xs">
+        <Badge tone="outline" className="font-mono">
+          {context}
+        </Badge>
+        {isMissing && <TriangleAlert aria-label="Missing" className="size-3.5 text-warning" />}
+      </p>
+      <div className="mt-2 grid gap-3 sm:grid-cols-2">
+        <div>
+          <p className="mb-1 flex items-center gap-1.5 text-muted-foreground text-xs">
+            <LanguageMark code={from.code} /> {from.name} (default)
+          </p>
+          <p dir={from.isRTL ? 'rtl' : 'ltr'} className="wrap-anywhere whitespace-pre-line py-1.5">
+            {defaultValue}
+          </p>
+        </div>
+        <div>
+          <p className="mb-1 flex items-center gap-1.5 text-muted-foreground text-xs">
+            <LanguageMark code={to.code} /> {to.name}
+            {to.isRTL && ' (RTL)'}
+          </p>
+          <Textarea
+            {...draft}
+            rows={1}
+            readOnly={!onChange}
+            dir={to.isRTL ? 'rtl' : 'ltr'}
+            aria-label={`${defaultValue} in ${to.name}`}
+            placeholder={`Enter ${to.name} translation...`}
+            className={cn('min-h-8', isMissing && 'border-warning border-dashed')}
+          />
+        </div>
+      </div>
+    </Card>
+  )
+}

@@ -1,0 +1,5 @@
+import type { FormTab } from '../form/allTabs.ts'
+
+export const tabs: FormTab[] = [
+  { key: 'languages', label: 'Languages', place: 4, load: () => import('./LanguagesTab.tsx') },
+]

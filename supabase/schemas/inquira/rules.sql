@@ -1,0 +1,52 @@
+-- What an author's workflows do with an answer. Each runs with the rights of whoever wrote it.
+
+-- Words that somebody typed into a form, for a letter that goes out again: short, and without an address to press. Anybody
+-- could have their advertisement sent to anybody otherwise.
+create or replace function app.harmless(p_text text) returns text language sql immutable set search_path = '' as $$
+  select left(trim(regexp_replace(regexp_replace(p_text, '\S*(://|www\.|\w\.[[:alpha:]]{2,})\S*', '…', 'gi'), '\s+', ' ', 'g')), 80)
+$$;
+
+-- Has a letter written to whoever answered. The server counts it, and sends it when it may go out.
+create or replace function app.inquira_write(p_response public.inquira_responses, p_subject text, p_text text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_form constant public.inquira_forms := (select f from public.inquira_forms f where id = p_response.form_id);
+begin
+  if not app.is_address(coalesce(p_response.email, '')) then raise exception 'This answer names no email address.'; end if;
+  perform public.schedule_work('inquira-letter', jsonb_build_object('workspace_id', p_response.workspace_id, 'form_id', p_response.form_id,
+    'to', p_response.email, 'subject', left(p_subject, 200), 'text', left(p_text, 5000), 'form_name', v_form.title, 'lane', p_response.form_id));
+end $$;
+
+create or replace function app.inquira_act(p_record_id uuid, p_action text, p_settings jsonb, p_details jsonb) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v public.inquira_responses;
+  v_title text;
+  v_known jsonb;
+  v_project_id uuid;
+begin
+  select * into v from public.inquira_responses where id = p_record_id;
+  select title into v_title from public.inquira_forms where id = v.form_id;
+  v_known := jsonb_build_object('form_name', v_title, 'name', nullif(v.respondent, '—'), 'email', v.email);
+  case p_action
+    when 'send_email' then
+      v_known := v_known || jsonb_build_object('name', app.harmless(v.respondent), 'email', '');
+      perform app.inquira_write(v, app.filled(p_settings ->> 'subject', v_known), app.filled(p_settings ->> 'message', v_known));
+    when 'notify_team' then
+      perform app.notify(v, 'rule', array(
+        select auth.uid() union select user_id from public.inquira_members where workspace_id = v.workspace_id and owner_id = auth.uid()),
+        jsonb_build_object('notice', app.filled(p_settings ->> 'message', v_known)));
+    when 'create_task' then
+      select id into v_project_id from public.workstep_projects where workspace_id = v.workspace_id and status = 'active' order by updated_at desc, id limit 1;
+      if v_project_id is null then raise exception 'Workstep has no project yet that the task could go to.'; end if;
+      insert into public.workstep_tasks (workspace_id, project_id, title, due_date, assignee_id, position)
+      values (v.workspace_id, v_project_id, left(app.filled(p_settings ->> 'title', v_known), 1000),
+        app.workspace_day(v.workspace_id) + app.whole(p_settings ->> 'days'), auth.uid(), extract(epoch from now()));
+    when 'add_contact' then
+      if v.email is null then raise exception 'This answer names no email address.'; end if;
+      insert into public.dealwright_contacts (workspace_id, name, email)
+      select v.workspace_id, left(coalesce(nullif(v.respondent, '—'), v.email), 200), v.email
+      where not exists (
+        select from public.dealwright_contacts where workspace_id = v.workspace_id and deleted_at is null and lower(email) = lower(v.email));
+    else raise exception 'Nobody knows the action “%” here.', p_action;
+  end case;
+end $$;
