@@ -41,7 +41,7 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
   // Colleagues who may set nothing up here see what an admin opens to them.
   if (currentWorkspace && !reaches(currentWorkspace.role, 'editor')) {
     return (
-      <div className="m-auto w-full max-w-lg px-6 py-10">
+      <div className="m-auto max-w-lg text-center [&_ul]:justify-center">
         <ClosedDoor view={undefined} />
         <OtherWorkspaces />
       </div>
