@@ -422,7 +422,7 @@ begin
     v_text := replace(v_text, '{{' || v_fact.key || '}}', v_fact.value);
   end loop;
   insert into public.crewden_letters (workspace_id, employee_id, title, content, issued_date, letter_type)
-  values (t.workspace_id, p_employee_id, t.name, v_text, current_date, case when t.category = any ('{offer,warning}') then t.category else 'other' end)
+  values (t.workspace_id, p_employee_id, t.name, v_text, app.people_day(t.workspace_id), case when t.category = any ('{offer,warning}') then t.category else 'other' end)
   returning * into v;
   return v;
 end $$;
@@ -442,7 +442,7 @@ language sql stable security definer set search_path = '' as $$
     'employee_name', e.first_name || ' ' || e.last_name, 'first_name', e.first_name, 'last_name', e.last_name, 'email', e.email,
     'job_title', e.job_title, 'department', d.name, 'manager_name', m.first_name || ' ' || m.last_name,
     'start_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'), 'hire_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'),
-    'last_day', to_char(e.termination_date, 'FMDD FMMonth YYYY'), 'today', to_char(current_date, 'FMDD FMMonth YYYY'),
+    'last_day', to_char(e.termination_date, 'FMDD FMMonth YYYY'), 'today', to_char(app.people_day(w.id), 'FMDD FMMonth YYYY'),
     'company_name', w.name, 'salary', case when e.workspace_id = any (app.my_pay_workspaces('payroll.view')) then app.salary_text(e) end))
   from public.crewden_employees e join public.workspaces w on w.id = e.workspace_id
   left join public.crewden_departments d on d.id = e.department_id left join public.crewden_employees m on m.id = e.manager_id
