@@ -127,6 +127,36 @@ language sql stable security definer set search_path = '' as $$
   left join public.crewden_departments d on d.id = e.department_id left join public.crewden_employees m on m.id = e.manager_id
   where e.id = p_employee_id and e.workspace_id = p_workspace_id and p_workspace_id = any (app.my_hr_workspaces())
 $$;
+
+create or replace function app.heraldo_settle_refunds(p_event public.heraldo_events) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_own uuid[];
+  v_refund public.heraldo_events;
+  v_bought public.heraldo_events;
+  v_left numeric;
+begin
+  -- Two at once must not take back the same purchase.
+  perform pg_advisory_xact_lock(hashtext('refund ' || p_event.workspace_id || p_event.email));
+  v_own := array(
+    select id from public.heraldo_events where workspace_id = p_event.workspace_id and currency = p_event.currency and subscriber_id = p_event.subscriber_id
+    union
+    select id from public.heraldo_events where workspace_id = p_event.workspace_id and currency = p_event.currency and subscriber_id is null and email = p_event.email);
+  update public.heraldo_events set refunded = 0 where id = any (v_own) and refunded > 0;
+  for v_refund in select * from public.heraldo_events where id = any (v_own) and amount < 0 order by occurred_at, id loop
+    v_left := -v_refund.amount;
+    for v_bought in
+      select * from public.heraldo_events
+      where id = any (v_own) and amount > refunded and occurred_at <= v_refund.occurred_at + interval '1 day'
+        and (v_refund.campaign_id is null or campaign_id = v_refund.campaign_id)
+      order by amount - refunded = v_left desc, amount - refunded >= v_left desc, occurred_at <= v_refund.occurred_at desc, occurred_at desc, id
+    loop
+      exit when v_left = 0;
+      update public.heraldo_events set refunded = refunded + least(v_left, v_bought.amount - v_bought.refunded) where id = v_bought.id;
+      v_left := v_left - least(v_left, v_bought.amount - v_bought.refunded);
+    end loop;
+  end loop;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
