@@ -93,6 +93,20 @@ begin
   return null;
 end $$;
 
+create or replace function app.guard_review() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is null or new.workspace_id = any (app.my_hr_workspaces()) and coalesce(new.employee_id <> all (app.my_judged_people()), true) then
+    return new;
+  elsif tg_op = 'UPDATE' then
+    if (new.employee_id, new.reviewer_id) is distinct from (old.employee_id, old.reviewer_id) then
+      raise exception 'HR says who writes a review, and about whom.' using errcode = '42501';
+    end if;
+  elsif not exists (select from public.crewden_employees where id = new.employee_id and manager_id = any (app.my_people())) then
+    raise exception 'You review people who report to you, and whom HR asks you to.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function public.crewden_write_letter(p_template_id uuid, p_employee_id uuid) returns public.crewden_letters
 language plpgsql set search_path = '' as $$
 declare
@@ -163,3 +177,4 @@ set check_function_bodies = on;
 drop trigger tell_given on public.crewden_reviews;
 create trigger tell_given after insert or update of status, reviewer_id on public.crewden_reviews for each row
   execute function app.tell_given('submitted', 'You have a review to read', 'review_period', 'reviews/reviews');
+create trigger guard_review before insert or update on public.crewden_reviews for each row execute function app.guard_review();

@@ -115,6 +115,22 @@ begin
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
 end $$;
 
+-- Who writes a review is for HR to say, and about whom: everybody else begins those of the people who report to them. A rating
+-- of one's own manager, or of oneself, would look like any other.
+create or replace function app.guard_review() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is null or new.workspace_id = any (app.my_hr_workspaces()) and coalesce(new.employee_id <> all (app.my_judged_people()), true) then
+    return new;
+  elsif tg_op = 'UPDATE' then
+    if (new.employee_id, new.reviewer_id) is distinct from (old.employee_id, old.reviewer_id) then
+      raise exception 'HR says who writes a review, and about whom.' using errcode = '42501';
+    end if;
+  elsif not exists (select from public.crewden_employees where id = new.employee_id and manager_id = any (app.my_people())) then
+    raise exception 'You review people who report to you, and whom HR asks you to.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- How many records of each kind are about somebody, as far as the caller may read them: worked out at once, since the row
 -- rules of a hundred tables take their time.
 create or replace function public.crewden_records_of(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$

@@ -63,8 +63,14 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             },
           ]
         : []
+    // Others review those who report to them, and whom HR asks them to.
+    const reviewsNobody =
+      module.table === 'crewden_reviews' &&
+      !me.is_hr &&
+      ![...byId.values()].some(({ manager_id }) => me.person_ids.includes(manager_id ?? ''))
     return {
       ...own,
+      ...(reviewsNobody && { canAdd: false }),
       ...(aboutId && subject && { only: { [subject]: aboutId } }),
       actions: (row) => [...ask(row), ...assign(row), ...rowActions(module, row, me)],
       card:
