@@ -67,7 +67,9 @@ export function useRowInput<Row>({
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Whoever selects with the mouse is in a box then, which has keys of its own but these.
-    const isInBox = (event.target as Element).matches(':is(thead, [data-row-select]) [type=checkbox]')
+    const isInBox = (event.target as Element).matches(
+      ':is(thead, [data-row-select]) [type=checkbox]',
+    )
     const isAboutSelection = ['Escape', 'Delete', 'Backspace'].includes(event.key)
     if (event.target !== event.currentTarget && !(isInBox && isAboutSelection)) return
     if (ids.length === 0) return
