@@ -215,7 +215,7 @@ it('keeps in one ticket who goes on from a mail, with a small screenshot, and no
   ])
   expect((await messagesOf(ticket!.id)).filter(({ is_internal }) => is_internal)).toMatchObject([
     { body: 'Secretword' },
-    { body: 'Try another cable.', sender_type: 'agent', sender_email: ben.email },
+    { body: 'Try another cable.', sender_name: `${ben.email} (by mail)`, sender_type: 'agent' },
   ])
   expect(server.lettersTo('zoe@x.example')).toHaveLength(1)
   expect(JSON.stringify(server.letters)).not.toContain('Secretword')
