@@ -81,7 +81,8 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             look={look}
             register={own}
             status={status}
-            next={[...next, ...ask(row), ...assign(row), ...ownActions(module, row, me)]}
+            // First, as it goes once it is pressed: no other button shall slide below the pointer.
+            next={[...ownActions(module, row, me), ...next, ...ask(row), ...assign(row)]}
             onChange={
               mayAdd(module.right, me) && own.isOpen?.(row)
                 ? (change) => moduleRecords(module).update({ id: row.id, ...change } as never)
