@@ -106,7 +106,10 @@ begin
     raise exception 'Say until when it goes on: renew it under “Renewals”.' using errcode = 'PT409', detail = 'renewed';
   elsif old.status = 'pending_signature' then
     raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
-  elsif new.status = any ('{active,renewed}') and old.status = any ('{draft,negotiation,pending_approval,approved}') then
+  elsif new.status = 'terminated' and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
+    raise exception 'Only a contract that was in force is terminated. Cancel this one.' using errcode = 'PT409', detail = 'status';
+  elsif new.status = any ('{active,renewed,expired}') and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
+    -- Nor by way of a status from which it would go on.
     v_missing := app.pactora_missing_approval(new);
     if v_missing is not null then raise exception '%', v_missing using errcode = 'PT409', detail = 'not_approved'; end if;
   end if;
