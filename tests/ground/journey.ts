@@ -130,7 +130,8 @@ export async function linkMailedTo(email: string, wanted = /./): Promise<string>
   const { folder } = inject('site')
   for (const end = Date.now() + 10_000; Date.now() < end; await pause(100)) {
     for (const file of globSync(join(folder, 'mail/*.eml')).sort().reverse()) {
-      if (!(await readFile(file, 'utf8')).includes(`To: ${email}`)) continue
+      // Not one that is only to be answered to them.
+      if (!(await readFile(file, 'utf8')).includes(`\nTo: ${email}`)) continue
       const letter = await readFile(file.replace('.eml', '.html'), 'utf8')
       const link = /href="(https?:[^"]+)"/.exec(letter)?.[1]
       // A welcome may arrive after the letter that a test waits for.

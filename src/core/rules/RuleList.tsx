@@ -179,7 +179,7 @@ function Samples({ kinds, taken, onTake }: SamplesProps) {
   if (!samples?.length) return null
   return (
     <section aria-label="Ready to use">
-      <h3 className="mb-2 font-medium">Ready to use</h3>
+      <h2 className="mb-2 font-medium">Ready to use</h2>
       <ul className="grid grid-cols-1 gap-2 sm:grid-cols-2">
         {samples.map((sample) => (
           <li

@@ -116,6 +116,12 @@ begin
   return new;
 end $$;
 
+-- What keeps a contract from going out; nothing where it may.
+create or replace function public.contract_lacks_approval(p_contract_id uuid) returns text language sql stable set search_path = '' as $$
+  select app.pactora_missing_approval(c) from public.pactora_contracts c where id = p_contract_id
+$$;
+select app.offer('public.contract_lacks_approval(uuid)', 'authenticated');
+
 -- What was let out is what people sign: no other file takes its place before it is sent.
 create or replace function app.pactora_hold_file() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

@@ -6,8 +6,10 @@ import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { contractStatuses, contractTypes, kindOf } from '#lib/contracts/contracts.ts'
+import { addMonths, type Day, localToday } from '#lib/day.ts'
 import { ContractTotals } from '../dashboard/ContractTotals.tsx'
 import { type ContractFigures, useContractFigures } from '../records/figures.ts'
+import { RankedCard } from './RankedCard.tsx'
 
 /** What the contracts come to: by kind, by status, and over the year behind and ahead. */
 export default function Analytics() {
@@ -36,6 +38,8 @@ export default function Analytics() {
   )
 }
 
+const yearFrom = (month: Day) => Array.from({ length: 12 }, (_, i) => addMonths(month, i))
+
 function Charts({ figures }: { figures: ContractFigures }) {
   const { shortMoney, figure, inWords } = useNotation()
   const { currency, types, statuses, months, ends } = figures
@@ -45,38 +49,32 @@ function Charts({ figures }: { figures: ContractFigures }) {
     .filter(({ value }) => value > 0)
     .sort((a, b) => b.value - a.value)
     .slice(0, 8)
-  const byStatus = Object.entries(statuses).map(([status, { count }]) => ({
-    name: kindOf(contractStatuses, status)?.label ?? status,
-    count,
-  }))
+  const byStatus = Object.entries(statuses)
+    .map(([status, { count }]) => ({
+      name: kindOf(contractStatuses, status)?.label ?? status,
+      value: count,
+    }))
+    .sort((a, b) => b.value - a.value)
+  const thisMonth: Day = `${localToday().slice(0, 8)}01`
   const amount = (value: number) => shortMoney(value, currency)
   return (
     <>
       <ContractTotals figures={figures} />
       <div className="grid gap-4 @3xl/view:grid-cols-2">
-        <ChartCard
+        <RankedCard
           title="Worth by type"
           description={`In ${currency}`}
-          kind="bar"
-          data={byValue}
-          xKey="name"
-          series={[{ key: 'value', label: 'Worth' }]}
-          numberFormat={amount}
-          hideLegend
+          rows={byValue}
+          write={amount}
         />
-        <ChartCard
-          title="Contracts by status"
-          kind="bar"
-          data={byStatus}
-          xKey="name"
-          series={[{ key: 'count', label: 'Contracts' }]}
-          numberFormat={figure}
-          hideLegend
-        />
+        <RankedCard title="Contracts by status" rows={byStatus} write={figure} />
         <ChartCard
           title="Drawn up in the last year"
           kind="bar"
-          data={months.map(({ month: day, count }) => ({ name: month(day), count }))}
+          data={yearFrom(addMonths(thisMonth, -11)).map((day) => ({
+            name: month(day),
+            count: months.find((one) => one.month === day)?.count ?? 0,
+          }))}
           xKey="name"
           series={[{ key: 'count', label: 'Contracts' }]}
           numberFormat={figure}
@@ -86,7 +84,10 @@ function Charts({ figures }: { figures: ContractFigures }) {
           title="Ends in the coming year"
           description={`Worth in ${currency}`}
           kind="bar"
-          data={ends.map(({ month: day, value }) => ({ name: month(day), value }))}
+          data={yearFrom(thisMonth).map((day) => ({
+            name: month(day),
+            value: ends.find((one) => one.month === day)?.value ?? 0,
+          }))}
           xKey="name"
           series={[{ key: 'value', label: 'Worth' }]}
           numberFormat={amount}

@@ -1,5 +1,16 @@
-import { ChevronLeft, Ellipsis, FileQuestionMark, Pencil, Send, Sparkles } from 'lucide-react'
+import { useQuery } from '@tanstack/react-query'
+import {
+  ChevronLeft,
+  Ellipsis,
+  FileQuestionMark,
+  Pencil,
+  Send,
+  Sparkles,
+  Stamp,
+} from 'lucide-react'
 import { Suspense, useState } from 'react'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
@@ -23,6 +34,20 @@ import { ReviewDialog } from './ReviewDialog.tsx'
 /** From these a contract goes out to be signed. */
 const isOpen = ({ status }: Contract) =>
   ['draft', 'negotiation', 'pending_approval', 'approved'].includes(status)
+
+/** What keeps it from going out to be signed, or null. Of one that went out nobody asks. */
+const lackingApproval = (contract: Contract) =>
+  tableQuery({
+    key: ['pactora-lacks-approval', contract.id, contract.revision],
+    tables: [
+      'pactora_contracts',
+      'pactora_approvals',
+      'pactora_approval_chains',
+      'pactora_settings',
+    ],
+    enabled: isOpen(contract),
+    read: () => callDatabase('contract_lacks_approval', { p_contract_id: contract.id }),
+  })
 
 /** One contract with everything that belongs to it. */
 export function ContractDetail({ id, tab }: { id: string; tab: string | undefined }) {
@@ -58,11 +83,20 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
   const current = contractTabs.find(({ key }) => key === tab) ?? contractTabs[0]!
   const { Screen } = current
 
+  const { data: lacking } = useQuery(lackingApproval(contract))
+  const approve: Command = {
+    id: 'contract.approve',
+    label: 'Have it approved',
+    icon: Stamp,
+    available:
+      canEdit && Boolean(lacking) && status !== 'pending_approval' && current.key !== 'approvals',
+    run: () => open(`contracts/${id}/approvals`),
+  }
   const send: Command = {
     id: 'contract.send',
     label: 'Send to be signed',
     icon: Send,
-    available: canEdit && isOpen(contract),
+    available: canEdit && isOpen(contract) && lacking === null,
     run: () => open(`contracts/${id}/text/send`),
   }
   const review: Command = {
@@ -77,7 +111,7 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
     () => open('contracts'),
   )
   const others = [review, ...rest]
-  useCommands(canEdit ? [send, edit!, ...others] : [])
+  useCommands(canEdit ? [approve, send, edit!, ...others] : [])
 
   return (
     <div className="flex h-full min-h-0 flex-col">
@@ -102,8 +136,17 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
         {canEdit && (
           <div className="flex items-center gap-2">
             <CommandButton command={{ ...edit!, icon: Pencil }} size="sm" iconOnPhone />
-            {send.available && (
-              <CommandButton command={send} variant="default" size="sm" iconOnPhone />
+            {[approve, send].map(
+              (command) =>
+                command.available && (
+                  <CommandButton
+                    key={command.id}
+                    command={command}
+                    variant="default"
+                    size="sm"
+                    iconOnPhone
+                  />
+                ),
             )}
             <DropdownMenu
               align="end"

@@ -50,8 +50,9 @@ function Sending({ onClose }: { onClose: () => void }) {
   const [isSequential, setSequential] = useState(false)
   const today = localToday()
   const [lastDay, setLastDay] = useState<Day | null>(addDays(today, usualDays))
-  const fields = fieldsIn(fillIn(content(), values))
-  const plan = planSigning(recipients, fields)
+  const filled = fillIn(content(), values)
+  const fields = fieldsIn(filled)
+  const plan = planSigning(recipients, fields, filled)
   const names = (people: readonly { name: string }[]) =>
     new Intl.ListFormat('en').format(people.map(({ name }) => name))
 

@@ -1,5 +1,6 @@
 import type { NewField, NewSigner } from '#apps/inkseal/public.ts'
 import type { PdfFile } from '#lib/papers/drawPdf.ts'
+import type { RichDocument } from '#lib/richText/document.ts'
 import { isSignedByHand } from '#lib/signing/fieldTypes.ts'
 import { type Place, type Size, storedPlace } from '#lib/signing/places.ts'
 import type { PlacedField } from './placedFields.ts'
@@ -22,7 +23,9 @@ const namesOf = (people: readonly DocumentRecipient[]) =>
 export function planSigning(
   recipients: readonly DocumentRecipient[],
   fields: readonly PlacedField[],
+  { content = [] }: RichDocument,
 ): SigningPlan {
+  const isBlank = content.every(({ type, content }) => type === 'paragraph' && !content?.length)
   const signers = recipients.filter(({ role }) => role === 'signer' || !role)
   const copies = recipients.filter((recipient) => !signers.includes(recipient))
   const unreachable = recipients.filter(({ email }) => !/^\S+@\S+$/.test(email.trim()))
@@ -34,6 +37,7 @@ export function planSigning(
     copies,
     withoutPlace: signers.filter(({ id }) => !places.some(({ recipientId }) => recipientId === id)),
     problems: [
+      ...(isBlank ? ['The document is empty.'] : []),
       ...(signers.length === 0 ? ['Nobody is asked to sign yet.'] : []),
       ...(unreachable.length > 0
         ? [`${namesOf(unreachable)}: the e-mail address is missing.`]

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import { openModelServer } from '../../../tests/ground/modelServer.ts'
+
+const review = { risk_score: 40, explanation: 'No end.', summary: 'A lease.', obligations: [] }
+let backend: TestBackend
+let model: Awaited<ReturnType<typeof openModelServer>>
+let ann: TestUser
+let ben: TestUser
+let vic: TestUser
+let workspaceId: string
+
+beforeAll(async () => {
+  model = await openModelServer({ 'rents the mill': { text: JSON.stringify(review) } })
+  backend = await openTestBackend({ AI_BASE_URL: model.url, AI_MODEL: 'small' })
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  vic = await backend.user('vic')
+  workspaceId = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [vic, 'viewer'],
+  ])
+})
+afterAll(async () => {
+  model.close()
+  await backend.close()
+})
+
+async function drawUp(p_contract: object, words?: string) {
+  const { data } = await ann.client
+    .rpc('pactora_draw_up', {
+      p_contract: { workspace_id: workspaceId, ...p_contract },
+      p_parties: [{ name: 'Umbra Ltd' }],
+      ...(words && {
+        p_content: {
+          type: 'doc',
+          content: [
+            {
+              type: 'paragraph',
+              content: [
+                { type: 'variable', attrs: { variableName: 'counterparty' } },
+                { type: 'text', text: words },
+              ],
+            },
+          ],
+        },
+      }),
+    })
+    .throwOnError()
+  return (data as { id: string }).id
+}
+
+it('reads a contract as it will be signed, for those who may see it', async () => {
+  const lease = await drawUp({ title: 'Lease', contract_type: 'lease' }, ' rents the mill.')
+  const pay = await drawUp({ title: 'Fay', contract_type: 'employment' }, ' rents the mill.')
+  const empty = await drawUp({ title: 'Blank' })
+  const read = async ({ client }: TestUser, contractId: string) => {
+    const { data, error } = await client.functions.invoke('pactora-ai', {
+      body: { action: 'review_contract', workspaceId, payload: { contractId } },
+    })
+    return error ? error.context.status : data.result
+  }
+  expect(await read(ben, lease)).toEqual(review)
+  expect(JSON.stringify(model.asked)).toContain('Umbra Ltd rents the mill.')
+  expect(await read(ben, pay)).toBe(404)
+  expect(await read(vic, lease)).toBe(403)
+  expect(await read(ann, empty)).toBe(422)
+  expect(model.asked).toHaveLength(1)
+})
