@@ -74,7 +74,7 @@ it('sends a contract only in the words that were approved', async () => {
   const document = await ok(
     ann.client.from('scrivana_documents').select().eq('id', documentId).single(),
   )
-  const send = async (price: string) => {
+  const send = async (price: string, isLinkedLater = false) => {
     const looks = { company_name: 'شركة Northwind', footer_text: 'Oslo', font_family: 'sans' }
     const filled = fillIn(text(price), document.variables as Variables)
     const page = documentPage(document, { ...looks, hide_powered_by: false })
@@ -92,11 +92,18 @@ it('sends a contract only in the words that were approved', async () => {
         p_signers: [{ name: 'Gil Hart', email: 'gil@x.io', fields: [] }],
       }),
     )) as { id: string }
-    const link = { p_document_id: documentId, p_agreement_id: id }
-    expect((await ann.client.rpc('link_scrivana_agreement', link)).error).toBeNull()
-    const sent = await ann.client.functions.invoke('inkseal-send', { body: { document_id: id } })
+    const link = () =>
+      ann.client.rpc('link_scrivana_agreement', { p_document_id: documentId, p_agreement_id: id })
+    const goOut = () => ann.client.functions.invoke('inkseal-send', { body: { document_id: id } })
+    if (isLinkedLater) {
+      await ok(goOut())
+      return (await link()).error?.message
+    }
+    expect((await link()).error).toBeNull()
+    const sent = await goOut()
     return sent.error ? (await sent.error.context.json()).error : 'sent'
   }
+  expect(await send('EUR 9,200', true)).toMatch(/went out before/)
   expect(await send('EUR 9,200')).toBe('not_approved')
   expect(await send('EUR 1,200')).toBe('sent')
 })

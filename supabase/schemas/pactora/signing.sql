@@ -12,6 +12,9 @@ begin
     select from public.inkseal_documents where id = v.agreement_id and status = any ('{sent,pending,in_progress}'))
   then
     raise exception 'This contract is out to be signed. Withdraw it before you send it again.' using errcode = 'PT409', detail = 'out';
+  elsif v.agreement_id is distinct from p_agreement_id and exists (select from public.inkseal_documents where id = p_agreement_id and status <> 'draft') then
+    -- Its file is compared with what was approved while it goes out.
+    raise exception 'This went out before it was the contract''s. Send the contract anew, from the contract itself.' using errcode = 'PT409', detail = 'out';
   end if;
   v_missing := coalesce(app.pactora_missing_approval(v), app.pactora_missing_signer(v, p_agreement_id));
   if v_missing is not null then

@@ -35,6 +35,38 @@ end $$;
 
 select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');
 
+create or replace function app.pactora_let_out(p_contract_id uuid, p_agreement_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.pactora_contracts;
+  v_missing text;
+begin
+  select * into v from public.pactora_contracts where id = p_contract_id for no key update;
+  if v.status = any ('{signed,active,renewed,expired,terminated,cancelled}') then
+    raise exception 'This contract is % already. Draw up a new one for what changes.', v.status using errcode = 'PT409', detail = 'signed';
+  elsif v.agreement_id is distinct from p_agreement_id and exists (
+    select from public.inkseal_documents where id = v.agreement_id and status = any ('{sent,pending,in_progress}'))
+  then
+    raise exception 'This contract is out to be signed. Withdraw it before you send it again.' using errcode = 'PT409', detail = 'out';
+  elsif v.agreement_id is distinct from p_agreement_id and exists (select from public.inkseal_documents where id = p_agreement_id and status <> 'draft') then
+    -- Its file is compared with what was approved while it goes out.
+    raise exception 'This went out before it was the contract''s. Send the contract anew, from the contract itself.' using errcode = 'PT409', detail = 'out';
+  end if;
+  v_missing := coalesce(app.pactora_missing_approval(v), app.pactora_missing_signer(v, p_agreement_id));
+  if v_missing is not null then
+    raise exception '%', v_missing using errcode = 'PT409', detail = 'not_approved';
+  end if;
+  if p_agreement_id is null or v.agreement_id is not distinct from p_agreement_id then return; end if;
+
+  update public.pactora_contracts set agreement_id = p_agreement_id where id = v.id;
+  update public.pactora_parties p set signer_id = s.id, signing_status = 'pending', signed_at = null, viewed_at = null
+  from public.inkseal_signers s where p.contract_id = v.id and s.document_id = p_agreement_id and lower(trim(p.email)) = lower(s.email);
+  -- Whoever signs is a party, also where they were only entered with the signatures.
+  insert into public.pactora_parties (contract_id, name, email, role, sequence, signer_id)
+  select v.id, name, email, 'counterparty', order_position + 1, id from public.inkseal_signers s
+  where document_id = p_agreement_id and role <> 'cc' and not exists (select from public.pactora_parties where contract_id = v.id and signer_id = s.id);
+end $$;
+
 create or replace function app.pactora_guard_status() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_missing text;
 begin
@@ -56,3 +88,8 @@ begin
 end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+-- A scan proves each signature that it shows, also while others are missing or the day of signing is taken back.
+alter policy keep_scans on public.pactora_attachments using (kind <> 'signed' or contract_id in (
+  select id from public.pactora_contracts where execution_date is null)
+  and contract_id not in (select contract_id from public.pactora_parties where signing_status = 'signed'));
