@@ -2,6 +2,7 @@ import { normalizeCurrencyCode } from '#lib/currency.ts'
 import { currencyOfSign } from '#lib/tables/amountCurrency.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
+import { readTags } from '#lib/tagText.ts'
 import { contractPriorities, contractStatuses, contractTypes } from './contracts.ts'
 
 /** The key that a cell means: it may say a key or what people read, in any letter case. */
@@ -30,9 +31,18 @@ const typeOf = keyFinder(contractTypes, {
   supplier: 'vendor',
   custom: 'custom',
 })
-const { pending_approval, approved, pending_signature, signed, ...byHand } = contractStatuses
-// What was signed elsewhere is in force here.
-const statusOf = keyFinder(byHand, { signed: 'active', executed: 'active', 'in force': 'active' })
+const statusIn = keyFinder(contractStatuses, { executed: 'active', 'in force': 'active' })
+/** What was signed elsewhere is in force here. No file brings an approval along: people here ask for their own. */
+const statusHere: Record<string, string | undefined> = {
+  signed: 'active',
+  pending_approval: 'draft',
+  approved: 'draft',
+  pending_signature: 'draft',
+}
+function statusOf(text: string) {
+  const status = statusIn(text)
+  return status && (statusHere[status] ?? status)
+}
 /** Amounts bring theirs as a sign: "12,50 €". */
 const currencyOf = (text: string, expected?: string) =>
   currencyOfSign(text, expected) ?? normalizeCurrencyCode(text)
@@ -79,6 +89,7 @@ export const contractImportFields = [
     key: 'status',
     label: 'Status',
     headers: ['state'],
+    help: 'What waits for approval or signatures comes as a draft.',
     check: (text: string) => (statusOf(text) ? undefined : `Invalid status: ${text}`),
   },
   {
@@ -129,6 +140,12 @@ export const contractImportFields = [
       Number.isInteger(days) && days >= 0 && days <= 3650 ? undefined : 'Not a number of days',
   },
   {
+    key: 'renewal_notice_date',
+    label: 'Last day for notice',
+    kind: 'day',
+    headers: ['renewal notice date'],
+  },
+  {
     key: 'auto_renew',
     label: 'Renews by itself',
     headers: ['auto renew', 'auto-renewal', 'verlängert sich', 'automatische verlängerung'],
@@ -168,12 +185,13 @@ export function importedContract({ row, values }: ContractImportRecord, expected
     effective_date: values.effective_date,
     expiration_date: values.expiration_date,
     notice_period_days: values.notice_period_days,
+    renewal_notice_date: values.renewal_notice_date,
     auto_renew: yes.test(values.auto_renew.trim()),
     renewal_terms: text(values.renewal_terms),
     department: text(values.department),
     jurisdiction: text(values.jurisdiction),
     governing_law: text(values.governing_law),
-    tags: [...new Set(values.tags.split(/[,;]/).flatMap((tag) => tag.trim() || []))],
+    tags: readTags(values.tags),
     description: text(values.description),
   }
 }
