@@ -4,6 +4,7 @@ import type { BackendContext } from './context.ts'
 import { readWhereabouts, writeWhereabouts } from './dataFolder.ts'
 import { startDueWork } from './due/startDueWork.ts'
 import { diskFullMessage, type Engine, isDiskFull } from './engine/engine.ts'
+import { copiedFrom, howToUseCopy } from './folderNotes.ts'
 import { functionEnv } from './functions/functionEnv.ts'
 import { functionsFolder } from './functions/loadFunction.ts'
 import { openFunctions } from './functions/openFunctions.ts'
@@ -74,7 +75,9 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
     backend.route('/', pageRoutes(options.page, told))
   }
   app.resolve(backend)
-  open.push(await startDueWork(context, functions.run))
+  const source = folder && (await copiedFrom(folder))
+  if (source) context.log(howToUseCopy(folder, source))
+  else open.push(await startDueWork(context, functions.run))
   const { pid } = process
   if (folder) {
     await writeWhereabouts(folder, { url: local, port, pid, anonKey, publicUrl }).catch((error) => {

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -71,13 +71,27 @@ it('copies a folder whole while people work in it, and opens no half copy withou
   await opened.close()
 }, 120_000)
 
-it('copies a folder that nobody has open, and never over another copy', async () => {
+it('copies a folder that nobody has open, never over another copy, and lets copies rest', async () => {
   const args = [join(home, 'second'), '--data', join(home, 'own')]
   await backUp(...args)
-  await (await start('second')).close()
   await expect(backUp(...args)).rejects.toMatchObject({
     stderr: expect.stringContaining('holds something already'),
   })
+
+  const due = { kind: 'trial', due_at: '2020-01-01' }
+  const tried = async (name: string) => {
+    const opened = await start(name)
+    await clientOf(opened).from('due_work').insert(due).throwOnError()
+    await new Promise((done) => setTimeout(done, 1500))
+    const { data } = await clientOf(opened).from('due_work').select().match({ kind: 'trial' })
+    await opened.close()
+    return data!.some(({ status, attempts }) => status !== 'waiting' || attempts > 0)
+  }
+  // Whoever looks into a copy must not send again what went out since. In the place of the lost one, it goes on.
+  expect(await tried('second')).toBe(false)
+  await rename(join(home, 'own'), join(home, 'lost'))
+  await rename(join(home, 'second'), join(home, 'own'))
+  expect(await tried('own')).toBe(true)
 }, 120_000)
 
 it('says where everything went when a folder is opened after a move', async () => {
