@@ -45,6 +45,9 @@ type Asked = z.output<typeof body>
 type Sent = Extract<Asked, { isFinal: boolean }>
 type FileWish = Extract<Asked, { question: string }>
 
+/** Letters of all answers of one visitor. The database, which spaces them out, takes a few more. */
+const mostStored = 350_000
+
 const closed = () => new Refusal(410, 'closed', 'This form doesn’t take answers any more.')
 const busy = () =>
   new Refusal(429, 'throttled', 'Very many answers come from here. Please try again in a while.')
@@ -119,7 +122,7 @@ async function withFiles(host: FunctionHost, sent: Sent, p_visit: string, form: 
   const answers = uploads.map(({ id }) => {
     const file = readObject(files[readText(sent.answers[id], '')])
     const path = file.question_id === id ? readText(file.path, '') : ''
-    return [id, path && `${url}/${path.split('/').map(encodeURIComponent).join('/')}`] as const
+    return [id, path && `${url}/${path}`] as const
   })
   return { ...sent.answers, ...Object.fromEntries(answers) }
 }
@@ -135,6 +138,9 @@ async function take(request: Request, host: FunctionHost, sent: Sent, from: stri
   if (sent.isFinal && mistake) {
     const { text, key, questionId } = mistake
     throw new OutsideRefusal(422, 'mistake', text, { key, questionId })
+  }
+  if (JSON.stringify(answers).length > mostStored) {
+    throw new Refusal(413, 'too_long', 'These answers are too long together. Please shorten them.')
   }
   const status = dataOf(
     await asService(host).rpc('inquira_take_answers', {

@@ -150,7 +150,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
       <div
         className={cn(
           '@container/view min-h-0 flex-1',
-          current.isFull ? 'flex flex-col' : 'overflow-y-auto px-6 py-5',
+          current.isFull ? 'flex flex-col' : 'relative overflow-y-auto px-6 py-5',
         )}
       >
         <AppErrorBoundary key={current.key}>

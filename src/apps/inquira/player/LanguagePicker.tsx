@@ -57,6 +57,10 @@ export function LanguagePicker({ languages, value, onChange }: LanguagePickerPro
       >
         <LanguageMark code={chosen.code} />
         <span className="max-sm:hidden">{chosen.name}</span>
+        {/* Not every device draws flags. */}
+        <span aria-hidden className="uppercase sm:hidden">
+          {chosen.code}
+        </span>
       </button>
       {isOpen && (
         <ul className="absolute end-0 top-full z-20 mt-1 max-h-80 min-w-56 overflow-y-auto rounded-md border bg-popover p-1 shadow-popover">

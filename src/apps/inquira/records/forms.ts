@@ -45,7 +45,15 @@ export const keptForms = keptTable({
   parts: { questions: 3, theme: 1, settings: 1, logic_rules: 3 },
   latestWins: ['theme', 'theme.*', 'settings.*', 'questions.*.required', 'folder'],
   texts: ['title', 'description', 'questions.*.title', 'questions.*.description'],
-  ordered: ['questions.*.options', 'questions.*.optionKeys'],
+  // Texts and their keys go by their places, as do the columns and rows that matrix answers name.
+  ordered: [
+    'questions.*.options',
+    'questions.*.optionKeys',
+    'questions.*.validation.matrixRows',
+    'questions.*.validation.matrixRowKeys',
+    'questions.*.validation.matrixColumns',
+    'questions.*.validation.matrixColumnKeys',
+  ],
   order: (a, b) => (a.updated_at < b.updated_at ? 1 : -1),
 })
 
