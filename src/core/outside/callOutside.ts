@@ -24,6 +24,8 @@ interface OutsideCall {
   session?: string
   /** What an answer without a reason comes to. */
   failure?: string
+  /** Gets out also while the page is being left. */
+  isLast?: boolean
 }
 
 /** Calls a function that is open to outsiders: no key, no account, no client library. */
@@ -31,7 +33,7 @@ export async function callOutside<T>(
   name: keyof EdgeFunctions,
   call: OutsideCall = {},
 ): Promise<T> {
-  const { body, query, session, failure } = call
+  const { body, query, session, failure, isLast } = call
   const headers: Record<string, string> = {}
   if (body) headers['Content-Type'] = 'application/json'
   if (session) headers.Authorization = `Bearer ${session}`
@@ -39,6 +41,7 @@ export async function callOutside<T>(
   const response = await fetch(address, {
     method: body ? 'POST' : 'GET',
     headers,
+    keepalive: isLast,
     ...(body && { body: JSON.stringify(body) }),
   }).catch((cause) => {
     throw new Error('There is no connection at the moment. Check it and try again.', { cause })

@@ -30,6 +30,8 @@ interface DiscussionProps {
   /** False where what is around it has the heading and the count. */
   isTitled?: boolean
   look?: CommentLook
+  /** False for those who may only read. */
+  canWrite?: boolean
   className?: string
 }
 
@@ -44,6 +46,7 @@ export function Discussion({
   hidesResolved = true,
   isTitled = true,
   look,
+  canWrite = true,
   className,
 }: DiscussionProps) {
   const { comments, threads, topLevel, unresolvedCount, query } = list
@@ -81,10 +84,12 @@ export function Discussion({
                     comment={comment}
                     replies={threads.get(comment.id)?.filter(({ id }) => id !== comment.id)}
                     nameOf={nameOf}
-                    onReply={() => setAnswered(comment.id)}
-                    onResolve={(isResolved) => resolveComment(comment.id, isResolved)}
+                    onReply={canWrite ? () => setAnswered(comment.id) : undefined}
+                    onResolve={
+                      canWrite ? (isResolved) => resolveComment(comment.id, isResolved) : undefined
+                    }
                     onDelete={deleteComment}
-                    mayDelete={mayDelete}
+                    mayDelete={canWrite ? mayDelete : () => false}
                     onEdit={editComment}
                     onReact={onReact}
                     look={look}
@@ -115,17 +120,19 @@ export function Discussion({
           <IconButton icon={X} size="icon-sm" label="Clear selection" onClick={passage.onClear} />
         </div>
       )}
-      <CommentComposer
-        key={passage?.text}
-        autoFocus={passage !== undefined}
-        placeholder={placeholder}
-        hasMentions={look?.hasMentions}
-        draftKey={look?.draftKey}
-        onSubmit={async (text) => {
-          await addComment(text, undefined, passage?.text)
-          passage?.onClear()
-        }}
-      />
+      {canWrite && (
+        <CommentComposer
+          key={passage?.text}
+          autoFocus={passage !== undefined}
+          placeholder={placeholder}
+          hasMentions={look?.hasMentions}
+          draftKey={look?.draftKey}
+          onSubmit={async (text) => {
+            await addComment(text, undefined, passage?.text)
+            passage?.onClear()
+          }}
+        />
+      )}
     </section>
   )
 }

@@ -1,0 +1,100 @@
+import { Download } from 'lucide-react'
+import { type CSSProperties, useState } from 'react'
+import { useParams } from 'react-router'
+import { SharedView } from '#core/outside/SharedView.tsx'
+import { RichText } from '#core/richText/RichText.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { Notice } from '#core/ui/Notice.tsx'
+import type { OfferlyPage } from '#lib/offerly/page.ts'
+import './salesPage.css'
+import { callPage } from './callPage.ts'
+import { useReadingTime } from './useReadingTime.ts'
+import { visitOf } from './visit.ts'
+
+/** A sales page for whoever has its link. */
+export default function SalesPage() {
+  const { token = '' } = useParams()
+  const [visit] = useState(visitOf)
+  return (
+    <SharedView<OfferlyPage>
+      from="offerly-page"
+      link={{ token, ...visit }}
+      noun="page"
+      titleOf={(page) => page?.title ?? 'Page'}
+    >
+      {(page) => <ReadyPage page={page} token={token} />}
+    </SharedView>
+  )
+}
+
+function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
+  const { title, company, accent, footer, sections } = page
+  const article = useReadingTime(token, page.view)
+  const [failure, setFailure] = useState<string>()
+  const save = async () => {
+    setFailure(undefined)
+    try {
+      // What writes the file weighs more than the page.
+      const { savePage } = await import('./savePage.ts')
+      await savePage(page)
+      callPage({ token, saved: 'pdf' })
+    } catch (error) {
+      setFailure((error instanceof Error && error.message) || 'The PDF could not be made.')
+    }
+  }
+  return (
+    <div
+      className={cn('sales-page flex min-h-dvh flex-col', accent && 'has-accent')}
+      style={{ '--own-accent': accent ?? undefined } as CSSProperties}
+    >
+      <header className="sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-5 py-2 print:hidden">
+        <p className="min-w-0 flex-1 truncate font-medium">{company}</p>
+        {sections.length > 0 && (
+          <Button variant="outline" onClick={save}>
+            <Download aria-hidden /> Save as PDF
+          </Button>
+        )}
+      </header>
+      <main ref={article} className="mx-auto w-full max-w-3xl flex-1 px-5 pt-10 pb-16">
+        {failure && (
+          <Notice tone="destructive" className="mb-6">
+            {failure}
+          </Notice>
+        )}
+        <h1 dir="auto" className="text-balance font-semibold text-3xl tracking-tight">
+          {title}
+        </h1>
+        {sections.length === 0 && (
+          <p className="mt-4 text-lg text-muted-foreground">
+            There is nothing to read here at the moment. Ask whoever sent you the link.
+          </p>
+        )}
+        {sections.length > 2 && (
+          <nav aria-label="Contents" className="mt-6 print:hidden">
+            <ol className="flex flex-col gap-1">
+              {sections.map((section) => (
+                <li key={section.id}>
+                  <a href={`#${section.id}`}>{section.title}</a>
+                </li>
+              ))}
+            </ol>
+          </nav>
+        )}
+        {sections.map((section) => (
+          <section key={section.id} id={section.id} data-section className="scroll-mt-16 pt-10">
+            <h2 dir="auto" className="mb-3 text-balance font-semibold text-xl">
+              {section.title}
+            </h2>
+            <RichText content={section.body} />
+          </section>
+        ))}
+      </main>
+      {footer && (
+        <footer className="border-t px-5 py-4 text-center text-muted-foreground text-xs">
+          {footer}
+        </footer>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,26 @@
+import { saveFile } from '#core/files/saveFile.ts'
+import type { OfferlyPage } from '#lib/offerly/page.ts'
+import type { Block } from '#lib/papers/paper.ts'
+import { writePdf } from '#lib/papers/writePdf.ts'
+import { toBlocks } from '#lib/richText/toPaper.ts'
+import { fileNamePart } from '#lib/text.ts'
+
+/** The page as a file, with real text. */
+export async function savePage({ title, company, accent, sections }: OfferlyPage): Promise<void> {
+  const { bytes } = await writePdf({
+    title,
+    author: company,
+    face: 'sans',
+    header: { start: company },
+    ...(accent && { colour: accent, linkColour: accent }),
+    blocks: [
+      { kind: 'heading', level: 1, text: title },
+      ...sections.flatMap((section): Block[] => [
+        { kind: 'heading', level: 2, text: section.title },
+        ...(section.body ? toBlocks(section.body) : []),
+      ]),
+    ],
+  })
+  const file = new Blob([bytes as BlobPart], { type: 'application/pdf' })
+  saveFile(`${fileNamePart(title) || 'page'}.pdf`, file)
+}

@@ -1,0 +1,28 @@
+import { defineComments } from '#core/talk/comments.ts'
+
+export const sectionComments = defineComments({
+  table: 'offerly_comments',
+  key: 'offerly-comments',
+  about: 'section_id',
+  read: (row) => ({
+    id: row.id,
+    text: row.content,
+    authorId: row.user_id,
+    parentId: row.parent_id,
+    isResolved: row.is_resolved,
+    createdAt: row.created_at,
+  }),
+  write: (content, parent_id) => ({ content, parent_id }),
+  resolve: (is_resolved, userId) => ({
+    is_resolved,
+    resolved_by: is_resolved ? userId : null,
+    resolved_at: is_resolved ? new Date().toISOString() : null,
+  }),
+  messages: { resolved: 'Comment resolved', removed: 'Comment deleted' },
+  failures: {
+    add: 'Failed to add comment',
+    reply: 'Failed to add reply',
+    resolve: 'Failed to update comment',
+    remove: 'Failed to delete comment',
+  },
+})

@@ -1,0 +1,92 @@
+import { supabase } from '#core/data/client.ts'
+import { BackendError, dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import { plural } from '#lib/text.ts'
+import type { PageKey } from '../parts/pages.ts'
+
+/** Without the texts, which can be long. */
+const columns = [
+  'id',
+  'workspace_id',
+  'page',
+  'title',
+  'body_revision',
+  'position',
+  'status',
+  'has_changes',
+  'published_at',
+  'publish_at',
+  'expire_at',
+  'created_by',
+  'created_at',
+  'updated_at',
+] as const
+
+export const sections = defineRecords({
+  table: 'offerly_content_sections',
+  key: 'offerly-content-sections',
+  scope: 'workspace_id',
+  columns,
+  order: [['position', 'asc']],
+  messages: { added: 'Section created' },
+})
+
+export type Section = Pick<
+  ReturnType<typeof sections.useList>['rows'][number],
+  (typeof columns)[number]
+>
+
+const changes = ['offerly_content_sections', 'history'] as const
+
+export const setStatus = (ids: string[], status: 'draft' | 'published') =>
+  write({
+    run: () => callDatabase('offerly_set_status', { p_ids: ids, p_status: status }),
+    changes,
+    success: `${plural(ids.length, 'section')} ${status === 'published' ? 'published' : 'taken off the page'}`,
+  })
+
+export const orderSections = (workspaceId: string, ordered: readonly Section[]) =>
+  write({
+    run: () => callDatabase('offerly_order_sections', { p_ids: ordered.map(({ id }) => id) }),
+    changes,
+    failure: 'The order wasn’t saved',
+    expect: {
+      key: sections.list(workspaceId).queryKey,
+      update: (held) => {
+        const others = (held as Section[]).filter(({ page }) => page !== ordered[0]?.page)
+        return [...others, ...ordered]
+      },
+    },
+  })
+
+/** All of them or, where one isn't the caller's to delete, none. */
+export const deleteSections = (ids: string[]) =>
+  write({
+    run: async () => {
+      const rows = supabase.from('offerly_content_sections').delete().in('id', ids)
+      const gone = dataOf(await rows.select('id')) ?? []
+      if (gone.length === 0) {
+        throw new BackendError('refused', 'You can’t delete this, or it is gone already.')
+      }
+    },
+    changes,
+    success: ids.length === 1 ? 'Section deleted' : 'Sections deleted',
+  })
+
+/** How many comments are open, by section. */
+export const commentCounts = (workspaceId: string | undefined, page: PageKey) =>
+  tableQuery({
+    key: ['offerly-comment-counts', workspaceId ?? null, page],
+    tables: ['offerly_comments', 'offerly_content_sections'],
+    enabled: Boolean(workspaceId),
+    read: async () => {
+      const counts = await callDatabase('offerly_comment_counts', {
+        p_workspace_id: workspaceId ?? '',
+        p_page: page,
+      })
+      return new Map(counts.map(({ section_id, open_count }) => [section_id, open_count]))
+    },
+  })

@@ -1,0 +1,93 @@
+-- Sales pages are written in sections. What visitors read is a copy of its own, made when a section is published.
+
+-- People go on writing below what is published, and each change of the text counts, so that nobody saves over another's.
+create or replace function app.offerly_count_text() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.title := trim(new.title);
+  if tg_op = 'UPDATE' and new.body is distinct from old.body then new.body_revision := old.body_revision + 1; end if;
+  return new;
+end $$;
+
+create or replace function app.offerly_tell_of_section() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then
+    perform app.happened(new, 'created');
+  elsif tg_op = 'UPDATE' then
+    perform app.happened(new, 'changed', p_details => app.changes(old, new, 'title', 'publish_at', 'expire_at'));
+  elsif exists (select from public.workspaces where id = old.workspace_id) then
+    perform app.happened(old, 'deleted');
+  end if;
+  return null;
+end $$;
+
+-- Stores a text if it is still the one that the writer began from; else answers with what others stored meanwhile, for the
+-- writer to take in first.
+create or replace function public.save_offerly_text(p_section_id uuid, p_revision integer, p_body jsonb)
+returns table (is_saved boolean, revision integer, body jsonb) language plpgsql set search_path = '' as $$
+#variable_conflict use_column
+declare v_revision integer;
+begin
+  update public.offerly_content_sections set body = p_body
+  where id = p_section_id and body_revision = p_revision returning body_revision into v_revision;
+  if found then
+    return query select true, v_revision, null::jsonb;
+    return;
+  end if;
+  return query select false, s.body_revision, s.body from public.offerly_content_sections s
+    -- The same revision again: the row is there to read and not to change.
+    where s.id = p_section_id and s.body_revision <> p_revision;
+  if not found then
+    raise exception 'You can''t change this section, or it no longer exists.' using errcode = '42501';
+  end if;
+end $$;
+select app.offer('public.save_offerly_text(uuid,integer,jsonb)', 'authenticated');
+
+-- Shows sections as they read now, or takes them off their pages: all of them or none.
+create or replace function public.offerly_set_status(p_ids uuid[], p_status text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_publishes constant boolean := p_status = 'published';
+  v_sections public.offerly_content_sections[];
+begin
+  perform from public.offerly_content_sections where id = any (p_ids) order by id for update;
+  update public.offerly_content_sections set
+    status = p_status,
+    published_title = case when v_publishes then title end,
+    published_body = case when v_publishes then body end,
+    published_at = case when v_publishes then now() end
+  where id = any (p_ids) and workspace_id = any (app.my_workspaces('editor'));
+  select coalesce(array_agg(s), '{}') into v_sections from public.offerly_content_sections s
+  where id = any (p_ids) and workspace_id = any (app.my_workspaces('editor'));
+  if cardinality(v_sections) <> (select count(distinct id) from unnest(p_ids) id) then
+    raise exception 'You can''t change these sections, or one of them no longer exists.' using errcode = '42501';
+  end if;
+  perform app.happened(v_sections, case when v_publishes then 'published' else 'taken_off' end);
+end $$;
+select app.offer('public.offerly_set_status(uuid[],text)', 'authenticated');
+
+create or replace function public.offerly_order_sections(p_ids uuid[]) returns void language sql set search_path = '' as $$
+  update public.offerly_content_sections s set position = n
+  from unnest(p_ids) with ordinality o (id, n) where s.id = o.id and s.position <> n
+$$;
+select app.offer('public.offerly_order_sections(uuid[])', 'authenticated');
+
+-- Whoever wrote the section, talked about it or is named hears of a comment.
+create or replace function app.offerly_tell_of_comment() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare v_section public.offerly_content_sections;
+begin
+  select * into v_section from public.offerly_content_sections where id = new.section_id;
+  perform app.happened(v_section, 'commented', array(
+    select v_section.created_by
+    union select user_id from public.offerly_comments where section_id = new.section_id
+    union select unnest(app.people_named(v_section.workspace_id, new.content))), jsonb_build_object('message', left(new.content, 500)));
+  return null;
+end $$;
+
+create or replace function public.offerly_comment_counts(p_workspace_id uuid, p_page text)
+returns table (section_id uuid, open_count int) language sql stable set search_path = '' as $$
+  select c.section_id, count(*)::int from public.offerly_comments c join public.offerly_content_sections s on s.id = c.section_id
+  where s.workspace_id = p_workspace_id and s.page = p_page and c.parent_id is null and not c.is_resolved group by 1
+$$;
+select app.offer('public.offerly_comment_counts(uuid,text)', 'authenticated');
