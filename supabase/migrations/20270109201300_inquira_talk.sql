@@ -16,10 +16,6 @@ create index on public.inquira_comments (author_id);
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
-create or replace function app.my_trashed_forms() returns uuid[] language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(form_id), '{}') from public.inquira_trash where deleted_by = auth.uid()
-$$;
-
 create or replace function public.inquira_do(p_response_id uuid, p_action text, p_settings jsonb default '{}') returns void
 language plpgsql set search_path = '' as $$
 begin
@@ -47,8 +43,3 @@ create policy remove on public.inquira_comments for delete to authenticated usin
 revoke update on public.inquira_comments from authenticated;
 grant update (is_resolved, resolved_by, resolved_at) on public.inquira_comments to authenticated;
 select app.announce('public.inquira_comments');
-
--- Whoever takes back step after step would delete a form that people have answered since. It goes by way of the trash.
-alter policy remove on public.inquira_forms using (
-  user_id = (select auth.uid()) and workspace_id = any ((select app.my_workspaces('editor'))::uuid[])
-  and (version_id is null or id = any ((select app.my_trashed_forms())::uuid[])));
