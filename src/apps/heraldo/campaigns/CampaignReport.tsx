@@ -171,7 +171,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
                 <p className="mt-3 flex justify-between border-t pt-3">
                   Overall conversion rate
                   <span className="font-medium tabular-nums">
-                    {((converted / Math.max(own.sent, 1)) * 100).toFixed(2)}%
+                    {writeFigure((converted / Math.max(own.sent, 1)) * 100, 2)}%
                   </span>
                 </p>
               )}
