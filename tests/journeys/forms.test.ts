@@ -30,6 +30,14 @@ it('takes an answer in Arabic once, through a connection that breaks while it is
   await visitor.getByText('Wednesday').click()
   await next.click()
 
+  // Somebody else answers in a copy of the tab, and begins with the first question.
+  const [copy] = await Promise.all([
+    visitor.context().waitForEvent('page'),
+    visitor.evaluate(() => void window.open(location.href)),
+  ])
+  await copy.getByRole('heading', { name: 'أي يوم يناسبك؟' }).waitFor()
+  await copy.close()
+
   // The server hears the last step, and its reply is lost.
   let lost = 0
   await visitor.route('**/functions/v1/inquira-form', async (route) => {

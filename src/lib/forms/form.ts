@@ -148,6 +148,24 @@ export function pointsOf({ type, validation = {} }: FormQuestion): number[] {
   return Array.from({ length }, (_, i) => scaleMin + i)
 }
 
+const lists = [
+  'matrixRows',
+  'matrixColumns',
+  'matrixRowKeys',
+  'matrixColumnKeys',
+  'allowedFileTypes',
+  'contactFields',
+  'priorityCountries',
+]
+
+/** Files from elsewhere may have anything where a list belongs. */
+const readValidation = (stored: unknown): QuestionValidation =>
+  Object.fromEntries(
+    Object.entries(readObject(stored)).filter(
+      ([name, value]) => !lists.includes(name) || Array.isArray(value),
+    ),
+  )
+
 /** Stored questions, or those of a file. What isn't one is left out. */
 export const readQuestions = (stored: unknown): FormQuestion[] =>
   readList(stored).flatMap((item) => {
@@ -157,7 +175,7 @@ export const readQuestions = (stored: unknown): FormQuestion[] =>
       title: readText(item.title, ''),
       required: item.required === true,
       ...(item.options !== undefined && { options: readList(item.options).map(String) }),
-      ...(item.validation !== undefined && { validation: readObject(item.validation) }),
+      ...(item.validation !== undefined && { validation: readValidation(item.validation) }),
     }
   })
 

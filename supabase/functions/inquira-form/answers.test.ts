@@ -140,6 +140,7 @@ it('stores all that people filled in, and says so where it is too much', async (
     questions: [
       ...texts.map((text) => ({ ...text, required: false })),
       { id: 'half', type: 'matrix', title: 'How was it?', required: false, validation: matrix },
+      { id: 'odd', type: 'matrix', title: 'Odd', required: false, validation: { matrixRows: 5 } },
       // From a file that somebody made to keep the server busy.
       { id: 'far', type: 'scale', title: 'Far', required: false, validation: { scaleMax: 1e12 } },
     ],
@@ -147,7 +148,7 @@ it('stores all that people filled in, and says so where it is too much', async (
   })
   const much = Object.fromEntries(texts.map(({ id }) => [id, 'x'.repeat(20_000)]))
   expect((await send(form, much)).status).toBe(413)
-  await send(form, { half: { 1: 0 }, far: 7 })
+  await send(form, { half: { 1: 0 }, far: 7, odd: { 0: 1 } })
   expect(await stored(form)).toMatchObject([{ answers: { half: { 1: 0 }, far: 7 } }])
 })
 
@@ -334,4 +335,9 @@ it('passes them on as well when their author’s account is deleted, and keeps t
   expect(data).toHaveLength(2)
   expect((await call({ slug: live.slug })).status).toBe(200)
   expect((await call({ slug: trashed.slug })).status).toBe(410)
+
+  // The workspace's owner goes as well, and its admin is left.
+  await backend.service.auth.admin.deleteUser(ann.id)
+  const left = await ben.client.from('inquira_forms').select('id').in('id', [live.id, trashed.id])
+  expect(left.data).toHaveLength(2)
 })

@@ -49,12 +49,17 @@ $$;
 -- Forms of somebody who left go on to whoever edits them, else to the workspace's owner: they may still be answered.
 create or replace function app.inquira_hand_on(p_workspace_id uuid, p_author_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_next constant uuid := app.first_here(p_workspace_id, variadic array(
+declare v_next uuid := app.first_here(p_workspace_id, variadic array(
   select user_id from public.inquira_members
   where workspace_id = p_workspace_id and owner_id = p_author_id and role = 'editor' order by created_at, id));
 begin
+  if v_next is null or v_next = p_author_id then
+    -- The owner goes, and an admin looks after the workspace.
+    select user_id into v_next from public.workspace_members
+    where workspace_id = p_workspace_id and user_id <> p_author_id and role in ('owner', 'admin') order by role = 'owner' desc, created_at, user_id limit 1;
+  end if;
   delete from public.inquira_members where workspace_id = p_workspace_id and p_author_id in (owner_id, user_id);
-  if v_next is null or v_next = p_author_id then return; end if;
+  if v_next is null then return; end if;
   update public.inquira_forms set user_id = v_next where workspace_id = p_workspace_id and user_id = p_author_id;
   update public.inquira_trash set deleted_by = v_next
   where deleted_by = p_author_id and form_id in (select id from public.inquira_forms where workspace_id = p_workspace_id and user_id = v_next);
@@ -72,6 +77,7 @@ begin
   perform app.inquira_hand_on(workspace_id, old.id) from (select distinct workspace_id from public.inquira_forms where user_id = old.id) w;
   return old;
 end $$;
+
 create or replace function app.my_trashed_forms() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(form_id), '{}') from public.inquira_trash where deleted_by = auth.uid()
 $$;

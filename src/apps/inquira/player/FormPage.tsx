@@ -28,19 +28,18 @@ import {
 /** A published form, for whoever has its link. */
 export default function FormPage() {
   const { slug = '' } = useParams()
-  const [visit] = useState(() => readVisit(slug))
-  const [open, setOpen] = useState<OpenForm>()
+  const [begun, setBegun] = useState<{ open: OpenForm; visit: Visit }>()
   const [failure, setFailure] = useState<Error>()
   const load = useCallback(async () => {
     setFailure(undefined)
     try {
-      setOpen(
-        await callOutside<OpenForm>('inquira-form', { body: { slug, version: visit.version } }),
-      )
+      const visit = await readVisit(slug)
+      const body = { slug, version: visit.version }
+      setBegun({ open: await callOutside<OpenForm>('inquira-form', { body }), visit })
     } catch (error) {
       setFailure(error as Error)
     }
-  }, [slug, visit.version])
+  }, [slug])
   useEffect(() => void load(), [load])
 
   if (failure) {
@@ -54,8 +53,8 @@ export default function FormPage() {
       </OutsideMessage>
     )
   }
-  return open ? (
-    <Visited slug={slug} open={open} visit={visit} />
+  return begun ? (
+    <Visited slug={slug} {...begun} />
   ) : (
     <div role="status" aria-label="Loading" className="grid min-h-dvh place-items-center">
       <Spinner className="size-6" />

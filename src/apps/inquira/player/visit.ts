@@ -1,5 +1,5 @@
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
-import { readEntry, writeEntry } from '#core/outside/visitStorage.ts'
+import { readEntry, removeEntries, writeEntry } from '#core/outside/visitStorage.ts'
 import type { FormContent, FormQuestion } from '#lib/forms/form.ts'
 import type { PlayerWords } from '#lib/forms/playerWords.ts'
 import { readObject, readText } from '#lib/read.ts'
@@ -26,15 +26,41 @@ export interface Visit {
   fileNames: Record<string, string>
 }
 
-export function readVisit(slug: string): Visit {
+const held = new Map<string, Promise<boolean>>()
+
+/**
+ * Whether this window alone has a visit. A copied tab brings what the first one kept, and whoever answered there would be
+ * thanked for an answer that the server takes as the first one's.
+ */
+function isOurs(secret: string): Promise<boolean> {
+  const asked = held.get(secret)
+  if (asked || !navigator.locks) return asked ?? Promise.resolve(true)
+  const answer = new Promise<boolean>((resolve) => {
+    // A page that is loaded anew lets go of it a moment later.
+    const signal = AbortSignal.timeout(1500)
+    const hold = () => {
+      resolve(true)
+      return new Promise(() => {})
+    }
+    navigator.locks.request(`form visit ${secret}`, { signal }, hold).catch(() => resolve(false))
+  })
+  held.set(secret, answer)
+  return answer
+}
+
+export async function readVisit(slug: string): Promise<Visit> {
   const stored = readObject(readEntry(slug, 'visit')) as Partial<Visit>
-  if (stored.secret) return { step: 0, fileNames: {}, ...stored, secret: stored.secret }
+  if (stored.secret && (await isOurs(stored.secret))) {
+    return { step: 0, fileNames: {}, ...stored, secret: stored.secret }
+  }
+  removeEntries(slug, '')
   const visit = {
     secret: crypto.randomUUID() + crypto.randomUUID(),
     step: 0,
     fileNames: {},
   }
   writeEntry(slug, 'visit', visit)
+  void isOurs(visit.secret)
   return visit
 }
 
