@@ -11,6 +11,8 @@ import {
 } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { Json } from '#core/data/client.ts'
+import { useSignedFile } from '#core/richText/blocks/media/useSignedFile.ts'
+import { readerViews } from '#core/richText/blocks/readerViews.tsx'
 import type { StoredText, TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { UnsavedNote } from '#core/richText/keeping/UnsavedNote.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
@@ -31,7 +33,10 @@ import { keeperOf, sectionText } from '../records/sectionText.ts'
 import { templates } from '../records/templates.ts'
 import { ContentScheduleButton } from './ContentScheduleButton.tsx'
 import { SectionCommentThread } from './SectionCommentThread.tsx'
+import { pictureStore, sectionKit } from './sectionKit.ts'
 import { sectionState } from './sectionState.ts'
+
+const memberViews = readerViews(useSignedFile)
 
 interface SectionEditorProps {
   section: Section
@@ -80,7 +85,7 @@ function Reading({ section, text, onBack }: Omit<WritingProps, 'userId'>) {
         <StatusBadge tone={tone}>{label}</StatusBadge>
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
-        <RichText content={text.document} className={textClass} />
+        <RichText content={text.document} views={memberViews} className={textClass} />
         <SectionCommentThread sectionId={section.id} />
       </div>
     </>
@@ -188,7 +193,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
         )}
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
-        <SectionText keeper={keeper} revision={section.body_revision} />
+        <SectionText keeper={keeper} revision={section.body_revision} workspaceId={workspace_id} />
         {showsTalk && <SectionCommentThread sectionId={id} onClose={() => setShowsTalk(false)} />}
       </div>
     </>
@@ -207,8 +212,15 @@ function SaveStatus({ keeper, onSave }: { keeper: TextKeeper; onSave: () => Prom
   )
 }
 
-function SectionText({ keeper, revision }: { keeper: TextKeeper; revision: number }) {
+interface SectionTextProps {
+  keeper: TextKeeper
+  revision: number
+  workspaceId: string
+}
+
+function SectionText({ keeper, revision, workspaceId }: SectionTextProps) {
   const [content] = useState(keeper.content)
+  const [addPicture] = useState(() => pictureStore(workspaceId))
   const [editor, setEditor] = useState<Editor>()
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
   useEffect(() => {
@@ -220,6 +232,8 @@ function SectionText({ keeper, revision }: { keeper: TextKeeper; revision: numbe
     <div className={textClass}>
       <RichTextEditor
         label="Section text"
+        kit={sectionKit}
+        addPicture={addPicture}
         placeholder="Write what visitors should read…"
         content={content}
         onEditorReady={setEditor}

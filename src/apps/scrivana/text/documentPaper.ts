@@ -1,3 +1,4 @@
+import { loadPictures } from '#core/papers/loadPictures.ts'
 import { drawBlocks } from '#core/richText/blocks/drawBlocks.ts'
 import type { Block, Paper } from '#lib/papers/paper.ts'
 import { pageCount, pageNumber } from '#lib/papers/paper.ts'
@@ -8,7 +9,6 @@ import { pageGeometry } from '../editor/pageGeometry.ts'
 import type { DocumentBranding } from '../records/branding.ts'
 import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
 import { languageOf } from './languageOf.ts'
-import { loadPictures } from './loadPictures.ts'
 
 interface PaperSource {
   document: Pick<ScrivanaDocument, 'title' | 'page_size' | 'margin_size' | 'watermark'>
