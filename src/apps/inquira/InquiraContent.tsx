@@ -1,5 +1,6 @@
 import { useCallback } from 'react'
 import { useNavigate } from 'react-router'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
@@ -14,6 +15,8 @@ import { views } from './views.ts'
 export default function InquiraContent() {
   const { workspaceId } = useInquira()
   const { list, forms } = useForms()
+  // Answers come from outside, whichever screen is open.
+  useLiveRows(['inquira_responses'], 'workspace_id', workspaceId)
   const navigate = useNavigate()
   const open = useCallback((place: string) => void navigate(`/inquira/${place}`), [navigate])
   const notices = useNotices(recordNotices, open, { app: 'inquira', workspace_id: workspaceId })

@@ -87,13 +87,14 @@ select app.offer('public.inquira_counts(uuid)', 'authenticated');
 -- The same by the days of the last month, for all of the caller's forms together.
 create or replace function public.inquira_days(p_workspace_id uuid)
 returns table (day date, views bigint, responses bigint) language sql stable set search_path = '' as $$
-  select d::date, coalesce((
-      select sum(v.views) from public.inquira_form_views v join public.inquira_forms f on f.id = v.form_id
-      where f.workspace_id = p_workspace_id and v.day = d::date), 0)::bigint, coalesce(r.count, 0)
-  from (select app.workspace_day(p_workspace_id) as today, app.workspace_zone(p_workspace_id) as zone) t
+  select d::date, coalesce(v.views, 0), coalesce(r.count, 0)
+  from (select app.workspace_day(p_workspace_id) as today) t
   cross join generate_series(today - 29, today, interval '1 day') d
-  left join lateral (
-    select (submitted_at at time zone t.zone)::date as day, count(*) from public.inquira_responses
+  left join (
+    select v.day, sum(v.views)::bigint as views from public.inquira_form_views v
+    where v.form_id in (select id from public.inquira_forms where workspace_id = p_workspace_id) group by 1) v on v.day = d::date
+  left join (
+    select (submitted_at at time zone (select app.workspace_zone(p_workspace_id)))::date as day, count(*) from public.inquira_responses
     where workspace_id = p_workspace_id and not partial and submitted_at > now() - interval '31 days' group by 1) r on r.day = d::date
   order by 1
 $$;
