@@ -97,14 +97,18 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
   const [keeper] = useState(() => keeperOf({ id, workspace_id }, text, userId))
   const [showsTalk, setShowsTalk] = useState(true)
   const naming = useRef<Promise<unknown>>(undefined)
-  const titleInput = useDraft(title, (typed) => {
-    if (typed.trim()) naming.current = sections.update({ id, title: typed.trim() })
-  })
+  const rename = (typed: string) => {
+    const next = typed.trim()
+    if (next && next !== title) naming.current = sections.update({ id, title: next })
+  }
+  const titleInput = useDraft(title, rename)
   const { label, tone } = sectionState(section, Date.now())
   const isPublished = status === 'published'
 
   /** False where something typed isn't stored, which the head of the section then says. */
   const save = async () => {
+    // Shortcuts leave the field that is being typed in as it is.
+    rename(titleInput.value)
     await Promise.all([keeper.flush(), naming.current])
     return keeper.state().status === 'saved'
   }
@@ -177,6 +181,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
         <ContentScheduleButton
           publishAt={section.publish_at}
           expireAt={section.expire_at}
+          isDraft={!isPublished}
           onSave={(publish_at, expire_at) => sections.update({ id, publish_at, expire_at })}
         />
         <DropdownMenu align="end" trigger={<IconButton icon={Ellipsis} label="More" />}>
