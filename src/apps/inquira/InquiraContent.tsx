@@ -7,6 +7,7 @@ import { SyncChip } from '#core/live/SyncChip.tsx'
 import { useFinder } from '#core/ui/finders.ts'
 import { questionSearchText, readQuestions } from '#lib/forms/form.ts'
 import { matchesSearch } from '#lib/text.ts'
+import { settings } from './appSettings/appSettings.ts'
 import { useInquira } from './parts/useInquira.ts'
 import { useForms } from './records/forms.ts'
 import { views } from './views.ts'
@@ -41,6 +42,7 @@ export default function InquiraContent() {
       app="inquira"
       groups={views}
       notices={notices}
+      settings={settings}
       buttons={<SyncChip lists={[{ field: 'form', list }]} />}
     />
   )

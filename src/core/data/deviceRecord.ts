@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react'
 
 interface DeviceRecordOptions<T> {
-  /** Its key in the local storage. */
-  key: string
+  /** Its key in the local storage. With `ownKey`, everybody on this device has a record of their own. */
+  key: string | (() => string)
   /** Makes a whole record of what was stored; of nothing, too. */
   read: (stored: unknown) => T
   onLoadFailure?: (error: unknown, stored: string | null) => void
@@ -26,21 +26,24 @@ export function deviceRecord<T>({
   onSaveFailure,
 }: DeviceRecordOptions<T>): DeviceRecord<T> {
   const listeners = new Set<() => void>()
-  let held: { stored: string | null; value: T } | undefined
+  let held: { key: string; stored: string | null; value: T } | undefined
+  const keyNow = () => (typeof key === 'string' ? key : key())
 
   const tell = () => {
     for (const listener of listeners) listener()
   }
   const get = () => {
     let stored: string | null = null
+    const key = keyNow()
+    if (held?.key !== key) held = undefined
     try {
       stored = localStorage.getItem(key)
       if (held?.stored === stored) return held.value
-      held = { stored, value: read(stored === null ? undefined : JSON.parse(stored)) }
+      held = { key, stored, value: read(stored === null ? undefined : JSON.parse(stored)) }
     } catch (error) {
       if (!held || held.stored !== stored) {
         onLoadFailure?.(error, stored)
-        held = { stored, value: read(undefined) }
+        held = { key, stored, value: read(undefined) }
       }
     }
     return held.value
@@ -49,19 +52,20 @@ export function deviceRecord<T>({
     get,
     set(value) {
       const text = JSON.stringify(value)
-      let stored = held?.stored ?? null
+      const key = keyNow()
+      let stored = held?.key === key ? held.stored : null
       try {
         localStorage.setItem(key, text)
         stored = text
       } catch (error) {
         onSaveFailure?.(error)
       }
-      held = { stored, value }
+      held = { key, stored, value }
       tell()
     },
     subscribe(listener) {
       const follow = (event: StorageEvent) => {
-        if (event.key === key || event.key === null) listener()
+        if (event.key === keyNow() || event.key === null) listener()
       }
       listeners.add(listener)
       addEventListener('storage', follow)

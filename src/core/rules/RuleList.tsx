@@ -77,7 +77,7 @@ export function RuleList(props: RuleListProps) {
             icon={Zap}
             title="No rules yet"
             description={
-              kinds.samples
+              kinds.samples?.length
                 ? 'Begin with one of those below, or write your own.'
                 : `What happens to a ${kinds.noun} can set off the next step by itself.`
             }

@@ -26,10 +26,12 @@ it('signs out of this machine also when the backend is out of reach', async () =
   await waitFor(() => expect(result.current.profile?.display_name).toBe('Ada'))
 
   queryClient.setQueryData(['salaries'], ['hers'])
+  sessionStorage.setItem('last import', 'hers')
   unreachable = true
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await act(() => result.current.signOut())
   expect(result.current).toMatchObject({ user: null, session: null, profile: null })
   expect((await supabase.auth.getSession()).data.session).toBeNull()
   expect(queryClient.getQueryData(['salaries'])).toBeUndefined()
+  expect(sessionStorage.length).toBe(0)
 })

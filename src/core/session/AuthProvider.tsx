@@ -68,7 +68,10 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   const actions = useMemo(() => {
     const hold = (next: Snapshot) => {
       // What one person could read is not there for the next one on this machine.
-      if (authCache?.user && authCache.user.id !== next.user?.id) queryClient.clear()
+      if (authCache?.user && authCache.user.id !== next.user?.id) {
+        queryClient.clear()
+        sessionStorage.clear()
+      }
       authCache = next
       current.current = next
       setState(next)

@@ -1,6 +1,6 @@
 import type { User } from '@supabase/supabase-js'
 import { supabase } from '#core/data/client.ts'
-import { readStored } from '#core/frame/useStoredValue.ts'
+import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
 import { isObject, readObject } from '#lib/read.ts'
 
 /**
@@ -12,4 +12,20 @@ export function userOnDevice(): User | undefined {
   const { storageKey = '' } = (supabase?.auth ?? {}) as unknown as { storageKey?: string }
   const { user } = readObject(readStored(storageKey))
   return isObject(user) && typeof user.id === 'string' ? (user as unknown as User) : undefined
+}
+
+/**
+ * The key of what a person keeps on this device: whoever signs in after them finds their own there. What was kept
+ * before keys had owners goes to the first who looks.
+ */
+export function ownKey(name: string): string {
+  const { id } = userOnDevice() ?? {}
+  if (!id) return name
+  const own = `${name}/${id}`
+  const before = readStored(name)
+  if (before) {
+    writeStored(name, undefined)
+    if (!readStored(own)) writeStored(own, before)
+  }
+  return own
 }

@@ -1,12 +1,11 @@
 import { useEffect } from 'react'
 import { deviceRecord, useDeviceRecord } from '#core/data/deviceRecord.ts'
+import { ownKey } from '#core/session/userOnDevice.ts'
 import { readObject } from '#lib/read.ts'
 import { DEFAULT_SETTINGS, type ProseloSettings } from '#lib/writing/settings.ts'
 
-const key = 'proselo-settings'
-
 export const proseloSettings = deviceRecord<ProseloSettings>({
-  key,
+  key: () => ownKey('proselo-settings'),
   read: (stored) => ({ ...DEFAULT_SETTINGS, ...readObject(stored) }),
   onLoadFailure: (error) => console.warn('Failed to load Proselo settings:', error),
   onSaveFailure: (error) => console.warn('Failed to save Proselo settings:', error),

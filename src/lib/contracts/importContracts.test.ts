@@ -74,5 +74,4 @@ it('leaves out what can’t be read, with the reason', () => {
     'Invalid status: Lost',
     'Invalid value',
   ])
-  expect(row('A', '', 'Approved', '')).toEqual(['Invalid status: Approved'])
 })

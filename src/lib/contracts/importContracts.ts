@@ -1,6 +1,7 @@
 import { normalizeCurrencyCode } from '#lib/currency.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
+import { readTags } from '#lib/tagText.ts'
 import { contractPriorities, contractStatuses, contractTypes } from './contracts.ts'
 
 /** The key that a cell means: it may say a key or what people read, in any letter case. */
@@ -29,9 +30,18 @@ const typeOf = keyFinder(contractTypes, {
   supplier: 'vendor',
   custom: 'custom',
 })
-const { pending_approval, approved, pending_signature, signed, ...byHand } = contractStatuses
-// What was signed elsewhere is in force here.
-const statusOf = keyFinder(byHand, { signed: 'active', executed: 'active', 'in force': 'active' })
+const statusIn = keyFinder(contractStatuses, { executed: 'active', 'in force': 'active' })
+/** What was signed elsewhere is in force here. No file brings an approval along: people here ask for their own. */
+const statusHere: Record<string, string | undefined> = {
+  signed: 'active',
+  pending_approval: 'draft',
+  approved: 'draft',
+  pending_signature: 'draft',
+}
+function statusOf(text: string) {
+  const status = statusIn(text)
+  return status && (statusHere[status] ?? status)
+}
 const priorityOf = keyFinder(contractPriorities, { urgent: 'critical', normal: 'medium' })
 
 export const contractImportFields = [
@@ -53,6 +63,7 @@ export const contractImportFields = [
     key: 'status',
     label: 'Status',
     headers: ['state'],
+    help: 'What waits for approval or signatures comes as a draft.',
     check: (text: string) => (statusOf(text) ? undefined : `Invalid status: ${text}`),
   },
   {
@@ -93,6 +104,12 @@ export const contractImportFields = [
     check: (days: number) =>
       Number.isInteger(days) && days >= 0 && days <= 3650 ? undefined : 'Not a number of days',
   },
+  {
+    key: 'renewal_notice_date',
+    label: 'Last day for notice',
+    kind: 'day',
+    headers: ['renewal notice date'],
+  },
   { key: 'auto_renew', label: 'Renews by itself', headers: ['auto renew', 'auto-renewal'] },
   { key: 'renewal_terms', label: 'Renewal terms' },
   { key: 'department', label: 'Department' },
@@ -120,12 +137,13 @@ export function importedContract({ values }: ContractImportRecord, currency: str
     effective_date: values.effective_date,
     expiration_date: values.expiration_date,
     notice_period_days: values.notice_period_days,
+    renewal_notice_date: values.renewal_notice_date,
     auto_renew: /^(yes|true|y|1|x)$/i.test(values.auto_renew.trim()),
     renewal_terms: text(values.renewal_terms),
     department: text(values.department),
     jurisdiction: text(values.jurisdiction),
     governing_law: text(values.governing_law),
-    tags: [...new Set(values.tags.split(/[,;]/).flatMap((tag) => tag.trim() || []))],
+    tags: readTags(values.tags),
     description: text(values.description),
   }
 }

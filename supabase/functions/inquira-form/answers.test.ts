@@ -195,10 +195,10 @@ it('keeps answers and their files from colleagues who are not on the author’s 
   // Somebody else's file is none of this visit.
   await send(form, { name: 'Eve', cv: upload.id })
   const [own, other] = (await stored(form)).map(({ answers }) => answers as Record<string, string>)
-  expect(own!.cv).toMatch(/^https:\/\/store\.example\/orvane-hub\/.+\/my%20cv\.pdf$/)
+  expect(own!.cv).toMatch(/^https:\/\/store\.example\/orvane-hub\/.+\/my cv\.pdf$/)
   expect(other).toEqual({ name: 'Eve' })
 
-  const path = decodeURIComponent(own!.cv!.split('/orvane-hub/')[1]!)
+  const path = own!.cv!.split('/orvane-hub/')[1]!
   const mayRead = async ({ client }: TestUser) => [
     (await client.rpc('may_use_files', { p_paths: [path] })).data,
     (await client.from('inquira_forms').select('id').eq('id', form.id)).data?.length,

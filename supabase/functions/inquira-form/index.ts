@@ -119,7 +119,7 @@ async function withFiles(host: FunctionHost, sent: Sent, p_visit: string, form: 
   const answers = uploads.map(({ id }) => {
     const file = readObject(files[readText(sent.answers[id], '')])
     const path = file.question_id === id ? readText(file.path, '') : ''
-    return [id, path && `${url}/${path.split('/').map(encodeURIComponent).join('/')}`] as const
+    return [id, path && `${url}/${path}`] as const
   })
   return { ...sent.answers, ...Object.fromEntries(answers) }
 }

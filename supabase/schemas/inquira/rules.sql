@@ -50,3 +50,14 @@ begin
     else raise exception 'Nobody knows the action “%” here.', p_action;
   end case;
 end $$;
+
+-- Does the same to one answer when somebody presses a button, with their own rights.
+create or replace function public.inquira_do(p_response_id uuid, p_action text, p_settings jsonb default '{}') returns void
+language plpgsql set search_path = '' as $$
+begin
+  if p_action <> all ('{create_task,add_contact}') or not exists (select from public.inquira_responses where id = p_response_id) then
+    raise exception 'This answer is no longer here.' using errcode = 'PT404';
+  end if;
+  perform app.inquira_act(p_response_id, p_action, p_settings, '{}');
+end $$;
+select app.offer('public.inquira_do(uuid,text,jsonb)', 'authenticated');

@@ -31,6 +31,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { sum } from '#lib/number.ts'
 import { readObject, readOneOf } from '#lib/read.ts'
 import { matchesSearch } from '#lib/text.ts'
+import { startOfForms } from '../appSettings/appSettings.ts'
 import { AmbientBackdrop } from '../parts/AmbientBackdrop.tsx'
 import { useInquira } from '../parts/useInquira.ts'
 import { type FormView, useForms } from '../records/forms.ts'
@@ -85,7 +86,7 @@ export function FormsHome() {
     icon: Plus,
     shortcut: '⌘N',
     available: canEdit,
-    run: () => open(`forms/${createForm()}`),
+    run: () => open(`forms/${createForm(startOfForms())}`),
   }
   const describe: Command = {
     id: 'form.describe',

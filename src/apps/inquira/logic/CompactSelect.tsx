@@ -17,7 +17,11 @@ export const CompactSelect = (props: CompactSelectProps) => (
     aria-label={props.label}
     value={props.value}
     onChange={(event) => props.onChange(event.target.value)}
-    className={cn(controlClass, 'h-7 min-w-0 max-w-full truncate px-1.5 text-xs', props.className)}
+    className={cn(
+      controlClass,
+      'h-7 w-auto min-w-0 max-w-full truncate px-1.5 text-xs',
+      props.className,
+    )}
   >
     {props.placeholder && (
       <option value="" disabled>

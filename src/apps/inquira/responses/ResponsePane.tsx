@@ -1,4 +1,6 @@
-import { Mail, Trash2 } from 'lucide-react'
+import { ListTodo, Mail, Trash2, UserPlus } from 'lucide-react'
+import { callDatabase } from '#core/data/functions.ts'
+import { write } from '#core/data/write.ts'
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { drawStrokes, type Stroke } from '#core/questions/SignaturePad.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -38,6 +40,17 @@ export function ResponsePane({ response, questions, canEdit, onClose }: Response
     await responses.remove(id)
     onClose()
   }
+  const make = (action: 'add_contact' | 'create_task', success: string) =>
+    write({
+      run: () =>
+        callDatabase('inquira_do', {
+          p_response_id: id,
+          p_action: action,
+          p_settings: { title: `Answer ${respondent === '—' ? '' : respondent}`.trim(), days: 2 },
+        }),
+      changes: ['dealwright_contacts', 'workstep_tasks'],
+      success,
+    })
   return (
     <SidePane
       label={`Answer of ${respondent}`}
@@ -58,6 +71,24 @@ export function ResponsePane({ response, questions, canEdit, onClose }: Response
               >
                 <Mail aria-hidden /> Write
               </a>
+            )}
+            {canEdit && email && (
+              <Button
+                variant="outline"
+                size="sm"
+                onClick={() => make('add_contact', 'Added to the contacts in Dealwright')}
+              >
+                <UserPlus aria-hidden /> Contact
+              </Button>
+            )}
+            {canEdit && (
+              <Button
+                variant="outline"
+                size="sm"
+                onClick={() => make('create_task', 'The task stands in Workstep')}
+              >
+                <ListTodo aria-hidden /> Task
+              </Button>
             )}
             {canEdit && (
               <Button

@@ -10,14 +10,7 @@ import { type FormSettings, readSettings } from '#lib/forms/form.ts'
 import { languages } from '#lib/forms/languages.ts'
 import type { FormTabProps } from '../form/allTabs.ts'
 import { recipientsMistake } from './recipients.ts'
-
-const retention = [
-  { value: '', label: 'Until I delete them' },
-  { value: '30', label: '30 days' },
-  { value: '90', label: '90 days' },
-  { value: '365', label: 'One year' },
-  { value: '1095', label: 'Three years' },
-]
+import { retention } from './retention.ts'
 
 /** When a form takes answers, who hears of them, and how long they are kept. */
 export default function SettingsTab({ form, update }: FormTabProps) {

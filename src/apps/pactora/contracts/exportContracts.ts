@@ -9,6 +9,7 @@ import {
 } from '#lib/contracts/contracts.ts'
 import { writeQuotedCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
+import { writeTags } from '#lib/tagText.ts'
 import type { Contract } from '../records/contracts.ts'
 
 type Cell = string | number | null | undefined
@@ -33,7 +34,7 @@ export const contractExportColumns: Record<string, (contract: Contract) => Cell>
   Department: ({ department }) => department,
   Jurisdiction: ({ jurisdiction }) => jurisdiction,
   'Governing Law': ({ governing_law }) => governing_law,
-  Tags: ({ tags }) => tags.join(', '),
+  Tags: ({ tags }) => writeTags(tags),
   Description: ({ description }) => description,
 }
 

@@ -1,4 +1,5 @@
 import { deviceRecord, useDeviceRecord } from '#core/data/deviceRecord.ts'
+import { ownKey } from '#core/session/userOnDevice.ts'
 import { isObject, readList } from '#lib/read.ts'
 import type { CheckAnalysis } from '#lib/writing/analysis.ts'
 
@@ -13,7 +14,7 @@ export interface CheckHistoryEntry {
   isFavorite: boolean
 }
 
-const key = 'proselo-history'
+const key = () => ownKey('proselo-history')
 /** How many checks are kept beside the favorites. */
 const cap = 50
 
@@ -30,7 +31,7 @@ const record = deviceRecord<readonly CheckHistoryEntry[]>({
   onLoadFailure(error, stored) {
     console.error('Failed to load Proselo history:', error)
     // The next check writes over it, and somebody may still be able to mend it.
-    if (stored) localStorage.setItem(`${key}-unreadable`, stored)
+    if (stored) localStorage.setItem(`${key()}-unreadable`, stored)
   },
   onSaveFailure: (error) => console.error('Failed to save Proselo history:', error),
 })
@@ -64,7 +65,7 @@ const removeEntry = (id: string) => record.set(record.get().filter((entry) => en
 const clearHistory = () => record.set([])
 const getFavorites = () => record.get().filter(({ isFavorite }) => isFavorite)
 
-/** Every text that was checked on this device, the newest first. */
+/** Every text that this person checked on this device, the newest first. */
 export function useCheckHistory() {
   const history = useDeviceRecord(record)
   return { history, addEntry, toggleFavorite, removeEntry, clearHistory, getFavorites }

@@ -1,3 +1,4 @@
+import { ownKey } from '#core/session/userOnDevice.ts'
 import { clamp } from '#lib/number.ts'
 import { isObject, readFilled, readList, readText } from '#lib/read.ts'
 import {
@@ -19,7 +20,7 @@ export interface ScenarioDraft extends ScenarioModel {
   updatedAt: string
 }
 
-const keyOf = (companyId: string) => `sharewick.scenario.${companyId}`
+const keyOf = (companyId: string) => ownKey(`sharewick.scenario.${companyId}`)
 const text = (value: unknown) => (typeof value === 'string' ? value : null)
 
 /** The working copy of a company, or nothing where there is none that can be read whole. */

@@ -7,6 +7,7 @@ import { SubTabBar } from '#core/frame/SubTabBar.tsx'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { warnOfUnwritten } from '#core/papers/savePaper.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { ownKey } from '#core/session/userOnDevice.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { useCommands } from '#core/ui/commands.ts'
@@ -84,7 +85,10 @@ function Editor({ capital, rounds: allRounds }: { capital: Capital; rounds: Fund
   const { portal } = useInvestorPortalSettings(companyId)
   const { links } = useInvestorUpdates(companyId)
   const today = localToday()
-  const [typed, setTyped] = useStoredValue(`sharewick-investor-update-${companyId}`, readDraft)
+  const [typed, setTyped] = useStoredValue(
+    ownKey(`sharewick-investor-update-${companyId}`),
+    readDraft,
+  )
   const [asOfDate, setAsOfDate] = useState(today)
   const [pinnedRoundId, setPinnedRoundId] = useState('latest')
   const [sharedId, setSharedId] = useState<string>()
