@@ -56,7 +56,7 @@ export function ChoiceList({
             >
               {isChosen && <Check className="size-3.5" />}
             </span>
-            <span className="wrap-anywhere min-w-0">{text}</span>
+            <bdi className="wrap-anywhere min-w-0">{text}</bdi>
           </label>
         )
       })}

@@ -32,7 +32,8 @@ export function checkAnswers(
     const wrong = validateAnswer(question, answer, other)
     if (wrong) mistake ??= { ...wrong, questionId: id }
     else if (type === 'payment') answers[id] = unpaid
-    else if (!isAnswerEmpty(answer, type, validation)) {
+    // Of a matrix that nobody has to fill in, the rows count that were.
+    else if (!isAnswerEmpty(answer, type, validation) || (type === 'matrix' && answer)) {
       answers[id] = answer === otherMark ? other || 'Other' : answer
     }
   }

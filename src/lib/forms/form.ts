@@ -138,10 +138,14 @@ export const matrixColumnsOf = ({ matrixColumns }: QuestionValidation = {}): rea
 export const optionsOf = ({ type, options = [] }: Pick<FormQuestion, 'type' | 'options'>) =>
   type === 'picture_choice' && options.length === 0 ? ['Choice 1', 'Choice 2'] : options
 
+/** More points than anybody can tell apart; a form from elsewhere may ask for billions. */
+const mostPoints = 101
+
 /** Stars for a rating, and the points of the other scales. */
 export function pointsOf({ type, validation = {} }: FormQuestion): number[] {
   const { scaleMin = type === 'rating' ? 1 : 0, scaleMax = type === 'rating' ? 5 : 10 } = validation
-  return Array.from({ length: Math.max(0, scaleMax - scaleMin + 1) }, (_, i) => scaleMin + i)
+  const length = Math.min(Math.max(0, scaleMax - scaleMin + 1), mostPoints)
+  return Array.from({ length }, (_, i) => scaleMin + i)
 }
 
 /** Stored questions, or those of a file. What isn't one is left out. */

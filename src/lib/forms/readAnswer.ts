@@ -10,7 +10,8 @@ import {
 } from './form.ts'
 import { otherMark } from './validateAnswer.ts'
 
-const mostLetters = 20_000
+/** Of one answer. */
+export const mostLetters = 20_000
 
 const textOf = (value: unknown, most = mostLetters) =>
   typeof value === 'string' ? storableText(value).slice(0, most) : undefined

@@ -98,6 +98,7 @@ export function summarize(
     return Number.isFinite(figure) ? [{ figure, count: Number(count) }] : []
   })
   const answered = sum(figures.map(({ count }) => count))
+  figures.sort((a, b) => a.figure - b.figure)
   const byPoint = new Map(
     type === 'number' ? [] : pointsOf(current).map((point) => [String(point), 0]),
   )
@@ -117,7 +118,8 @@ export function summarize(
       answered > 0 && {
         promoters: roundTo(((within(9, 10) - within(0, 6)) / answered) * 100),
       }),
-    options: shares(byPoint, answered),
+    // Of amounts that are hardly ever alike, only the figures say something.
+    ...((type !== 'number' || byPoint.size <= 30) && { options: shares(byPoint, answered) }),
   }
 }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type AnswerCount, summarize } from '../../../src/lib/forms/summary.ts'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
 
 const storage = {
@@ -55,15 +56,15 @@ const logic_rules = {
   ],
 }
 
-async function publish(values: object = {}) {
-  const { data } = await cat.client
+async function publish(values: object = {}, author = cat) {
+  const { data } = await author.client
     .from('inquira_forms')
     .insert({ workspace_id, title: 'Kites', questions, logic_rules, ...values })
     .select('id')
     .single()
     .throwOnError()
   const again = async () => {
-    const form = await cat.client.rpc('inquira_publish', { p_form_id: data.id }).throwOnError()
+    const form = await author.client.rpc('inquira_publish', { p_form_id: data.id }).throwOnError()
     return form.data as unknown as { slug: string; version_id: string }
   }
   const { slug } = await again()
@@ -128,6 +129,52 @@ it('checks again what the page has checked', async () => {
   expect((await stored(form)).map(({ answers }) => answers)).toEqual([{ name: 'Ida' }])
 })
 
+it('stores all that people filled in, and says so where it is too much', async () => {
+  const texts = Array.from({ length: 30 }, (_, i) => ({
+    ...questions[0],
+    id: `t${i}`,
+    type: 'long_text',
+  }))
+  const matrix = { matrixRows: ['Speed', 'Price'], matrixColumns: ['Good', 'Bad'] }
+  const form = await publish({
+    questions: [
+      ...texts.map((text) => ({ ...text, required: false })),
+      { id: 'half', type: 'matrix', title: 'How was it?', required: false, validation: matrix },
+      // From a file that somebody made to keep the server busy.
+      { id: 'far', type: 'scale', title: 'Far', required: false, validation: { scaleMax: 1e12 } },
+    ],
+    logic_rules: {},
+  })
+  const much = Object.fromEntries(texts.map(({ id }) => [id, 'x'.repeat(20_000)]))
+  expect((await send(form, much)).status).toBe(413)
+  await send(form, { half: { 1: 0 }, far: 7 })
+  expect(await stored(form)).toMatchObject([{ answers: { half: { 1: 0 }, far: 7 } }])
+})
+
+it('counts every answer, also where hardly two are alike', async () => {
+  const amount = { id: 'amount', type: 'number', title: 'Amount', required: true }
+  const form = await publish({ questions: [amount], logic_rules: {} })
+  const rows = Array.from({ length: 1200 }, (_, i) => ({
+    workspace_id,
+    form_id: form.id,
+    version_id: form.version,
+    visit: `visit ${i}`,
+    partial: false,
+    answers: { amount: String(i) },
+  }))
+  await backend.service.from('inquira_responses').insert(rows).throwOnError()
+  const { data } = await cat.client
+    .rpc('inquira_count_answers', { p_form_id: form.id, p_question_id: 'amount' })
+    .throwOnError()
+  const summary = summarize(amount, new Map(), data as unknown as AnswerCount[])
+  expect(summary).toMatchObject({ people: 1200, average: 599.5, least: 0, most: 1199 })
+})
+
+it('publishes no two options that answers couldn’t tell apart', async () => {
+  const twice = { ...colour, options: ['Red', 'Red'], optionKeys: ['a', 'b'] }
+  await expect(publish({ questions: [twice] })).rejects.toThrow('Two options of “Colour”')
+})
+
 it('shows visitors what was published, and lets them finish what they began', async () => {
   const form = await publish()
   const change = (values: object) =>
@@ -159,13 +206,16 @@ it('shows visitors what was published, and lets them finish what they began', as
   const { data } = await cat.client
     .rpc('inquira_count_answers', { p_form_id: form.id, p_question_id: 'colour' })
     .throwOnError()
-  expect(data.map(({ value }) => value).sort()).toEqual(['Crimson', 'Red'])
+  expect((data as { value: string }[]).map(({ value }) => value).sort()).toEqual(['Crimson', 'Red'])
 })
 
 it('is closed in the trash and once it is closed, but for who has sent already', async () => {
   const form = await publish()
   const visit = newVisit()
   await send(form, { name: 'Ida' }, { visit })
+  const remove = async () =>
+    (await cat.client.from('inquira_forms').delete().eq('id', form.id).select('id')).data
+  expect(await remove()).toEqual([])
   await cat.client.from('inquira_trash').insert({ form_id: form.id }).throwOnError()
   expect((await call({ slug: form.slug })).body.code).toBe('closed')
   expect((await send(form, { name: 'Late' })).body.code).toBe('closed')
@@ -174,6 +224,8 @@ it('is closed in the trash and once it is closed, but for who has sent already',
   await cat.client.rpc('inquira_close', { p_form_id: form.id }).throwOnError()
   expect((await send(form, { name: 'Late' })).body.code).toBe('closed')
   expect((await send(form, { name: 'Ida' }, { visit, step: 2 })).body).toEqual({ isSent: true })
+  await cat.client.from('inquira_trash').insert({ form_id: form.id }).throwOnError()
+  expect(await remove()).toEqual([{ id: form.id }])
 })
 
 it('keeps answers and their files from colleagues who are not on the author’s list', async () => {
@@ -207,6 +259,19 @@ it('keeps answers and their files from colleagues who are not on the author’s 
   expect([await read(cat), await read(ben)]).toEqual([
     [true, 1, 2],
     [false, 0, 0],
+  ])
+  const { data: found } = await cat.client
+    .from('inquira_responses')
+    .select('id')
+    .eq('form_id', form.id)
+    .limit(1)
+    .single()
+    .throwOnError()
+  const asTask = ({ client }: TestUser) =>
+    client.rpc('inquira_do', { p_response_id: found.id, p_action: 'create_task' })
+  expect([(await asTask(ben)).error?.code, (await asTask(cat)).error?.message]).toEqual([
+    'PT404',
+    'Workstep has no project yet that the task could go to.',
   ])
   await cat.client.from('inquira_members').insert({ workspace_id, user_id: ben.id }).throwOnError()
   expect(await read(ben)).toEqual([true, 1, 2])
@@ -250,4 +315,23 @@ it('passes the forms of somebody who left on to who edits them', async () => {
     .eq('id', data.id)
     .single()
   expect(form?.user_id).toBe(ben.id)
+})
+
+it('passes them on as well when their author’s account is deleted, and keeps the trash closed', async () => {
+  const eve = await backend.user('eve')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: eve.id, role: 'editor' })
+    .throwOnError()
+  const [live, trashed] = [await publish({}, eve), await publish({}, eve)]
+  await eve.client.from('inquira_trash').insert({ form_id: trashed.id }).throwOnError()
+  await backend.service.auth.admin.deleteUser(eve.id)
+
+  const { data } = await ann.client
+    .from('inquira_forms')
+    .select('id')
+    .in('id', [live.id, trashed.id])
+  expect(data).toHaveLength(2)
+  expect((await call({ slug: live.slug })).status).toBe(200)
+  expect((await call({ slug: trashed.slug })).status).toBe(410)
 })

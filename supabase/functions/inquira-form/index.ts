@@ -45,6 +45,9 @@ type Asked = z.output<typeof body>
 type Sent = Extract<Asked, { isFinal: boolean }>
 type FileWish = Extract<Asked, { question: string }>
 
+/** Letters of all answers of one visitor. The database, which spaces them out, takes a few more. */
+const mostStored = 350_000
+
 const closed = () => new Refusal(410, 'closed', 'This form doesn’t take answers any more.')
 const busy = () =>
   new Refusal(429, 'throttled', 'Very many answers come from here. Please try again in a while.')
@@ -135,6 +138,9 @@ async function take(request: Request, host: FunctionHost, sent: Sent, from: stri
   if (sent.isFinal && mistake) {
     const { text, key, questionId } = mistake
     throw new OutsideRefusal(422, 'mistake', text, { key, questionId })
+  }
+  if (JSON.stringify(answers).length > mostStored) {
+    throw new Refusal(413, 'too_long', 'These answers are too long together. Please shorten them.')
   }
   const status = dataOf(
     await asService(host).rpc('inquira_take_answers', {

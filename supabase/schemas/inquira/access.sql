@@ -47,18 +47,31 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- Forms of somebody who left go on to whoever edits them, else to the workspace's owner: they may still be answered.
-create or replace function app.inquira_pass_on() returns trigger language plpgsql security definer set search_path = '' as $$
-declare v_next uuid;
+create or replace function app.inquira_hand_on(p_workspace_id uuid, p_author_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_next constant uuid := app.first_here(p_workspace_id, variadic array(
+  select user_id from public.inquira_members
+  where workspace_id = p_workspace_id and owner_id = p_author_id and role = 'editor' order by created_at, id));
 begin
-  if tg_op = 'UPDATE' and new.role <> 'guest' then return null; end if;
-  v_next := app.first_here(old.workspace_id, variadic array(
-    select user_id from public.inquira_members
-    where workspace_id = old.workspace_id and owner_id = old.user_id and role = 'editor' order by created_at, id));
-  delete from public.inquira_members where workspace_id = old.workspace_id and old.user_id in (owner_id, user_id);
-  if v_next is not null and v_next <> old.user_id then
-    update public.inquira_forms set user_id = v_next where workspace_id = old.workspace_id and user_id = old.user_id;
-    update public.inquira_trash set deleted_by = v_next
-    where deleted_by = old.user_id and form_id in (select id from public.inquira_forms where workspace_id = old.workspace_id and user_id = v_next);
-  end if;
+  delete from public.inquira_members where workspace_id = p_workspace_id and p_author_id in (owner_id, user_id);
+  if v_next is null or v_next = p_author_id then return; end if;
+  update public.inquira_forms set user_id = v_next where workspace_id = p_workspace_id and user_id = p_author_id;
+  update public.inquira_trash set deleted_by = v_next
+  where deleted_by = p_author_id and form_id in (select id from public.inquira_forms where workspace_id = p_workspace_id and user_id = v_next);
+end $$;
+
+create or replace function app.inquira_pass_on() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' or new.role = 'guest' then perform app.inquira_hand_on(old.workspace_id, old.user_id); end if;
   return null;
 end $$;
+
+-- An account's places in workspaces end after its forms have lost it and its trash is gone, so they are passed on before.
+create or replace function app.inquira_see_off() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.inquira_hand_on(workspace_id, old.id) from (select distinct workspace_id from public.inquira_forms where user_id = old.id) w;
+  return old;
+end $$;
+create or replace function app.my_trashed_forms() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(form_id), '{}') from public.inquira_trash where deleted_by = auth.uid()
+$$;

@@ -3,7 +3,8 @@
 
 create or replace function app.inquira_is_open(p_form public.inquira_forms) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select p_form.status = 'published' and not exists (select from public.inquira_trash where form_id = p_form.id)
+  -- Without an author, nobody could read what comes in.
+  select p_form.status = 'published' and p_form.user_id is not null and not exists (select from public.inquira_trash where form_id = p_form.id)
     and coalesce((p_form.settings ->> 'closesOn')::date >= app.workspace_day(p_form.workspace_id), true)
     and coalesce((p_form.settings ->> 'mostResponses')::int > (
       select count(*) from public.inquira_responses where form_id = p_form.id and not partial), true)

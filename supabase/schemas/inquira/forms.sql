@@ -25,6 +25,7 @@ declare
   v_form public.inquira_forms := app.inquira_form(p_form_id);
   v_last public.inquira_versions;
   v_snapshot jsonb;
+  v_twice text;
 begin
   if exists (select from public.inquira_trash where form_id = p_form_id) then
     raise exception 'This form is in the trash. Restore it first.' using errcode = 'PT409';
@@ -32,6 +33,12 @@ begin
     select from jsonb_array_elements(v_form.questions) q where q ->> 'type' <> all ('{welcome,thankyou,statement,section}'))
   then
     raise exception 'Add a question first.' using errcode = 'PT422';
+  end if;
+  -- Answers hold the option's words: of two that are called the same, nobody could tell which was chosen.
+  select coalesce(nullif(q ->> 'title', ''), 'Untitled') into v_twice from jsonb_array_elements(v_form.questions) q
+  where (select count(*) > count(distinct o) from jsonb_array_elements_text(app.list(q -> 'options')) o) limit 1;
+  if v_twice is not null then
+    raise exception 'Two options of “%” are called the same. Name one of them anew.', left(v_twice, 100) using errcode = 'PT422';
   end if;
   v_snapshot := jsonb_build_object('title', v_form.title, 'description', v_form.description, 'questions', v_form.questions, 'theme', v_form.theme,
     'logic_rules', v_form.logic_rules, 'settings', v_form.settings, 'language', v_form.language,

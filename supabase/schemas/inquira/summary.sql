@@ -1,16 +1,17 @@
 -- What people answered to one question, counted version by version: options may have been renamed since, and the page knows
 -- by their keys which are the same.
 create or replace function public.inquira_count_answers(p_form_id uuid, p_question_id text)
-returns table (version_id uuid, part text, value text, count bigint) language sql stable set search_path = '' as $$
+returns jsonb language sql stable set search_path = '' as $$
   with given as materialized (
     select r.version_id, r.answers -> p_question_id as answer from public.inquira_responses r
     where r.form_id = p_form_id and not r.partial and r.answers ? p_question_id
   )
-  select g.version_id, p.part, p.value, count(*) from given g cross join lateral (
+  -- One value, since of rows a reader gets a thousand at most, and sums would lack the rest.
+  select coalesce(jsonb_agg(c), '[]') from (select g.version_id, p.part, p.value, count(*) from given g cross join lateral (
     select n::text as part, item #>> '{}' as value from jsonb_array_elements(case jsonb_typeof(answer) when 'array' then answer else '[]' end) with ordinality e (item, n)
-    union all select key, left(e.value #>> '{}', 200) from jsonb_each(case jsonb_typeof(answer) when 'object' then answer else '{}' end) e
-    union all select null, left(answer #>> '{}', 200) where jsonb_typeof(answer) not in ('array', 'object')
-  ) p group by 1, 2, 3 order by 4 desc, 1, 2, 3 limit 5000
+    union all select key, e.value #>> '{}' from jsonb_each(case jsonb_typeof(answer) when 'object' then answer else '{}' end) e
+    union all select null, left(answer #>> '{}', 2000) where jsonb_typeof(answer) not in ('array', 'object')
+  ) p group by 1, 2, 3 order by 4 desc, 1, 2, 3 limit 100000) c
 $$;
 select app.offer('public.inquira_count_answers(uuid,text)', 'authenticated');
 

@@ -63,7 +63,7 @@ export default function EditTab({ form, update }: FormTabProps) {
           </Popover>
           {update && <AddQuestion onAdd={add} trigger={<Button size="sm">Add question</Button>} />}
         </div>
-        <div className="min-h-0 flex-1 overflow-y-auto">
+        <div className="relative min-h-0 flex-1 overflow-y-auto">
           {questions.questions.length === 0 ? (
             <EmptyState
               icon={FileQuestion}

@@ -66,7 +66,7 @@ export default function DesignTab({ form, update }: FormTabProps) {
           />
         </div>
       </fieldset>
-      <div className="min-h-64 min-w-0 flex-1 overflow-y-auto @max-2xl/view:flex-none @max-2xl/view:basis-72">
+      <div className="relative min-h-64 min-w-0 flex-1 overflow-y-auto @max-2xl/view:flex-none @max-2xl/view:basis-72">
         <Sample form={form} />
       </div>
     </div>

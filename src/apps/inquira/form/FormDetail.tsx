@@ -79,7 +79,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
     icon: Eye,
     run: () => setPreviewed(true),
   }
-  const publish = publishCommand(form, mayEdit)
+  const publish = publishCommand(form, mayEdit, userId)
   const others = formCommands(form, {
     userId,
     createForm,
@@ -150,7 +150,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
       <div
         className={cn(
           '@container/view min-h-0 flex-1',
-          current.isFull ? 'flex flex-col' : 'overflow-y-auto px-6 py-5',
+          current.isFull ? 'flex flex-col' : 'relative overflow-y-auto px-6 py-5',
         )}
       >
         <AppErrorBoundary key={current.key}>

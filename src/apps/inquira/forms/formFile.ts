@@ -1,7 +1,8 @@
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { readContent, readQuestions } from '#lib/forms/form.ts'
-import { cleanTheme, withOwnPictures } from '#lib/forms/theme.ts'
-import { isObject, type JsonObject, readList, readObject, readText } from '#lib/read.ts'
+import { type FormQuestion, readContent, readQuestions } from '#lib/forms/form.ts'
+import { cleanTheme, ownMediaPath, withOwnPictures } from '#lib/forms/theme.ts'
+import { isObject, type JsonObject, readList, readText } from '#lib/read.ts'
+import { videoEmbedUrl } from '#lib/richText/videoEmbedUrl.ts'
 import type { Form, FormChange } from '../records/forms.ts'
 
 /** "Customer Survey: Q3 2024!" is "Customer-Survey-Q3-2024.json". */
@@ -53,15 +54,27 @@ export async function readFormExport(file: File): Promise<JsonObject & { form: J
   }
 }
 
-/** What a file brings into a new form: pictures from elsewhere would tell others who looks at it. */
+/** Films and sounds are played where they lie, too: of those from elsewhere, the usual players are left. */
+function withKnownMedia(question: FormQuestion): FormQuestion {
+  const own = withOwnPictures(question)
+  const address = own.media?.url
+  const isKnown = address === undefined || ownMediaPath(address) || videoEmbedUrl(address)
+  return isKnown ? own : { ...own, media: undefined }
+}
+
+/**
+ * What a file brings into a new form. Media from elsewhere would tell others who looks at it, and alerts would tell them
+ * who answers, without anybody here having asked for that.
+ */
 export function importedForm(form: JsonObject): FormChange {
   const content = readContent(form)
+  const { submissionAlertRecipients: _, ...settings } = content.settings
   return {
     title: content.title,
     description: content.description,
-    questions: content.questions.map(withOwnPictures) as never,
+    questions: content.questions.map(withKnownMedia) as never,
     theme: cleanTheme(content.theme) as never,
-    settings: readObject(form.settings) as never,
+    settings: settings as never,
     logic_rules: content.logic_rules as never,
     tags: readList(form.tags).flatMap((tag) => readText(tag, '') || []),
     language: content.language,

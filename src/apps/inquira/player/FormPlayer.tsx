@@ -205,7 +205,8 @@ function QuestionHeader({ question, number }: { question: FormQuestion; number?:
           className="inq-question-title wrap-anywhere font-semibold leading-snug"
           style={{ color: 'var(--inq-question-color)', fontSize: 'var(--inq-text-size)' }}
         >
-          {title}
+          {/* Until it is translated, it may run the other way than the form. */}
+          <bdi>{title}</bdi>
           {required && <span aria-hidden> *</span>}
         </h1>
         {description && (

@@ -18,8 +18,9 @@ interface LanguagePickerProps {
 }
 
 export const LanguageMark = ({ code }: { code: string }) => {
+  const globe = <Globe aria-hidden className="size-4 shrink-0" />
   const flag = languageFlag(code)
-  return flag ? <Flag>{flag}</Flag> : <Globe aria-hidden className="size-4" />
+  return flag ? <Flag instead={globe}>{flag}</Flag> : globe
 }
 
 /** Which language a form is read in. There is nothing to pick in a form with one. */
@@ -57,6 +58,10 @@ export function LanguagePicker({ languages, value, onChange }: LanguagePickerPro
       >
         <LanguageMark code={chosen.code} />
         <span className="max-sm:hidden">{chosen.name}</span>
+        {/* Not every device draws flags. */}
+        <span aria-hidden className="uppercase sm:hidden">
+          {chosen.code}
+        </span>
       </button>
       {isOpen && (
         <ul className="absolute end-0 top-full z-20 mt-1 max-h-80 min-w-56 overflow-y-auto rounded-md border bg-popover p-1 shadow-popover">

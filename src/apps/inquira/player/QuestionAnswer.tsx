@@ -20,7 +20,7 @@ import {
 } from '#lib/forms/form.ts'
 import type { PhoneValue } from '#lib/forms/phone.ts'
 import type { PlayerWords } from '#lib/forms/playerWords.ts'
-import { addressParts } from '#lib/forms/readAnswer.ts'
+import { addressParts, mostLetters } from '#lib/forms/readAnswer.ts'
 import { fieldWord } from '#lib/forms/strings.ts'
 import { otherMark } from '#lib/forms/validateAnswer.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
@@ -244,6 +244,7 @@ export function QuestionAnswer(props: AnswerProps) {
         <textarea
           aria-label={label}
           rows={4}
+          maxLength={mostLetters}
           placeholder={shown.placeholder}
           value={readText(value, '')}
           onChange={(event) => onAnswer(event.target.value)}
@@ -254,6 +255,7 @@ export function QuestionAnswer(props: AnswerProps) {
       return (
         <input
           {...(inputs[type] ?? inputs.short_text)}
+          maxLength={mostLetters}
           aria-label={label}
           placeholder={shown.placeholder}
           value={readText(value, '')}
@@ -307,6 +309,7 @@ function ContactFields({ question, value, error, words, onAnswer }: AnswerProps)
               ) : (
                 <input
                   type={key === 'email' ? 'email' : 'text'}
+                  maxLength={300}
                   autoComplete={completes[key]}
                   aria-label={text}
                   aria-invalid={isWrong(label) || undefined}
@@ -331,6 +334,7 @@ function AddressFields({ value, words, onAnswer }: AnswerProps) {
         <input
           key={key}
           type="text"
+          maxLength={300}
           autoComplete={completes[key]}
           aria-label={words[key]}
           placeholder={words[key]}

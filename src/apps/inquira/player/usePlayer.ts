@@ -32,6 +32,18 @@ const readyAnswer = (question: FormQuestion, answers: Answers): unknown => {
   return question.type === 'ranking' ? (answer ?? optionsOf(question)) : answer
 }
 
+/** The way through the form as the server finds it, which reads the same answers. */
+const wayOf = (
+  questions: readonly FormQuestion[],
+  rules: ReturnType<typeof readRules>,
+  answers: Answers,
+) =>
+  pathThrough(
+    questions,
+    rules,
+    Object.fromEntries(questions.map((question) => [question.id, readyAnswer(question, answers)])),
+  )
+
 interface PlayerOptions {
   form: Pick<FormContent, 'questions' | 'logic_rules'>
   start?: Pass
@@ -55,7 +67,7 @@ export function usePlayer({ form: { questions, logic_rules }, start, onStep }: P
     setPass(live.current)
   }, [])
 
-  const path = pathThrough(questions, rules, pass.answers)
+  const path = wayOf(questions, rules, pass.answers)
   const place = path.findIndex(({ id }) => id === pass.at)
   const question = path[place]
 
@@ -71,7 +83,7 @@ export function usePlayer({ form: { questions, logic_rules }, start, onStep }: P
     )
     setError(mistake)
     if (mistake) return
-    const way = pathThrough(questions, rules, now.answers)
+    const way = wayOf(questions, rules, now.answers)
     const next = way[way.findIndex(({ id }) => id === current.id) + 1]
     const isFinal = !next || next.type === 'thankyou'
     change({ at: next?.id })

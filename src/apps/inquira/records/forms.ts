@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { keptTable } from '#core/live/keptTable.ts'
+import { keptListOf } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { defaultTheme } from '#lib/forms/form.ts'
 import { useInquira } from '../parts/useInquira.ts'
@@ -45,7 +46,15 @@ export const keptForms = keptTable({
   parts: { questions: 3, theme: 1, settings: 1, logic_rules: 3 },
   latestWins: ['theme', 'theme.*', 'settings.*', 'questions.*.required', 'folder'],
   texts: ['title', 'description', 'questions.*.title', 'questions.*.description'],
-  ordered: ['questions.*.options', 'questions.*.optionKeys'],
+  // Texts and their keys go by their places, as do the columns and rows that matrix answers name.
+  ordered: [
+    'questions.*.options',
+    'questions.*.optionKeys',
+    'questions.*.validation.matrixRows',
+    'questions.*.validation.matrixRowKeys',
+    'questions.*.validation.matrixColumns',
+    'questions.*.validation.matrixColumnKeys',
+  ],
   order: (a, b) => (a.updated_at < b.updated_at ? 1 : -1),
 })
 
@@ -176,9 +185,23 @@ export const copyOf = (form: Form): FormChange => {
   }
 }
 
-export const publishForm = (id: string) =>
+/** What was written last may still be on its way, and what is published is what the server has. */
+async function allStored(userId: string, workspaceId: string): Promise<void> {
+  const list = keptListOf(keptForms, userId, workspaceId)
+  for (let tries = 0; list.state().waitingCount > 0; tries += 1) {
+    if (tries === 150) {
+      throw new Error('Your latest changes haven’t reached the server. Check your connection.')
+    }
+    await new Promise((done) => setTimeout(done, 100))
+  }
+}
+
+export const publishForm = ({ id, workspace_id }: Form, userId: string) =>
   write({
-    run: () => callDatabase('inquira_publish', { p_form_id: id }),
+    run: async () => {
+      await allStored(userId, workspace_id)
+      return callDatabase('inquira_publish', { p_form_id: id })
+    },
     changes: ['inquira_forms', 'inquira_versions'],
     success: 'The form is published',
     failure: 'The form wasn’t published',

@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { type FormQuestion, readQuestions } from '#lib/forms/form.ts'
 import { answerable } from '#lib/forms/logic.ts'
+import type { AnswerCount } from '#lib/forms/summary.ts'
 import { readObject } from '#lib/read.ts'
 import type { Form } from './forms.ts'
 
@@ -31,8 +32,11 @@ export const answerCounts = (formId: string, questionId: string) =>
   tableQuery({
     key: ['inquira-answer-counts', formId, questionId],
     tables: ['inquira_responses'],
-    read: () =>
-      callDatabase('inquira_count_answers', { p_form_id: formId, p_question_id: questionId }),
+    read: async () =>
+      (await callDatabase('inquira_count_answers', {
+        p_form_id: formId,
+        p_question_id: questionId,
+      })) as unknown as AnswerCount[],
   })
 
 export const peopleCount = (formId: string, questionId: string) =>

@@ -1,7 +1,7 @@
 import { ChartBar, ChartColumn, Table } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Card } from '#core/ui/Card.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation } from '#core/ui/notation.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { typeWords } from '#lib/forms/questionTypes.ts'
 import type { OptionCount } from '#lib/forms/summary.ts'
@@ -47,7 +47,6 @@ interface SummaryCardProps {
 /** What was answered to one question. */
 export function SummaryCard(props: SummaryCardProps) {
   const { title, type, position, responseCount, toggle, children } = props
-  const { figure } = useNotation()
   const Icon = typeIcon(type)
   return (
     <Card className="animate-rise" style={{ animationDelay: `${Math.min(position, 20) * 0.05}s` }}>
@@ -59,7 +58,7 @@ export function SummaryCard(props: SummaryCardProps) {
           <h4 className="wrap-anywhere font-medium">{title || 'Untitled'}</h4>
           <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
             <Icon aria-hidden className="size-3" />
-            {typeWords(type)} · {figure(responseCount)} responses
+            {typeWords(type)} · {counted(responseCount, 'response')}
           </p>
         </div>
         {toggle}

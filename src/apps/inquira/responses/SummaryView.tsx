@@ -58,7 +58,11 @@ export function SummaryView({ form, asked, choice }: SummaryViewProps) {
             <QuestionSummary
               key={question.id}
               formId={form.id}
-              question={question}
+              question={
+                asked.isRemoved(question)
+                  ? { ...question, title: `${question.title || 'Untitled'} (removed)` }
+                  : question
+              }
               position={position}
               versions={asked.versionsOf(question.id)}
             />
