@@ -80,6 +80,9 @@ it('goes from people over a checked payslip to a paid run and the bank’s file,
   }
   await press('Next')
   await page.getByRole('dialog', { name: 'Ida Holm' }).waitFor()
+  await page.getByLabel('Other deductions').fill('23.500')
+  await press('Save')
+  await page.getByText('This can be read in two ways.').waitFor()
   await page.getByLabel('Other deductions').fill('23.50')
   await press('Save')
   await closed()

@@ -97,6 +97,16 @@ it('plans a project from a template together, one of the two on the train', asyn
   await pane.getByRole('textbox', { name: /^Add a comment/ }).fill('They come on Monday')
   await pane.getByRole('button', { name: 'Send' }).click()
   await pane.getByText('They come on Monday').waitFor()
+
+  // Deleted under her hands, it keeps what she is writing.
+  const comment = pane.getByRole('textbox', { name: /^Add a comment/ })
+  await comment.fill('And the crane')
+  const deleted_at = new Date().toISOString()
+  await theirs.from('workstep_tasks').update({ deleted_at }).eq('title', 'Order tiles')
+  await pane.getByText('This task was deleted').waitFor()
+  expect(await comment.inputValue()).toBe('And the crane')
+  await pane.getByRole('button', { name: 'Put it back' }).click()
+  await pane.getByText('This task was deleted').waitFor({ state: 'detached' })
   await ann.page.getByRole('link', { name: 'My tasks' }).click()
   await ann.page.getByRole('button', { name: 'Complete Rent a crane' }).waitFor()
 })

@@ -100,6 +100,17 @@ it('lets a manager write the review in which he is named, and shows it once it i
   expect(await notices(max)).toMatchObject([{ title: 'A review is yours to write' }])
   expect([(await review(max)).data, (await review(eve)).data]).toEqual([[{ rating: 3 }], []])
   expect([await rate(eve, { rating: 5 }), await rate(max, { rating: 4 })]).toEqual([0, 1])
+  // Nobody turns it into another one, or writes their own.
+  expect(await rate(max, { employee_id: ids.payer })).toBeUndefined()
+  const write = ({ client }: TestUser, about: string, by: string) =>
+    codeOf(
+      client
+        .from('crewden_reviews')
+        .insert({ ...asked, employee_id: ids[about]!, reviewer_id: ids[by]!, status: 'submitted' }),
+    )
+  expect([await write(eve, 'max', 'eve'), await write(eve, 'eve', 'eve')]).toEqual([
+    ...['42501', '42501'],
+  ])
   expect(await rate(max, { status: 'submitted' })).toBe(1)
   expect((await review(eve)).data).toEqual([{ rating: 4 }])
   expect(await notices(eve)).toMatchObject([{ title: 'You have a review to read' }])

@@ -421,6 +421,28 @@ it.each(books)(
   },
 )
 
+it('leaves the next order of the same day alone when a part of the last one is refunded', async () => {
+  const [first, next] = [
+    await add('heraldo_campaigns', { name: 'First order' }),
+    await add('heraldo_campaigns', { name: 'Next order' }),
+  ]
+  for (const [hour, amount, campaign_id] of [
+    ['01', 100, first],
+    ['12', -30, undefined],
+    ['20', 200, next],
+  ] as const) {
+    const p_event = {
+      ...{ key: 'order', email: 'again@x.example', amount, currency: 'EUR', campaign_id },
+      occurred_at: `2026-03-05T${hour}:00:00Z`,
+    }
+    const asked = { p_workspace_id: workspace_id, p_event }
+    await backend.service.rpc('heraldo_report_event', asked).throwOnError()
+  }
+  const { data } = await ann.client.rpc('heraldo_revenue', { p_workspace_id: workspace_id })
+  const earnedBy = (id: string) => data!.find(({ campaign_id }) => campaign_id === id)!.amount
+  expect([earnedBy(first), earnedBy(next)]).toEqual([70, 200])
+})
+
 it.each([
   ['domain', '@Blocked.example', 'domain blocked.example'],
   ['email', '@blocked.example', 'domain blocked.example'],

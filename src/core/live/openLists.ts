@@ -40,7 +40,8 @@ export function watchLeftBehind(watcher: () => void): () => void {
 function lookAround() {
   const next = [...open.values()].flatMap(({ list, users }) => {
     const { refusals } = list.state()
-    return users === 0 && refusals.length > 0 ? [{ list, refusals }] : []
+    // A screen whose list was closed to its reader shows nothing of it.
+    return refusals.length > 0 && (users === 0 || !list.isRead()) ? [{ list, refusals }] : []
   })
   if (next.length === left.length && next.every((one, i) => one.refusals === left[i]?.refusals)) {
     return

@@ -54,6 +54,20 @@ const names = () =>
     .slice(1)
     .map((row) => (row as HTMLTableRowElement).cells[1]?.textContent)
 
+it('deletes and clears by key what was selected with the mouse', async () => {
+  const user = userEvent.setup()
+  const remove = vi.fn()
+  const selectionCommands = (rows: Holder[]) => [
+    { id: 'remove', label: 'Delete', shortcut: 'Delete', run: () => remove(rows.map(idOf)) },
+  ]
+  render(table({ selectionCommands }))
+  await user.click(screen.getAllByRole('checkbox')[2]!)
+  await user.keyboard('{Delete}')
+  expect(remove).toHaveBeenCalledExactlyOnceWith(['b'])
+  await user.keyboard('{Escape}{Delete}')
+  expect(remove).toHaveBeenCalledOnce()
+})
+
 it('selects a range as it is shown, and keeps the choice when the data is refreshed', async () => {
   const user = userEvent.setup()
   const archive = vi.fn()

@@ -66,7 +66,13 @@ export function useRowInput<Row>({
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.target !== event.currentTarget || ids.length === 0) return
+    // Whoever selects with the mouse is in a box then, which has keys of its own but these.
+    const isInBox = (event.target as Element).matches(
+      ':is(thead, [data-row-select]) [type=checkbox]',
+    )
+    const isAboutSelection = ['Escape', 'Delete', 'Backspace'].includes(event.key)
+    if (event.target !== event.currentTarget && !(isInBox && isAboutSelection)) return
+    if (ids.length === 0) return
     const active = Math.max(0, activeId === undefined ? 0 : ids.indexOf(activeId))
     const page = Math.max(1, Math.floor((scroller?.clientHeight ?? 0) / rowHeight) - 2)
     const moves: Record<string, number> = {

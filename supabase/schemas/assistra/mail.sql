@@ -127,9 +127,10 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_id uuid;
   v_contact public.assistra_contacts;
+  v_is_agents constant boolean := coalesce((p_mail ->> 'is_agents')::boolean, false);
 begin
   -- Their entry may have been deleted. Whoever writes again can be answered again.
-  if p_ticket.contact_id is null and p_mail ->> 'email' ~ '^[^\s@,;<>]+@[^\s@,;<>]+$' and length(p_mail ->> 'email') <= 320 then
+  if p_ticket.contact_id is null and not v_is_agents and p_mail ->> 'email' ~ '^[^\s@,;<>]+@[^\s@,;<>]+$' and length(p_mail ->> 'email') <= 320 then
     p_ticket.contact_id := app.assistra_contact(p_ticket.workspace_id, jsonb_build_object('email', p_mail -> 'email', 'name', p_mail -> 'name'));
     update public.assistra_tickets set contact_id = p_ticket.contact_id where id = p_ticket.id;
   end if;
@@ -137,11 +138,12 @@ begin
   -- What is answered did arrive.
   update public.assistra_messages set delivery = 'sent', delivery_error = null
   where letter_id = app.as_id(p_mail ->> 'letter_id') and delivery = 'uncertain';
-  insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, sender_name, sender_email, copied, is_automatic, mail_id, mail_digest)
+  insert into public.assistra_messages (workspace_id, ticket_id, body, earlier, sender_type, is_internal, sender_name, sender_email, copied, is_automatic, mail_id, mail_digest)
   values (p_ticket.workspace_id, p_ticket.id, left(coalesce(nullif(trim(p_mail ->> 'text', E' \r\n\t'), ''), '(no text)'), 100000),
-    left(nullif(p_mail ->> 'earlier', ''), 100000), 'customer',
+    left(nullif(p_mail ->> 'earlier', ''), 100000), case when v_is_agents then 'agent' else 'customer' end, v_is_agents,
     -- Where a mail names nobody but its address, we know them better.
-    left(coalesce(nullif(nullif(p_mail ->> 'name', ''), p_mail ->> 'email'), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 300),
+    left(coalesce(nullif(nullif(p_mail ->> 'name', ''), p_mail ->> 'email'), case when lower(p_mail ->> 'email') is distinct from lower(v_contact.email) then p_mail ->> 'email' end, v_contact.name), 280)
+      || case when v_is_agents then ' (by mail)' else '' end,
     left(coalesce(p_mail ->> 'email', v_contact.email), 320), app.assistra_texts(p_mail -> 'copied'),
     coalesce((p_mail ->> 'is_automatic')::boolean, false), left(nullif(p_mail ->> 'mail_id', ''), 500), p_mail ->> 'digest')
   on conflict (workspace_id, mail_id, mail_digest) where mail_id is not null do nothing returning id into v_id;
@@ -163,6 +165,8 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_mailbox public.assistra_mailboxes;
   v_ticket public.assistra_tickets;
+  v_email constant text := lower(p_mail ->> 'email');
+  v record;
 begin
   select * into v_mailbox from public.assistra_mailboxes where id = p_mailbox_id for update;
   if v_mailbox.id is null or v_mailbox.validity = p_validity and v_mailbox.last_uid >= p_uid then return; end if;
@@ -173,11 +177,20 @@ begin
   select * into v_ticket from public.assistra_tickets
   where id = app.assistra_ticket_of(app.as_id(p_mail ->> 'letter_id')) and workspace_id = v_mailbox.workspace_id;
   if v_ticket.id is null then
-    -- "I forgot to say …", or somebody in copy who answers to all. A mail's id proves something only for who wrote or got it.
-    select t.* into v_ticket from public.assistra_messages m join public.assistra_tickets t on t.id = m.ticket_id
+    -- "I forgot to say …", or somebody in copy who answers to all. A mail's id proves something only for who wrote or got
+    -- it. An agent who answers from their own mail program leaves a note: the customer has that mail, and what it says of
+    -- its sender is no proof of what we answered.
+    select t as ticket, a.id is not null as is_agents into v
+    from public.assistra_messages m join public.assistra_tickets t on t.id = m.ticket_id
+    left join auth.users a on a.id = any (app.assistra_agents(v_mailbox.workspace_id)) and lower(a.email) = v_email
+      and v_email not in (select lower(who) from unnest(m.copied || m.sender_email) who)
     where m.workspace_id = v_mailbox.workspace_id and m.mail_id = any (app.assistra_texts(p_mail -> 'answered'))
-      and lower(p_mail ->> 'email') in (select lower(who) from unnest(m.copied || m.sender_email) who)
-    order by m.created_at desc limit 1;
+      and (a.id is not null or v_email in (select lower(who) from unnest(m.copied || m.sender_email) who))
+    order by a.id is not null, m.created_at desc limit 1;
+    if found then
+      v_ticket := v.ticket;
+      p_mail := p_mail || jsonb_build_object('is_agents', v.is_agents);
+    end if;
   end if;
   if v_ticket.id is null then
     v_ticket := app.assistra_open_ticket(v_mailbox.workspace_id, jsonb_build_object(

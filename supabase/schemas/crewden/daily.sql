@@ -129,11 +129,12 @@ create or replace function app.tell_given() returns trigger language plpgsql sec
 declare
   v_new constant jsonb := to_jsonb(new);
   v_was constant text := case when tg_op = 'UPDATE' then to_jsonb(old) ->> 'status' end;
+  v_reviewer constant text := case when tg_op = 'UPDATE' then to_jsonb(old) ->> 'reviewer_id' end;
 begin
   if new.status = tg_argv[0] and v_was is distinct from new.status then
     perform app.tell_person(new.workspace_id, array_remove(array[app.account_of(new.employee_id)], auth.uid()), tg_argv[1], v_new ->> tg_argv[2], tg_argv[3]);
   end if;
-  if tg_op = 'INSERT' and v_new ->> 'reviewer_id' is not null and new.status <> tg_argv[0] then
+  if v_new ->> 'reviewer_id' is distinct from v_reviewer and new.status <> tg_argv[0] then
     perform app.tell_person(new.workspace_id, array_remove(array[app.account_of((v_new ->> 'reviewer_id')::uuid)], auth.uid()), 'A review is yours to write',
       (select first_name || ' ' || last_name from public.crewden_employees where id = new.employee_id), tg_argv[3]);
   end if;

@@ -115,6 +115,22 @@ begin
   execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_change);
 end $$;
 
+-- Who writes a review is for HR to say, and about whom: everybody else begins those of the people who report to them. A rating
+-- of one's own manager, or of oneself, would look like any other.
+create or replace function app.guard_review() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if auth.uid() is null or new.workspace_id = any (app.my_hr_workspaces()) and coalesce(new.employee_id <> all (app.my_judged_people()), true) then
+    return new;
+  elsif tg_op = 'UPDATE' then
+    if (new.employee_id, new.reviewer_id) is distinct from (old.employee_id, old.reviewer_id) then
+      raise exception 'HR says who writes a review, and about whom.' using errcode = '42501';
+    end if;
+  elsif not exists (select from public.crewden_employees where id = new.employee_id and manager_id = any (app.my_people())) then
+    raise exception 'You review people who report to you, and whom HR asks you to.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- How many records of each kind are about somebody, as far as the caller may read them: worked out at once, since the row
 -- rules of a hundred tables take their time.
 create or replace function public.crewden_records_of(p_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
@@ -422,7 +438,7 @@ begin
     v_text := replace(v_text, '{{' || v_fact.key || '}}', v_fact.value);
   end loop;
   insert into public.crewden_letters (workspace_id, employee_id, title, content, issued_date, letter_type)
-  values (t.workspace_id, p_employee_id, t.name, v_text, current_date, case when t.category = any ('{offer,warning}') then t.category else 'other' end)
+  values (t.workspace_id, p_employee_id, t.name, v_text, app.people_day(t.workspace_id), case when t.category = any ('{offer,warning}') then t.category else 'other' end)
   returning * into v;
   return v;
 end $$;
@@ -442,7 +458,7 @@ language sql stable security definer set search_path = '' as $$
     'employee_name', e.first_name || ' ' || e.last_name, 'first_name', e.first_name, 'last_name', e.last_name, 'email', e.email,
     'job_title', e.job_title, 'department', d.name, 'manager_name', m.first_name || ' ' || m.last_name,
     'start_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'), 'hire_date', to_char(e.hire_date, 'FMDD FMMonth YYYY'),
-    'last_day', to_char(e.termination_date, 'FMDD FMMonth YYYY'), 'today', to_char(current_date, 'FMDD FMMonth YYYY'),
+    'last_day', to_char(e.termination_date, 'FMDD FMMonth YYYY'), 'today', to_char(app.people_day(w.id), 'FMDD FMMonth YYYY'),
     'company_name', w.name, 'salary', case when e.workspace_id = any (app.my_pay_workspaces('payroll.view')) then app.salary_text(e) end))
   from public.crewden_employees e join public.workspaces w on w.id = e.workspace_id
   left join public.crewden_departments d on d.id = e.department_id left join public.crewden_employees m on m.id = e.manager_id

@@ -48,7 +48,7 @@ begin
       select * from public.heraldo_events
       where id = any (v_own) and amount > refunded and occurred_at <= v_refund.occurred_at + interval '1 day'
         and (v_refund.campaign_id is null or campaign_id = v_refund.campaign_id)
-      order by amount - refunded = v_left desc, amount - refunded >= v_left desc, occurred_at desc, id
+      order by amount - refunded = v_left desc, amount - refunded >= v_left desc, occurred_at <= v_refund.occurred_at desc, occurred_at desc, id
     loop
       exit when v_left = 0;
       update public.heraldo_events set refunded = refunded + least(v_left, v_bought.amount - v_bought.refunded) where id = v_bought.id;

@@ -296,6 +296,42 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  pactora: {
+    tagline: 'Contracts, from the first draft to the last day.',
+    highlights: ['Drafts from your own clauses', 'Approvals in order', 'No notice period missed'],
+    featureGroups: [
+      {
+        title: 'Drawing up',
+        features: ['Templates that ask for what they need', 'Clauses to choose from'],
+      },
+      {
+        title: 'Agreeing',
+        features: ['Negotiation round by round', 'Chains of people who approve'],
+      },
+      {
+        title: 'Keeping',
+        features: ['Obligations and renewals in one calendar', 'A log of who changed what'],
+      },
+    ],
+  },
+  inquira: {
+    tagline: 'Forms that people answer one question at a time, in their own language.',
+    highlights: [
+      'Questions that follow from answers',
+      'Your own look',
+      'Every answer arrives once',
+    ],
+    featureGroups: [
+      {
+        title: 'Asking',
+        features: ['Templates to begin with', 'Translations', 'Two versions tried side by side'],
+      },
+      {
+        title: 'Answers',
+        features: ['As table, summary, CSV and PDF', 'Workflows that begin with an answer'],
+      },
+    ],
+  },
   workstep: {
     tagline: 'Projects, tasks and who does what by when.',
     highlights: ['Boards, lists and timelines', 'Workload by person', 'Timesheets'],

@@ -226,6 +226,33 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Say how long customers may wait by priority, and hear of it before it is too late.',
     ),
   ],
+  pactora: [
+    use(
+      FileText,
+      'Contracts in your own words',
+      'Begin with a template, take in the clauses that fit, and have it approved before it leaves.',
+      'Services',
+    ),
+    use(
+      CalendarDays,
+      'Ending them in time',
+      'See which contracts renew themselves next, and hear of each before its notice period ends.',
+    ),
+  ],
+  inquira: [
+    use(
+      ListChecks,
+      'Ask your customers',
+      'Publish a form as a link, in the languages that they speak, and read the answers as they arrive.',
+      'Shops',
+      'Services',
+    ),
+    use(
+      Workflow,
+      'Answers that set off work',
+      'Let an answer write to somebody or reach another system, depending on what it says.',
+    ),
+  ],
   workstep: [
     use(
       ListChecks,

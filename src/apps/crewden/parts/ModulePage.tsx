@@ -63,8 +63,14 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             },
           ]
         : []
+    // Others review those who report to them, and whom HR asks them to.
+    const reviewsNobody =
+      module.table === 'crewden_reviews' &&
+      !me.is_hr &&
+      ![...byId.values()].some(({ manager_id }) => me.person_ids.includes(manager_id ?? ''))
     return {
       ...own,
+      ...(reviewsNobody && { canAdd: false }),
       ...(aboutId && subject && { only: { [subject]: aboutId } }),
       actions: (row) => [...ask(row), ...assign(row), ...rowActions(module, row, me)],
       card:
@@ -75,7 +81,8 @@ export function ModulePage({ module, buttons, aboutId }: ModulePageProps) {
             look={look}
             register={own}
             status={status}
-            next={[...next, ...ask(row), ...assign(row), ...ownActions(module, row, me)]}
+            // First, as it goes once it is pressed: no other button shall slide below the pointer.
+            next={[...ownActions(module, row, me), ...next, ...ask(row), ...assign(row)]}
             onChange={
               mayAdd(module.right, me) && own.isOpen?.(row)
                 ? (change) => moduleRecords(module).update({ id: row.id, ...change } as never)

@@ -191,7 +191,7 @@ export function RevenueForecastPanel({ deals, stages, clock }: RevenueForecastPa
                 <dd className="text-right">{short(confidence.monthlyTarget)}</dd>
                 <dt className="text-muted-foreground">Coverage</dt>
                 <dd className={cn('text-right', toneOf(confidence.pipelineCoverage, 3, 1))}>
-                  {confidence.pipelineCoverage.toFixed(1)}×
+                  {writeFigure(confidence.pipelineCoverage, 1)}×
                 </dd>
                 <dt className="text-muted-foreground">Avg probability</dt>
                 <dd className="text-right">{Math.round(confidence.avgProbability)}%</dd>

@@ -8,8 +8,9 @@ import {
   Trophy,
   Undo2,
 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
+import { DeletedNotice } from '#core/live/DeletedNotice.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -32,10 +33,17 @@ import { ProposalDialog } from './ProposalDialog.tsx'
 
 /** The deal that lies open beside the view: everything about it, and everything that can be done with it. */
 export default function DealPanel() {
-  const { dealOf, query } = useCrm()
+  const { dealOf, deletedDeals, restoreDeals, query } = useCrm()
   const { dealId, openDeal } = useDesk()
-  const deal = dealOf(dealId)
-  if (deal) return <OpenDeal deal={deal} />
+  const listed = dealOf(dealId)
+  const wasOpen = useRef(false)
+  if (listed) wasOpen.current = true
+  // Somebody may be writing in it while a colleague deletes it: their words stay, and come back with the deal.
+  const deal =
+    listed ?? (wasOpen.current ? deletedDeals.find(({ id }) => id === dealId) : undefined)
+  if (deal) {
+    return <OpenDeal deal={deal} onPutBack={listed ? undefined : () => restoreDeals([deal.id])} />
+  }
   if (query.data === undefined) return null
   return (
     <SidePane label="Deal" head={<span className="flex-1" />} onClose={() => openDeal(undefined)}>
@@ -46,7 +54,13 @@ export default function DealPanel() {
 
 type Tab = 'facts' | 'story' | 'talk' | 'mail'
 
-function OpenDeal({ deal }: { deal: Deal }) {
+interface OpenDealProps {
+  deal: Deal
+  /** For one that was deleted while it lay open. */
+  onPutBack?: () => void
+}
+
+function OpenDeal({ deal, onPutBack }: OpenDealProps) {
   const crm = useCrm()
   const { canEdit, isSample, allStages, updateDeal, closeDeal, duplicateDeal, deleteDeals } = crm
   const { openDeal, ask } = useDesk()
@@ -136,6 +150,9 @@ function OpenDeal({ deal }: { deal: Deal }) {
         )
       }
     >
+      {onPutBack && (
+        <DeletedNotice noun="deal" keptFor="30 days" onPutBack={canEdit ? onPutBack : undefined} />
+      )}
       <div className="flex flex-col gap-3">
         <p className="flex flex-wrap items-center gap-2">
           <span className="font-semibold text-xl tabular-nums">

@@ -45,6 +45,7 @@ function FigureCell({ deal, field }: FigureCellProps) {
       aria-label={`${capitalize(field)} of ${deal.title}`}
       className="h-7"
       currency={isShare ? undefined : deal.currency}
+      suffix={isShare ? '%' : deal.currency}
       {...figure}
     />
   )

@@ -7,7 +7,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { counted } from '#core/ui/notation.ts'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { buildLoanDecisionsCsv } from '#lib/lending/loanDecisionsCsv.ts'
@@ -103,7 +103,7 @@ function Pipeline({ loans, decisions }: PipelineProps) {
                   </span>
                 </td>
                 <td className="text-right tabular-nums">
-                  {medianDays === null ? '—' : medianDays.toFixed(1)}
+                  {medianDays === null ? '—' : writeFigure(medianDays, 1)}
                 </td>
               </tr>
             ))}

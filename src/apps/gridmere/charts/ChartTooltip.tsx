@@ -69,7 +69,7 @@ export function ChartTooltip({
       ))}
       {kind === 'pie' && total > 0 && (
         <div className="mt-1 border-t pt-1 text-muted-foreground">
-          {((value / total) * 100).toFixed(1)}% of total
+          {writeFigure((value / total) * 100, 1)}% of total
         </div>
       )}
       {(kind === 'bar' || kind === 'line') && mean > 0 && (
@@ -80,7 +80,7 @@ export function ChartTooltip({
           )}
         >
           {difference >= 0 ? '+' : ''}
-          {difference.toFixed(1)}% vs average
+          {writeFigure(difference, 1)}% vs average
         </div>
       )}
     </div>

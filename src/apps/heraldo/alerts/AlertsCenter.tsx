@@ -11,6 +11,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -181,7 +182,8 @@ export function AlertRuleCard({ rule, canEdit, onToggle, onDelete }: AlertRuleCa
           {!rule.is_enabled && <Badge tone="outline">Off</Badge>}
         </p>
         <p className="text-muted-foreground text-xs">
-          {label} {rule.condition} {rule.threshold}% · Cooldown: {rule.cooldown_minutes}min
+          {label} {rule.condition} {writeFigure(rule.threshold)}% · Cooldown:{' '}
+          {rule.cooldown_minutes}min
           {rule.last_triggered_at && ` · Last: ${relativeTime(rule.last_triggered_at)}`}
         </p>
       </div>

@@ -17,7 +17,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { noSends, sendRates } from '#lib/marketing/rates.ts'
+import { noSends, sendRates, settledUntil } from '#lib/marketing/rates.ts'
 import { funnelStages } from '../figures/campaigns/campaignRules.ts'
 import { CampaignTests } from '../figures/campaigns/Tests.tsx'
 import { linksOf } from '../figures/parts/figureQueries.ts'
@@ -70,6 +70,8 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
   const earned = earnedBy(revenue, [id])
   // A shop that reports no purchases says nothing of this campaign's.
   const converted = revenue?.length ? earned.purchases : undefined
+  // Nobody is lost who has had no time to read.
+  const isEarly = (campaign.sent_at ?? '9') > settledUntil()
   const own = figures.data?.find(({ campaign_id }) => campaign_id === id) ?? noSends
   const rates = sendRates(own)
   const countsOpens = mail?.countsOpens !== false
@@ -166,12 +168,16 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
               <h2 className="mb-3 font-medium">
                 From sent to {converted === undefined ? 'clicked' : 'converted'}
               </h2>
-              <Funnel stages={funnelStages(own, converted)} />
+              <Funnel
+                stages={funnelStages(own, converted).map((stage) =>
+                  isEarly ? { ...stage, dropoff: 0 } : stage,
+                )}
+              />
               {converted !== undefined && (
                 <p className="mt-3 flex justify-between border-t pt-3">
                   Overall conversion rate
                   <span className="font-medium tabular-nums">
-                    {((converted / Math.max(own.sent, 1)) * 100).toFixed(2)}%
+                    {writeFigure((converted / Math.max(own.sent, 1)) * 100, 2)}%
                   </span>
                 </p>
               )}

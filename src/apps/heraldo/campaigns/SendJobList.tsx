@@ -106,7 +106,7 @@ export default function SendJobList() {
             detail={stats.sending ? `${writeFigure(stats.velocityPerMinute)} a minute` : undefined}
           />
           <Figure label="Sent in all" value={writeFigure(stats.totalSent)} />
-          <Figure label="Reached" value={`${stats.avgDeliveryRate.toFixed(1)}%`} />
+          <Figure label="Reached" value={`${writeFigure(stats.avgDeliveryRate, 1)}%`} />
         </FigureRow>
       )}
       <DataTable

@@ -2,6 +2,7 @@ import { BadgeDollarSign, BellRing, CalendarClock, ClipboardList, PackageCheck }
 import type { ReactNode } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { capitalize } from '#lib/text.ts'
@@ -117,7 +118,7 @@ function PartyCard({ party }: { party: Party }) {
           ['Rights', rights],
           [
             'Obl/Rights Ratio',
-            rights === 0 ? '—' : (obligations / rights).toFixed(1),
+            rights === 0 ? '—' : writeFigure(obligations / rights, 1),
             obligations > rights ? 'text-warning' : 'text-success',
           ],
         ]}

@@ -7,6 +7,7 @@ import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { chartColor } from '#core/ui/chartColor.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { StatTile } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
@@ -149,7 +150,7 @@ function Dashboard({ now, before, period, documents, workspaceId }: DashboardPro
         <StatTile
           icon={ChartNoAxesCombined}
           label="Avg Turnaround"
-          value={`${figures.avgTurnaround.toFixed(1)} days`}
+          value={`${writeFigure(figures.avgTurnaround, 1)} days`}
         />
       </div>
       <div className="grid grid-cols-1 items-start gap-4 xl:grid-cols-2">
@@ -167,7 +168,7 @@ function Dashboard({ now, before, period, documents, workspaceId }: DashboardPro
   )
 }
 
-const days = (value: number | null) => (value === null ? '—' : `${value.toFixed(1)} days`)
+const days = (value: number | null) => (value === null ? '—' : `${writeFigure(value, 1)} days`)
 
 /** The three waits of an agreement, so that the longest one shows. */
 const TimeSteps = ({ steps }: { steps: Figures['steps'] }) => (

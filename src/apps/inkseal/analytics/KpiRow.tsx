@@ -1,5 +1,6 @@
 import { TrendingDown, TrendingUp } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import type { KpiTrend, SigningAnalytics } from './signingAnalytics.ts'
 
 /** An improvement is a rise for what should grow, and a fall for what should shrink. */
@@ -25,7 +26,7 @@ export function KpiRow({ figures }: { figures: SigningAnalytics }) {
     },
     {
       label: 'Avg Turnaround',
-      value: `${figures.avgTurnaround.toFixed(1)}d`,
+      value: `${writeFigure(figures.avgTurnaround, 1)}d`,
       trend: less(trends.avgTurnaround),
     },
     { label: 'Pending', value: figures.pending, trend: less(trends.pending) },

@@ -3,6 +3,7 @@ import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { computeRunAnalytics } from '../model/runAnalytics.ts'
@@ -30,7 +31,7 @@ export default function RunAnalytics() {
         <Figure label="Runs" value={sums.total} />
         <Figure label="Success rate" value={`${sums.successRate}%`} />
         <Figure label="Failed" value={sums.failed} />
-        <Figure label="Mean duration" value={`${(sums.avgDuration / 1000).toFixed(1)} s`} />
+        <Figure label="Mean duration" value={`${writeFigure(sums.avgDuration / 1000, 1)} s`} />
       </FigureRow>
       <div className="grid grid-cols-1 gap-5 @2xl/view:grid-cols-2">
         <ChartCard

@@ -3,6 +3,7 @@ import { AiButton } from '#core/ai/AiButton.tsx'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { type GoalAnswer, qualityDimensions } from '#lib/organizations/goalAi.ts'
 import { capitalize } from '#lib/text.ts'
 import type { Goal } from '../records/goals.ts'
@@ -62,7 +63,7 @@ function GoalQualityCard({ answer }: { answer: GoalAnswer<'goal_quality'> }) {
     <section className="flex flex-col gap-3 rounded-lg border p-4">
       <h3 className="flex justify-between font-medium">
         OKR Quality Score
-        <span className={ink}>{answer.overall_score.toFixed(1)}/5</span>
+        <span className={ink}>{writeFigure(answer.overall_score, 1)}/5</span>
       </h3>
       <div className="grid grid-cols-5 gap-3 text-center text-xs">
         {Object.entries(qualityDimensions).map(([key, label]) => {

@@ -40,7 +40,7 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
   const [cycle, setCycle] = useState(opened ? (opened.cycle_id ?? '') : (selectedCycle?.id ?? ''))
   const [due, setDue] = useState(opened?.due_date ?? selectedCycle?.end_date ?? null)
   const [target, setTarget] = useState(numberText(opened?.target_value))
-  const [start, setStart] = useState(numberText(opened?.start_value ?? 0))
+  const [typedStart, setStart] = useState(opened && numberText(opened.start_value ?? 0))
   const [current, setCurrent] = useState(numberText(opened?.current_value))
   const [unit, setUnit] = useState(opened?.unit ?? '')
   if (!organization) return null
@@ -49,6 +49,8 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
   const mayPlace = !opened || canManage(opened)
   const followsResults = (opened?.key_results.length ?? 0) > 0
   const [now, aim] = [typedNumber(current), typedNumber(target)]
+  // What should fall has begun where it stands now, until somebody says otherwise.
+  const start = typedStart ?? (now !== null && aim !== null && aim < now ? current : '0')
   const measured =
     isResult && now !== null && aim !== null
       ? measuredProgress(typedNumber(start) ?? 0, now, aim)

@@ -22,8 +22,8 @@ export interface ProjectTasks extends TaskActions, ReturnType<typeof sectionActi
   allTasks: readonly WorkstepTask[]
   taskOf: (id: string | undefined) => WorkstepTask | undefined
   subtasksOf: (id: string) => readonly WorkstepTask[]
-  /** Whether a task that isn't listed was deleted not long ago, and can come back. */
-  isDeleted: (id: string) => boolean
+  /** A task that isn't listed since it was deleted, not long ago: it can come back. */
+  deletedTask: (id: string) => WorkstepTask | undefined
   sections: readonly WorkstepSection[]
   /** Whether a task's status says more than the section does in which it stands. */
   hasOwnStatus: (task: WorkstepTask) => boolean
@@ -63,7 +63,8 @@ export function useWorkstepTasks(
       tasks: allTasks.filter(({ parent_task_id }) => !parent_task_id),
       taskOf: (id: string | undefined) => (id === undefined ? undefined : byId.get(id)),
       subtasksOf: (id: string) => parts.get(id) ?? none,
-      isDeleted: (id: string) => taskList.rows.some((task) => task.id === id && task.deleted_at),
+      deletedTask: (id: string) =>
+        taskList.rows.find((task) => task.id === id && task.deleted_at !== null),
     }
   }, [taskList.rows])
 

@@ -1,7 +1,8 @@
 import { CopyPlus, Eye, EyeOff, Link2, Play, Square, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { IconDisplay } from '#core/icons/IconDisplay.tsx'
+import { DeletedNotice } from '#core/live/DeletedNotice.tsx'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -38,11 +39,17 @@ interface TaskPanelProps {
 export default function TaskPanel({ id, projectId }: TaskPanelProps) {
   const project = useOpenProject(projectId)
   const { openTask } = useWorkstepApp()
-  const task = project.taskOf(id)
+  const listed = project.taskOf(id)
+  const deleted = project.deletedTask(id)
+  const putBack = () => project.updateTask(id, { deleted_at: null })
+  const wasOpen = useRef(false)
+  if (listed) wasOpen.current = true
+  // Somebody may be writing in it while a colleague deletes it: their words stay, and come back with the task.
+  const task = listed ?? (wasOpen.current ? deleted : undefined)
   if (task) {
     return (
       <ProjectContext value={project}>
-        <OpenTask task={task} />
+        <OpenTask task={task} onPutBack={listed ? undefined : putBack} />
       </ProjectContext>
     )
   }
@@ -55,13 +62,13 @@ export default function TaskPanel({ id, projectId }: TaskPanelProps) {
         failure="The task could not be loaded."
       >
         {() =>
-          project.isDeleted(id) ? (
+          deleted ? (
             <EmptyState
               icon={Trash2}
               title="This task was deleted"
               description="It is kept for a day, with all that belongs to it."
               actionLabel={project.canEdit ? 'Put it back' : undefined}
-              onAction={() => project.updateTask(id, { deleted_at: null })}
+              onAction={putBack}
             />
           ) : (
             <p className="text-muted-foreground">This task is no longer there.</p>
@@ -74,7 +81,13 @@ export default function TaskPanel({ id, projectId }: TaskPanelProps) {
 
 type Tab = 'talk' | 'hours' | 'history'
 
-function OpenTask({ task }: { task: WorkstepTask }) {
+interface OpenTaskProps {
+  task: WorkstepTask
+  /** For one that was deleted while it lay open. */
+  onPutBack?: () => void
+}
+
+function OpenTask({ task, onPutBack }: OpenTaskProps) {
   const { id, title, parent_task_id } = task
   const { userId, openTask, selectedProjectId } = useWorkstepApp()
   const open = useProject()
@@ -182,6 +195,9 @@ function OpenTask({ task }: { task: WorkstepTask }) {
         )
       }
     >
+      {onPutBack && (
+        <DeletedNotice noun="task" keptFor="a day" onPutBack={canEdit ? onPutBack : undefined} />
+      )}
       <div className="flex items-start gap-1.5">
         <span className="mt-0.5">
           <CompletionMark

@@ -30,7 +30,8 @@ export function UnsavedNote({ keeper, label, onSave }: UnsavedNoteProps) {
     <>
       {isRefused && (
         <span role="status" title={reason} className="max-w-72 truncate text-destructive text-xs">
-          {reason}
+          {/* The lock may have ended since. */}
+          {isHeld ? 'Written while it was locked.' : reason}
         </span>
       )}
       <Button

@@ -195,6 +195,8 @@ it('keeps in one ticket who goes on from a mail, with a small screenshot, and no
   mail('bob@x.example', '<s3@x.example>', '<s2@x.example>', 'Here, too.', 'other')
   // Whoever was only told the id of a mail got none.
   mail('eve@x.example', '<s4@x.example>', '<s1@x.example>', 'What did she write?')
+  // An agent's own mail program answers the customer, with the desk in copy.
+  mail(ben.email, '<s5@here.example>', '<s1@x.example>', 'Try another cable.', 'mine')
   await run()
   await write(ann, ticket!.id, 'We look into it.')
   await run()
@@ -210,6 +212,10 @@ it('keeps in one ticket who goes on from a mail, with a small screenshot, and no
     // What comes again with each mail is a signature's.
     { body: 'I forgot to say: since Monday.', copied: ['bob@x.example'], files: [] },
     { body: 'Here, too.', copied: [], files },
+  ])
+  expect((await messagesOf(ticket!.id)).filter(({ is_internal }) => is_internal)).toMatchObject([
+    { body: 'Secretword' },
+    { body: 'Try another cable.', sender_name: `${ben.email} (by mail)`, sender_type: 'agent' },
   ])
   expect(server.lettersTo('zoe@x.example')).toHaveLength(1)
   expect(JSON.stringify(server.letters)).not.toContain('Secretword')

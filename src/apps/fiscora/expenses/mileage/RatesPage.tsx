@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { distanceUnit } from '#lib/expenses/mileage.ts'
@@ -59,7 +60,7 @@ export default function RatesPage() {
                     {!rate.is_active && <Badge>Inactive</Badge>}
                   </p>
                   <p className="truncate text-muted-foreground tabular-nums">
-                    {`${rate.rate_per_unit.toFixed(4)} ${rate.currency} / ${distanceUnit(rate.unit)}`}
+                    {`${writeFigure(rate.rate_per_unit, 4)} ${rate.currency} / ${distanceUnit(rate.unit)}`}
                     {period(rate)}
                   </p>
                 </div>

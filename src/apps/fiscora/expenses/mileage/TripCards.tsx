@@ -1,5 +1,6 @@
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { distanceUnit } from '#lib/expenses/mileage.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { TripStatus } from './TripStatus.tsx'
@@ -28,7 +29,8 @@ export function TripCards({ trips, currencyOf, commandsOf }: TripCardsProps) {
             {formats.money(trip.amount, currencyOf(trip))}
           </span>
           <span className="truncate text-muted-foreground text-xs">
-            {formats.day(trip.trip_date)} · {trip.distance.toFixed(2)} {distanceUnit(trip.unit)}
+            {formats.day(trip.trip_date)} · {writeFigure(trip.distance, 2)}{' '}
+            {distanceUnit(trip.unit)}
           </span>
           <span className="justify-self-end">
             <TripStatus status={trip.status} />

@@ -6,6 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { bookedDigits } from '#lib/currency.ts'
@@ -138,7 +139,8 @@ export function TripDialog({ trip, mileage, onClose }: TripDialogProps) {
       {rate ? (
         <p className="col-span-full flex items-baseline justify-between rounded-lg bg-muted px-3 py-2">
           <span className="text-muted-foreground">
-            {rate.name}: {rate.rate_per_unit.toFixed(4)} {rate.currency} / {distanceUnit(rate.unit)}
+            {rate.name}: {writeFigure(rate.rate_per_unit, 4)} {rate.currency} /{' '}
+            {distanceUnit(rate.unit)}
           </span>
           <span className="font-semibold text-lg tabular-nums">
             {formats.money(

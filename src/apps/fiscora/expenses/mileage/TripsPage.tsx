@@ -6,6 +6,7 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -101,7 +102,7 @@ export default function TripsPage() {
         spare: 5,
         align: 'right',
         sort: ({ distance }) => distance,
-        cell: ({ distance, unit }) => `${distance.toFixed(2)} ${distanceUnit(unit)}`,
+        cell: ({ distance, unit }) => `${writeFigure(distance, 2)} ${distanceUnit(unit)}`,
       },
       {
         id: 'rate',
@@ -109,7 +110,7 @@ export default function TripsPage() {
         width: 104,
         spare: 2,
         align: 'right',
-        cell: ({ rate_per_unit, unit }) => `${rate_per_unit.toFixed(4)}/${distanceUnit(unit)}`,
+        cell: ({ rate_per_unit, unit }) => `${writeFigure(rate_per_unit, 4)}/${distanceUnit(unit)}`,
       },
       {
         id: 'amount',

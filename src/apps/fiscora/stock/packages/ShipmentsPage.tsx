@@ -13,7 +13,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { writeShortMoment } from '#core/ui/notation.ts'
+import { writeFigure, writeShortMoment } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { capitalize } from '#lib/text.ts'
@@ -196,7 +196,7 @@ export default function ShipmentsPage() {
         width: 120,
         align: 'right',
         sort: (row) => row.cost,
-        cell: (row) => (row.cost ? `${row.cost.toFixed(2)} ${row.currency ?? ''}` : '—'),
+        cell: (row) => (row.cost ? `${writeFigure(row.cost, 2)} ${row.currency ?? ''}` : '—'),
       },
       {
         id: 'updated',

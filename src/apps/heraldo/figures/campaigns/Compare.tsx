@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { chartColor } from '#core/ui/chartColor.ts'
+import { writeFigure } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { useMarketing } from '../../parts/useMarketing.ts'
@@ -111,7 +112,7 @@ function MetricRow({
           <span className="text-muted-foreground text-xs">
             {gap === 0
               ? 'Equal'
-              : `Campaign ${a > b !== Boolean(isFewBetter) ? 'A' : 'B'} leads by ${isRate ? `${gap.toFixed(1)}pp` : count(gap)}`}
+              : `Campaign ${a > b !== Boolean(isFewBetter) ? 'A' : 'B'} leads by ${isRate ? `${writeFigure(gap, 1)}pp` : count(gap)}`}
           </span>
         )}
       </p>

@@ -293,8 +293,10 @@ export function matrixInsights(campaigns: ReturnType<typeof scoreMatrix>) {
 
 // ---------------------------------------------------------------- on the way from sent to clicked
 
-/** The stages of a mail's way, each with its part of all and what was lost since the one before. */
-/** From sent to clicked, and on to purchases where a shop reports them. */
+/**
+ * The stages of a mail's way, from sent to clicked and on to purchases where a shop reports them, each with its part of all
+ * and what was lost since the one before.
+ */
 export function funnelStages({ sent, delivered, opened, clicked }: SendCounts, converted?: number) {
   let previous = sent
   const counts = { Sent: sent, Delivered: delivered, Opened: opened, Clicked: clicked }

@@ -34,14 +34,18 @@ interface FirstRunProps {
 
 /** Where people start who have no company yet. */
 export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
-  const { currentWorkspace, workspaces, switchWorkspace } = useWorkspace()
-  const others = [...tellApart(workspaces)].filter(([id]) => id !== currentWorkspace?.id)
+  const { currentWorkspace } = useWorkspace()
   const [path, setPath] = useState<OnboardingPath>()
   const chosen = onboardingPersonas.find((persona) => persona.path === path)
 
   // Colleagues who may set nothing up here see what an admin opens to them.
   if (currentWorkspace && !reaches(currentWorkspace.role, 'editor')) {
-    return <ClosedDoor view={undefined} />
+    return (
+      <div className="m-auto max-w-lg text-center [&_ul]:justify-center">
+        <ClosedDoor view={undefined} />
+        <OtherWorkspaces />
+      </div>
+    )
   }
   if (!chosen) {
     return (
@@ -78,20 +82,7 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
             Start with the learning center
           </Link>
         </p>
-        {others.length > 0 && (
-          <section className="mt-8">
-            <h2 className="font-medium">Or open another workspace</h2>
-            <ul className="mt-2 flex flex-wrap gap-2">
-              {others.map(([id, name]) => (
-                <li key={id}>
-                  <Button variant="outline" onClick={() => switchWorkspace(id)}>
-                    {name}
-                  </Button>
-                </li>
-              ))}
-            </ul>
-          </section>
-        )}
+        <OtherWorkspaces />
       </div>
     )
   }
@@ -110,5 +101,25 @@ export function FirstRun({ onCreated, onOpenSample }: FirstRunProps) {
       {path === 'team' && <InvitationList />}
       {path === 'explore' && <SampleList onOpen={onOpenSample} />}
     </div>
+  )
+}
+
+function OtherWorkspaces() {
+  const { currentWorkspace, workspaces, switchWorkspace } = useWorkspace()
+  const others = [...tellApart(workspaces)].filter(([id]) => id !== currentWorkspace?.id)
+  if (others.length === 0) return null
+  return (
+    <section className="mt-8">
+      <h2 className="font-medium">Or open another workspace</h2>
+      <ul className="mt-2 flex flex-wrap gap-2">
+        {others.map(([id, name]) => (
+          <li key={id}>
+            <Button variant="outline" onClick={() => switchWorkspace(id)}>
+              {name}
+            </Button>
+          </li>
+        ))}
+      </ul>
+    </section>
   )
 }
