@@ -1,9 +1,10 @@
-import { readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { readFile, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isDiskFull } from './engine/engine.ts'
 
 const openNote = (folder: string) => join(folder, 'open')
 const movedNote = (folder: string) => join(folder, 'moved.txt')
+const copyNote = (folder: string) => join(folder, 'copy-of.txt')
 const read = (file: string) => readFile(file, 'utf8').catch(() => undefined)
 
 /**
@@ -43,3 +44,20 @@ export async function refuseMoved(folder: string): Promise<void> {
     `${note.trim()} To go back to what was here on that day, delete ${movedNote(folder)} and start again.`,
   )
 }
+
+export const noteCopy = async (copy: string, source: string): Promise<void> =>
+  writeFile(copyNote(copy), `${await realpath(source)}\n`)
+
+/**
+ * The folder that this one is a copy of, for as long as it lies elsewhere. What was due then has been done since, so a
+ * copy that people only look into must not write to customers again.
+ */
+export async function copiedFrom(folder: string): Promise<string | undefined> {
+  const source = (await read(copyNote(folder)))?.trim()
+  if (!source || source !== (await realpath(folder))) return source
+  await rm(copyNote(folder))
+  return undefined
+}
+
+export const howToUseCopy = (folder: string, source: string): string =>
+  `This is a copy of ${source}, to look into: nothing goes out by itself, and no reminders, schedules or rules are at work. To go on with it as your own data, delete ${copyNote(folder)} and start again.`

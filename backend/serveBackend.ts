@@ -4,6 +4,7 @@ import type { BackendContext } from './context.ts'
 import { readWhereabouts, writeWhereabouts } from './dataFolder.ts'
 import { startDueWork } from './due/startDueWork.ts'
 import { diskFullMessage, type Engine, isDiskFull } from './engine/engine.ts'
+import { copiedFrom, howToUseCopy } from './folderNotes.ts'
 import { functionEnv } from './functions/functionEnv.ts'
 import { functionsFolder } from './functions/loadFunction.ts'
 import { openFunctions } from './functions/openFunctions.ts'
@@ -24,10 +25,16 @@ interface Parts {
 /** Products that stand alone, by their target; the others are the suite. Mail speaks of them by name. */
 const productNames: Record<string, string> = { sharewick: 'Sharewick', fiscora: 'Fiscora' }
 
+/** The settings by which others reach this backend. */
+const addresses = ['HOUSE_ADDRESS', 'BACKEND_URL', 'PAGE_URL']
+
 /** Puts the backend together on an open database, and answers requests. */
 export async function serveBackend({ engine, folder, options, open }: Parts) {
   const settings = await readSettings(folder, options.env ?? process.env)
-  const before = folder ? await readWhereabouts(folder) : undefined
+  const source = folder && (await copiedFrom(folder))
+  // Windows and colleagues look for the real one at its address, and would write into the copy.
+  if (source) for (const name of addresses) delete settings[name]
+  const before = folder && !source ? await readWhereabouts(folder) : undefined
   const anonKey = await projectKey('anon', settings.SECRET)
   const serviceKey = await projectKey('service_role', settings.SECRET)
 
@@ -74,7 +81,8 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
     backend.route('/', pageRoutes(options.page, told))
   }
   app.resolve(backend)
-  open.push(await startDueWork(context, functions.run))
+  if (source) context.log(howToUseCopy(folder, source))
+  else open.push(await startDueWork(context, functions.run))
   const { pid } = process
   if (folder) {
     await writeWhereabouts(folder, { url: local, port, pid, anonKey, publicUrl }).catch((error) => {

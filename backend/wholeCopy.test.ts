@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { appendFile, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -71,13 +71,33 @@ it('copies a folder whole while people work in it, and opens no half copy withou
   await opened.close()
 }, 120_000)
 
-it('copies a folder that nobody has open, and never over another copy', async () => {
+it('copies a folder that nobody has open, never over another copy, and lets copies rest', async () => {
   const args = [join(home, 'second'), '--data', join(home, 'own')]
+  const page = 'https://equity.example.com'
+  await appendFile(join(home, 'own/settings.env'), `PAGE_URL=${page}\n`)
   await backUp(...args)
-  await (await start('second')).close()
   await expect(backUp(...args)).rejects.toMatchObject({
     stderr: expect.stringContaining('holds something already'),
   })
+
+  const due = { kind: 'trial', due_at: '2020-01-01' }
+  const tried = async (name: string) => {
+    const opened = await start(name)
+    await clientOf(opened).from('due_work').insert(due).throwOnError()
+    await new Promise((done) => setTimeout(done, 1500))
+    const { data } = await clientOf(opened).from('due_work').select().match({ kind: 'trial' })
+    await opened.close()
+    const isDone = data!.some(({ status, attempts }) => status !== 'waiting' || attempts > 0)
+    return { isDone, leadsTo: opened.publicUrl }
+  }
+  // Whoever looks into a copy must not send again what went out since. In the place of the lost one, it goes on.
+  expect(await tried('second')).toEqual({
+    isDone: false,
+    leadsTo: expect.stringMatching('127.0.0.1'),
+  })
+  await rename(join(home, 'own'), join(home, 'lost'))
+  await rename(join(home, 'second'), join(home, 'own'))
+  expect(await tried('own')).toEqual({ isDone: true, leadsTo: page })
 }, 120_000)
 
 it('says where everything went when a folder is opened after a move', async () => {

@@ -14,6 +14,7 @@ import { parseArgs, parseEnv } from 'node:util'
 import { projectKey } from '../backend/callers.ts'
 import { defaultDataFolder, readWhereabouts } from '../backend/dataFolder.ts'
 import { FolderInUse, holdFolder } from '../backend/engine/holdFolder.ts'
+import { noteCopy } from '../backend/folderNotes.ts'
 import { copyData, copyPlace } from '../backend/wholeCopy.ts'
 
 async function backUp() {
@@ -41,6 +42,7 @@ async function backUp() {
     await rm(unfinished, { recursive: true, force: true })
     await mkdir(unfinished, { recursive: true, mode: 0o700 })
     await copyData(letDataGo ? folder : place, unfinished)
+    await noteCopy(unfinished, folder)
     letDataGo?.()
     // Only what is whole gets the name.
     await rm(target, { recursive: true, force: true })

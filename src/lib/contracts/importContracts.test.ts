@@ -65,6 +65,22 @@ it('takes a contract that says only its name, and one that says all in words', (
   })
 })
 
+it('reads a German list, and takes no unknown word for “no”', () => {
+  const headers = ['Bezeichnung', 'Vertragspartner', 'Betrag', 'Währung', 'Ende', 'Kündigungsfrist']
+  const rows = ['ja', 'Nein', 'vielleicht'].map((renews) => [
+    ...['Miete', 'Müller GmbH', '12.500,00 €', '', '31.12.2027', '90'],
+    renews,
+  ])
+  const { records, problems } = read([...headers, 'Verlängert sich'], rows)
+  expect(problems.map(({ reason }) => reason)).toEqual(['Neither yes nor no: vielleicht'])
+  const [first, second] = records.map((record) => importedContract(record, 'USD'))
+  expect(first).toMatchObject({
+    ...{ title: 'Miete', counterparty: 'Müller GmbH', value: 12500, currency: 'EUR' },
+    ...{ expiration_date: '2027-12-31', notice_period_days: 90, auto_renew: true },
+  })
+  expect(second?.auto_renew).toBe(false)
+})
+
 it('leaves out what can’t be read, with the reason', () => {
   const headers = ['Title', 'Type', 'Status', 'Value']
   const row = (...cells: string[]) => read(headers, [cells]).problems.map(({ reason }) => reason)

@@ -1,4 +1,5 @@
 import { normalizeCurrencyCode } from '#lib/currency.ts'
+import { currencyOfSign } from '#lib/tables/amountCurrency.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { readTags } from '#lib/tagText.ts'
@@ -42,21 +43,46 @@ function statusOf(text: string) {
   const status = statusIn(text)
   return status && (statusHere[status] ?? status)
 }
+/** Amounts bring theirs as a sign: "12,50 €". */
+const currencyOf = (text: string, expected?: string) =>
+  currencyOfSign(text, expected) ?? normalizeCurrencyCode(text)
+
+const yes = /^(yes|true|y|1|x|✓|ja|wahr)$/i
+const no = /^(no|false|n|0|-|nein|falsch)$/i
 const priorityOf = keyFinder(contractPriorities, { urgent: 'critical', normal: 'medium' })
 
 export const contractImportFields = [
-  { key: 'title', label: 'Title', required: true, headers: ['name', 'contract', 'subject'] },
-  { key: 'contract_number', label: 'Number', headers: ['contract number', 'reference', 'no'] },
+  {
+    key: 'title',
+    label: 'Title',
+    required: true,
+    headers: ['name', 'contract', 'subject', 'titel', 'bezeichnung', 'vertrag'],
+  },
+  {
+    key: 'contract_number',
+    label: 'Number',
+    headers: ['contract number', 'reference', 'no', 'vertragsnummer', 'nummer'],
+  },
   {
     key: 'counterparty',
     label: 'Counterparty',
-    headers: ['company', 'party', 'supplier', 'vendor', 'customer', 'client', 'partner'],
+    headers: [
+      'company',
+      'party',
+      'supplier',
+      'vendor',
+      'customer',
+      'client',
+      'partner',
+      'vertragspartner',
+      'firma',
+    ],
   },
   { key: 'email', label: 'Counterparty’s e-mail', headers: ['email', 'contact'] },
   {
     key: 'contract_type',
     label: 'Type',
-    headers: ['type', 'category', 'kind'],
+    headers: ['type', 'category', 'kind', 'vertragsart', 'art'],
     check: (text: string) => (typeOf(text) ? undefined : `Invalid type: ${text}`),
   },
   {
@@ -75,32 +101,41 @@ export const contractImportFields = [
     key: 'value',
     label: 'Value',
     kind: 'number',
-    headers: ['amount', 'contract value', 'total', 'price'],
+    headers: ['amount', 'contract value', 'total', 'price', 'betrag', 'vertragswert', 'wert'],
     check: (value: number) => (value < 0 ? 'Invalid value' : undefined),
   },
   {
     key: 'currency',
     label: 'Currency',
-    check: (text: string) =>
-      normalizeCurrencyCode(text) ? undefined : `Unknown currency: ${text}`,
+    headers: ['währung'],
+    check: (text: string) => (currencyOf(text) ? undefined : `Unknown currency: ${text}`),
   },
   {
     key: 'effective_date',
     label: 'Effective date',
     kind: 'day',
-    headers: ['start date', 'start', 'begins', 'from'],
+    headers: ['start date', 'start', 'begins', 'from', 'beginn', 'vertragsbeginn'],
   },
   {
     key: 'expiration_date',
     label: 'Expiration date',
     kind: 'day',
-    headers: ['end date', 'end', 'expiry', 'expires', 'until'],
+    headers: [
+      'end date',
+      'end',
+      'expiry',
+      'expires',
+      'until',
+      'ende',
+      'vertragsende',
+      'laufzeitende',
+    ],
   },
   {
     key: 'notice_period_days',
     label: 'Notice period in days',
     kind: 'number',
-    headers: ['notice period (days)', 'notice period', 'notice'],
+    headers: ['notice period (days)', 'notice period', 'notice', 'kündigungsfrist'],
     check: (days: number) =>
       Number.isInteger(days) && days >= 0 && days <= 3650 ? undefined : 'Not a number of days',
   },
@@ -110,7 +145,14 @@ export const contractImportFields = [
     kind: 'day',
     headers: ['renewal notice date'],
   },
-  { key: 'auto_renew', label: 'Renews by itself', headers: ['auto renew', 'auto-renewal'] },
+  {
+    key: 'auto_renew',
+    label: 'Renews by itself',
+    headers: ['auto renew', 'auto-renewal', 'verlängert sich', 'automatische verlängerung'],
+    // Taken for "no", a notice period would pass unheard.
+    check: (text: string) =>
+      yes.test(text.trim()) || no.test(text.trim()) ? undefined : `Neither yes nor no: ${text}`,
+  },
   { key: 'renewal_terms', label: 'Renewal terms' },
   { key: 'department', label: 'Department' },
   { key: 'jurisdiction', label: 'Jurisdiction' },
@@ -122,8 +164,14 @@ export const contractImportFields = [
 export type ContractImportRecord = TableRecord<(typeof contractImportFields)[number]>
 
 /** A row of the file as it is stored. What it doesn't say is as with a new contract. */
-export function importedContract({ values }: ContractImportRecord, currency: string) {
+export function importedContract({ row, values }: ContractImportRecord, expected: string) {
   const text = (value: string) => value.trim() || null
+  const currency = values.currency ? currencyOf(values.currency, expected) : expected
+  if (!currency) {
+    throw new Error(
+      `Row ${row}: “${values.currency}” stands for several currencies. Name the right one in a column.`,
+    )
+  }
   return {
     title: values.title.trim().slice(0, 500),
     contract_number: text(values.contract_number),
@@ -133,12 +181,12 @@ export function importedContract({ values }: ContractImportRecord, currency: str
     status: statusOf(values.status) ?? 'draft',
     priority: priorityOf(values.priority) ?? 'medium',
     value: values.value,
-    currency: normalizeCurrencyCode(values.currency) ?? currency,
+    currency,
     effective_date: values.effective_date,
     expiration_date: values.expiration_date,
     notice_period_days: values.notice_period_days,
     renewal_notice_date: values.renewal_notice_date,
-    auto_renew: /^(yes|true|y|1|x)$/i.test(values.auto_renew.trim()),
+    auto_renew: yes.test(values.auto_renew.trim()),
     renewal_terms: text(values.renewal_terms),
     department: text(values.department),
     jurisdiction: text(values.jurisdiction),

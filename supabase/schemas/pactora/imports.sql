@@ -18,8 +18,8 @@ begin
       select n from jsonb_array_elements(p_rows) with ordinality e (r, n)
       join public.pactora_contracts c on c.workspace_id = p_workspace_id and c.title = r ->> 'title'
       where case when r ->> 'contract_number' <> '' then c.contract_number = r ->> 'contract_number'
-        else (c.counterparty, c.effective_date, c.expiration_date, c.value) is not distinct from
-          (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric) end)
+        else (c.counterparty, c.effective_date, c.expiration_date, c.value, c.currency) is not distinct from
+          (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric, coalesce(r ->> 'currency', 'USD')) end)
     order by n
   loop
     perform public.pactora_draw_up(v.r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[v.n]),

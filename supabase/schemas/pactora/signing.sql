@@ -12,6 +12,9 @@ begin
     select from public.inkseal_documents where id = v.agreement_id and status = any ('{sent,pending,in_progress}'))
   then
     raise exception 'This contract is out to be signed. Withdraw it before you send it again.' using errcode = 'PT409', detail = 'out';
+  elsif v.agreement_id is distinct from p_agreement_id and exists (select from public.inkseal_documents where id = p_agreement_id and status <> 'draft') then
+    -- Its file is compared with what was approved while it goes out.
+    raise exception 'This went out before it was the contract''s. Send the contract anew, from the contract itself.' using errcode = 'PT409', detail = 'out';
   end if;
   v_missing := coalesce(app.pactora_missing_approval(v), app.pactora_missing_signer(v, p_agreement_id));
   if v_missing is not null then
@@ -106,7 +109,10 @@ begin
     raise exception 'Say until when it goes on: renew it under “Renewals”.' using errcode = 'PT409', detail = 'renewed';
   elsif old.status = 'pending_signature' then
     raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
-  elsif new.status = any ('{active,renewed}') and old.status = any ('{draft,negotiation,pending_approval,approved}') then
+  elsif new.status = 'terminated' and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
+    raise exception 'Only a contract that was in force is terminated. Cancel this one.' using errcode = 'PT409', detail = 'status';
+  elsif new.status = any ('{active,renewed,expired}') and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
+    -- Nor by way of a status from which it would go on.
     v_missing := app.pactora_missing_approval(new);
     if v_missing is not null then raise exception '%', v_missing using errcode = 'PT409', detail = 'not_approved'; end if;
   end if;

@@ -11,10 +11,14 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { writeCsv } from '#lib/csv.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { type Suppression, suppressions } from '../records/audiences.ts'
-import { readEntries, suppressionInsights, suppressionReasons } from './suppressions.ts'
+import {
+  readSuppressions,
+  suppressionFile,
+  suppressionInsights,
+  suppressionReasons,
+} from './suppressions.ts'
 
 const types = [
   { value: 'email', label: 'Email Address' },
@@ -92,20 +96,7 @@ export default function SuppressionList() {
               variant="outline"
               disabled={rows.length === 0}
               onClick={() =>
-                saveTextFile(
-                  'suppression-list.csv',
-                  writeCsv([
-                    ['type', 'value', 'reason', 'notes', 'created_at'],
-                    ...rows.map((row) => [
-                      row.entry_type,
-                      row.value,
-                      row.reason,
-                      row.notes,
-                      row.created_at,
-                    ]),
-                  ]),
-                  'text/csv',
-                )
+                saveTextFile('suppression-list.csv', suppressionFile(rows), 'text/csv')
               }
             >
               <Download aria-hidden /> Export
@@ -129,17 +120,12 @@ function BulkDialog({ workspaceId, onClose }: { workspaceId: string; onClose: ()
   const [type, setType] = useState('email')
   const [reason, setReason] = useState('manual')
   const [text, setText] = useState('')
-  const values = readEntries(text)
+  const values = readSuppressions(text, type, reason)
   const save = () =>
     write({
       run: async () => {
-        const entries = values.map((value) => ({
-          workspace_id: workspaceId,
-          entry_type: type,
-          value,
-          reason,
-          source: 'import',
-        }))
+        const own = { workspace_id: workspaceId, source: 'import' }
+        const entries = values.map((value) => ({ ...value, ...own }))
         for (let from = 0; from < entries.length; from += 1000) {
           const part = entries.slice(from, from + 1000)
           const known = { onConflict: 'workspace_id,entry_type,value', ignoreDuplicates: true }

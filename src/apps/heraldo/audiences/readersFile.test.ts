@@ -7,6 +7,7 @@ import { readRecords } from '#lib/tables/records.ts'
 import { openTestBackend, type TestBackend } from '../../../../tests/ground/backend.ts'
 import { readersFile } from './exportReaders.ts'
 import { importReaders, readerFields } from './importReaders.ts'
+import { readSuppressions, suppressionFile } from './suppressions.ts'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -62,4 +63,22 @@ it('takes readers to another workspace with all that is known of them, and write
   })
   expect(await readersFile(there)).toBe(file)
   expect(file).toContain('unsubscribed')
+})
+
+it('reads the list of those who get no mail as it was written, and what is pasted as chosen', () => {
+  const entries = [
+    {
+      entry_type: 'email',
+      value: 'left@x.example',
+      reason: 'unsubscribed',
+      notes: 'by phone, "now"',
+    },
+    { entry_type: 'domain', value: 'x.example', reason: 'legal', notes: null },
+  ]
+  const file = suppressionFile(entries.map((entry) => ({ ...entry, created_at: '' })) as never)
+  expect(readSuppressions(file, 'email', 'manual')).toEqual(entries)
+  expect(readSuppressions('A@x.example; b@x.example,a@x.example', 'email', 'manual')).toEqual([
+    { entry_type: 'email', value: 'a@x.example', reason: 'manual', notes: null },
+    { entry_type: 'email', value: 'b@x.example', reason: 'manual', notes: null },
+  ])
 })

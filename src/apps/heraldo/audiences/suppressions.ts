@@ -1,3 +1,6 @@
+import { readCsv, writeCsv } from '#lib/csv.ts'
+import type { Suppression } from '../records/audiences.ts'
+
 export const suppressionReasons: Record<string, string> = {
   manual: 'Added by hand',
   unsubscribed: 'Unsubscribed',
@@ -7,9 +10,28 @@ export const suppressionReasons: Record<string, string> = {
 }
 
 /** Addresses or domains as they were pasted, each once. */
-export const readEntries = (text: string): string[] => [
+const readEntries = (text: string): string[] => [
   ...new Set(text.split(/[\n,;]+/).flatMap((value) => value.trim().toLowerCase() || [])),
 ]
+
+const columns = ['type', 'value', 'reason', 'notes', 'created_at']
+
+export const suppressionFile = (rows: readonly Suppression[]): string =>
+  writeCsv([
+    columns,
+    ...rows.map((row) => [row.entry_type, row.value, row.reason, row.notes, row.created_at]),
+  ])
+
+/** What was pasted, of one type and for one reason, or a file of ours, whose entries each say their own. */
+export function readSuppressions(text: string, entry_type: string, reason: string) {
+  const [header = [], ...rows] = readCsv(text.trim(), ',')
+  if (header.join() !== columns.join()) {
+    return readEntries(text).map((value) => ({ entry_type, value, reason, notes: null }))
+  }
+  return rows.flatMap(([entry_type = '', value = '', reason = '', notes]) =>
+    value ? { entry_type, value, reason, notes: notes || null } : [],
+  )
+}
 
 interface Entry {
   entry_type: string

@@ -195,6 +195,13 @@ it('asks step by step by the strictest route, which nobody gets past', async () 
   await ben.client.from('pactora_contracts').update({ contract_type: 'lease' }).eq('id', sly)
   const signed = ben.client.from('pactora_contracts').update({ status: 'active' }).eq('id', sly)
   expect((await signed).error?.message).toMatch(/goes by “Large leases”/)
+  // Nor does it come into force by a detour.
+  const stand = async (status: string) =>
+    (await ben.client.from('pactora_contracts').update({ status }).eq('id', sly)).error?.message
+  expect(await stand('expired')).toMatch(/goes by “Large leases”/)
+  expect(await stand('terminated')).toMatch(/in force/)
+  expect(await stand('cancelled')).toBeUndefined()
+  expect(await stand('active')).toMatch(/goes by “Large leases”/)
 })
 
 it('hands requests over, and admins those of people who left', async () => {

@@ -53,7 +53,7 @@ export const contractColumns = ({ day }: Writers): Column<Contract>[] => [
   {
     id: 'value',
     header: 'Value',
-    width: 130,
+    width: 150,
     align: 'right',
     sort: ({ value }) => value,
     cell: ({ value, currency }) => formatContractValue(value, currency),

@@ -77,7 +77,7 @@ export default function RenewalTracker() {
       {
         id: 'value',
         header: 'Value',
-        width: 130,
+        width: 150,
         align: 'right',
         spare: 2,
         cell: ({ value, currency }) => formatContractValue(value, currency),

@@ -7,11 +7,11 @@ const pageSizes: Record<string, { label: string; width: number; height: number }
   legal: { label: 'Legal', width: 816, height: 1344 },
 }
 
-/** The room around the text: in pixels on screen, in millimetres on paper. */
-const margins: Record<string, { label: string; pixels: number; millimetres: number }> = {
-  normal: { label: 'Normal', pixels: 96, millimetres: 25.4 },
-  narrow: { label: 'Narrow', pixels: 48, millimetres: 12.7 },
-  wide: { label: 'Wide', pixels: 144, millimetres: 38.1 },
+/** The room around the text on screen, in pixels; `documentPage` has it for paper. */
+const margins: Record<string, { label: string; pixels: number }> = {
+  normal: { label: 'Normal', pixels: 96 },
+  narrow: { label: 'Narrow', pixels: 48 },
+  wide: { label: 'Wide', pixels: 144 },
 }
 
 const optionsOf = (table: Record<string, { label: string }>) =>

@@ -1,11 +1,10 @@
 import { loadPictures } from '#core/papers/loadPictures.ts'
 import { drawBlocks } from '#core/richText/blocks/drawBlocks.ts'
+import { documentPage } from '#lib/documents/documentPage.ts'
 import type { Block, Paper } from '#lib/papers/paper.ts'
-import { pageCount, pageNumber } from '#lib/papers/paper.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
 import { fillIn, type Variables } from '#lib/richText/fillIn.ts'
 import { toPaper } from '#lib/richText/toPaper.ts'
-import { pageGeometry } from '../editor/pageGeometry.ts'
 import type { DocumentBranding } from '../records/branding.ts'
 import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
 import { languageOf } from './languageOf.ts'
@@ -31,18 +30,7 @@ export async function documentPaper(source: PaperSource): Promise<Paper> {
     title: titleOf(document),
     author: branding.company_name || undefined,
     language: languageOf(content),
-    size: document.page_size as 'a4',
-    margin: pageGeometry(document).margin.millimetres,
-    face: branding.font_family === 'serif' ? 'serif' : 'sans',
-    colour: branding.primary_color,
-    linkColour: branding.accent_color,
-    watermark: document.watermark ?? undefined,
-    header: branding.company_name ? { end: branding.company_name } : undefined,
-    footer: {
-      start: branding.footer_text || undefined,
-      center: branding.hide_powered_by ? undefined : 'Made with Scrivana',
-      end: ['Page ', pageNumber, ' of ', pageCount],
-    },
+    ...documentPage(document, branding),
     pictureOf: (node: RichNode) => pictures.get(node),
   })
   const letterhead: Block[] = logo

@@ -20,7 +20,7 @@ export async function openAgreement(
 ): Promise<void> {
   const db = asService(host)
   const [document, signers, codes] = await Promise.all([
-    db.from('inkseal_documents').select('file_url').eq('id', documentId).single(),
+    db.from('inkseal_documents').select('file_url, status').eq('id', documentId).single(),
     db
       .from('inkseal_signers')
       .select('id, name, email, role, auth_method')
@@ -55,6 +55,13 @@ export async function openAgreement(
   const pdf = await openPdf(bytes).catch((error) => {
     throw error instanceof UnusablePdf ? refuse('unusable_file', error.message) : error
   })
+  const contracts = dataOf(
+    await db.from('pactora_contracts').select('id, workspace_id').eq('agreement_id', documentId),
+  )
+  if (document.data!.status === 'draft' && contracts.length > 0) {
+    const { requireApprovedFile } = await import('./requireApprovedFile.ts')
+    for (const contract of contracts) await requireApprovedFile(host, contract, documentId, bytes)
+  }
   const beyond = dataOf(
     await db
       .from('inkseal_fields')
