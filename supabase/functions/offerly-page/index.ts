@@ -2,14 +2,20 @@ import { z } from 'zod'
 import type { OfferlyPage } from '#lib/offerly/page.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
+import { signFiles } from '../_shared/files/signFiles.ts'
+import { isFileOf } from '../_shared/files/storedPath.ts'
 import { keyedDigest } from '../_shared/outside/codes.ts'
-import { openLink } from '../_shared/outside/links.ts'
+import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
 import { callerNetwork } from '../_shared/rights/callerAddress.ts'
 
 const token = z.string().max(100)
+
+interface PageLink extends OutsideLink {
+  workspace_id: string
+}
 
 export const body = z.union([
   z.object({
@@ -29,7 +35,8 @@ export const body = z.union([
 /** A sales page for whoever has its link, as it is published now, and what they tell of their reading. */
 export default openToOutsiders(async (request, host) => {
   const asked = await readBody(request, body)
-  const { id: p_link_id } = await openLink(host, 'offerly', asked.token)
+  const link = await openLink<PageLink>(host, 'offerly', asked.token)
+  const { id: p_link_id, workspace_id } = link
   const db = asService(host)
   const p_visitor = keyedDigest(host, `visitor ${callerNetwork(request)}`).slice(0, 32)
   if ('view' in asked) {
@@ -43,5 +50,15 @@ export default openToOutsiders(async (request, host) => {
   }
   const { session, referrer } = asked
   const visit = { p_link_id, p_visitor, p_session: session, p_referrer: referrer }
-  return reply(dataOf(await db.rpc('offerly_open_page', visit)) as unknown as OfferlyPage)
+  const page = dataOf(await db.rpc('offerly_open_page', visit)) as unknown as OfferlyPage
+  /** A text can name any file of the workspace, and visitors get those of its sales pages alone. */
+  const isOwn = (path: string) =>
+    isFileOf(workspace_id, path) && path.startsWith(`${workspace_id}/offerly/`)
+  return reply({
+    ...page,
+    sections: page.sections.map((section) => ({
+      ...section,
+      body: section.body && signFiles(host, isOwn, section.body),
+    })),
+  })
 })

@@ -9,7 +9,11 @@ let stranger: TestUser
 let workspaceId: string
 
 beforeAll(async () => {
-  backend = await openTestBackend()
+  backend = await openTestBackend({
+    STORAGE_URL: 'https://files.example.com/orvane-hub',
+    STORAGE_KEY_ID: 'key',
+    STORAGE_SECRET: 'secret',
+  })
   ann = await backend.user('ann')
   ben = await backend.user('ben')
   reader = await backend.user('reader')
@@ -52,13 +56,8 @@ const setStatus = (who: TestUser, p_ids: string[], p_status = 'published') =>
   who.client.rpc('offerly_set_status', { p_ids, p_status })
 
 const links = (who: TestUser) => who.client.from('offerly_shared_links')
-const addLink = (title = 'For Fjord') =>
-  ok(
-    links(ann)
-      .insert({ workspace_id: workspaceId, target: 'proposal', title })
-      .select('id, slug')
-      .single(),
-  )
+const addLink = (title = 'For Fjord', target = 'proposal') =>
+  ok(links(ann).insert({ workspace_id: workspaceId, target, title }).select('id, slug').single())
 
 async function visit(body: object) {
   const { data, error } = await backend.client().functions.invoke('offerly-page', { body })
@@ -93,6 +92,27 @@ it('shows what is published at this moment, and never a draft, a comment or a la
   const { body } = await visit({ token: slug })
   expect(body.sections).toEqual([{ id: shown, title: 'Our offer', body: textOf('Our offer text') }])
   expect(JSON.stringify(body)).not.toMatch(/Early|Late|Handbook|Withdrawn|Draft|Changed|Half|dear/)
+})
+
+it('opens the pictures of its sections to visitors, and no other files', async () => {
+  const picture = (path: string) => ({
+    type: 'image',
+    attrs: { src: `https://files.example.com/orvane-hub/${path}` },
+  })
+  const content = [
+    `${workspaceId}/offerly/pictures/a`,
+    `${workspaceId}/pactora/salary.pdf`,
+    `${workspaceId}/offerly/../pactora/salary.pdf`,
+    `${crypto.randomUUID()}/offerly/pictures/a`,
+  ].map(picture)
+  const id = await addSection('Pictures', { page: 'sales', body: { type: 'doc', content } })
+  await setStatus(ann, [id])
+  const { slug: token } = await addLink('Pictures', 'sales')
+  const { body } = await visit({ token })
+  const sources = body.sections[0].body.content.map(
+    ({ attrs }: { attrs: { src: string | null } }) => attrs.src,
+  )
+  expect(sources).toEqual([expect.stringContaining('/offerly/pictures/a?'), null, null, null])
 })
 
 it('opens nothing by a link that ended, which nobody brings back', async () => {

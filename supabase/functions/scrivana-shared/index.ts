@@ -5,11 +5,11 @@ import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
 import { fillIn, type Variables } from '#lib/richText/fillIn.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
+import { signFiles } from '../_shared/files/signFiles.ts'
 import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
-import { signFiles } from './signFiles.ts'
 
 export const body = z.object({ token: z.string().max(200) })
 
@@ -61,10 +61,11 @@ export default openToOutsiders(async (request, host) => {
   await db.rpc('count_scrivana_view', { p_link_id: link.id })
 
   const values = documentValues(variables as Variables, recipients.data ?? [])
+  const held = files.data ?? []
   const filled = fillIn((content ?? emptyDocument) as unknown as RichDocument, values)
   const answer: SharedDocument = {
     ...setup,
-    content: signFiles(host, files.data ?? [], filled),
+    content: signFiles(host, (path) => held.includes(path), filled),
     can_download: link.can_download,
     branding: branding,
   }

@@ -12,6 +12,7 @@ import { type Day, dayOf } from '#lib/day.ts'
 interface ContentScheduleButtonProps {
   publishAt: string | null
   expireAt: string | null
+  isDraft: boolean
   onSave: (publishAt: string | null, expireAt: string | null) => unknown
 }
 
@@ -33,7 +34,8 @@ const toMoment = ({ day, time }: LocalMoment) =>
   day && new Date(`${day}T${time || '00:00'}`).toISOString()
 
 /** From when and until when visitors see a published section. */
-export function ContentScheduleButton({ publishAt, expireAt, onSave }: ContentScheduleButtonProps) {
+export function ContentScheduleButton(props: ContentScheduleButtonProps) {
+  const { publishAt, expireAt, isDraft, onSave } = props
   const [from, setFrom] = useState(() => toLocal(publishAt))
   const [until, setUntil] = useState(() => toLocal(expireAt))
   const start = toMoment(from)
@@ -58,6 +60,11 @@ export function ContentScheduleButton({ publishAt, expireAt, onSave }: ContentSc
       <Form onSubmit={async () => void (await onSave(start, end))} aria-label="Content schedule">
         <MomentField label="Publish at" value={from} onChange={setFrom} />
         <MomentField label="Expire at" value={until} onChange={setUntil} />
+        {isDraft && start && (
+          <p className="text-muted-foreground text-xs">
+            It is still a draft. Publish it as well, and visitors see it from then on.
+          </p>
+        )}
         {start && end && end <= start && (
           <p className="text-warning text-xs">
             It expires before it is published, so nobody sees it.

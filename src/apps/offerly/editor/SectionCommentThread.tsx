@@ -18,7 +18,7 @@ export function SectionCommentThread({ sectionId, onClose }: SectionCommentThrea
   return (
     <div className="mx-auto w-full max-w-3xl animate-appear px-6 pb-6">
       <header className="flex min-h-9 items-center gap-2 border-t pt-3 pb-2">
-        <h3 className="font-medium">Comments</h3>
+        <h2 className="font-medium">Comments</h2>
         {list.unresolvedCount > 0 && <Badge tone="warning">{`${list.unresolvedCount} open`}</Badge>}
         {resolved > 0 && <Badge>{`${resolved} resolved`}</Badge>}
         {onClose && (

@@ -11,6 +11,8 @@ import {
 } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { Json } from '#core/data/client.ts'
+import { useSignedFile } from '#core/richText/blocks/media/useSignedFile.ts'
+import { readerViews } from '#core/richText/blocks/readerViews.tsx'
 import type { StoredText, TextKeeper } from '#core/richText/keeping/keepText.ts'
 import { UnsavedNote } from '#core/richText/keeping/UnsavedNote.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
@@ -31,7 +33,10 @@ import { keeperOf, sectionText } from '../records/sectionText.ts'
 import { templates } from '../records/templates.ts'
 import { ContentScheduleButton } from './ContentScheduleButton.tsx'
 import { SectionCommentThread } from './SectionCommentThread.tsx'
+import { pictureStore, sectionKit } from './sectionKit.ts'
 import { sectionState } from './sectionState.ts'
+
+const memberViews = readerViews(useSignedFile)
 
 interface SectionEditorProps {
   section: Section
@@ -80,7 +85,7 @@ function Reading({ section, text, onBack }: Omit<WritingProps, 'userId'>) {
         <StatusBadge tone={tone}>{label}</StatusBadge>
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
-        <RichText content={text.document} className={textClass} />
+        <RichText content={text.document} views={memberViews} className={textClass} />
         <SectionCommentThread sectionId={section.id} />
       </div>
     </>
@@ -92,14 +97,18 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
   const [keeper] = useState(() => keeperOf({ id, workspace_id }, text, userId))
   const [showsTalk, setShowsTalk] = useState(true)
   const naming = useRef<Promise<unknown>>(undefined)
-  const titleInput = useDraft(title, (typed) => {
-    if (typed.trim()) naming.current = sections.update({ id, title: typed.trim() })
-  })
+  const rename = (typed: string) => {
+    const next = typed.trim()
+    if (next && next !== title) naming.current = sections.update({ id, title: next })
+  }
+  const titleInput = useDraft(title, rename)
   const { label, tone } = sectionState(section, Date.now())
   const isPublished = status === 'published'
 
   /** False where something typed isn't stored, which the head of the section then says. */
   const save = async () => {
+    // Shortcuts leave the field that is being typed in as it is.
+    rename(titleInput.value)
     await Promise.all([keeper.flush(), naming.current])
     return keeper.state().status === 'saved'
   }
@@ -172,6 +181,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
         <ContentScheduleButton
           publishAt={section.publish_at}
           expireAt={section.expire_at}
+          isDraft={!isPublished}
           onSave={(publish_at, expire_at) => sections.update({ id, publish_at, expire_at })}
         />
         <DropdownMenu align="end" trigger={<IconButton icon={Ellipsis} label="More" />}>
@@ -188,7 +198,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
         )}
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
-        <SectionText keeper={keeper} revision={section.body_revision} />
+        <SectionText keeper={keeper} revision={section.body_revision} workspaceId={workspace_id} />
         {showsTalk && <SectionCommentThread sectionId={id} onClose={() => setShowsTalk(false)} />}
       </div>
     </>
@@ -207,8 +217,15 @@ function SaveStatus({ keeper, onSave }: { keeper: TextKeeper; onSave: () => Prom
   )
 }
 
-function SectionText({ keeper, revision }: { keeper: TextKeeper; revision: number }) {
+interface SectionTextProps {
+  keeper: TextKeeper
+  revision: number
+  workspaceId: string
+}
+
+function SectionText({ keeper, revision, workspaceId }: SectionTextProps) {
   const [content] = useState(keeper.content)
+  const [addPicture] = useState(() => pictureStore(workspaceId))
   const [editor, setEditor] = useState<Editor>()
   useEffect(() => (editor ? keeper.follow(editor) : undefined), [editor, keeper])
   useEffect(() => {
@@ -220,6 +237,8 @@ function SectionText({ keeper, revision }: { keeper: TextKeeper; revision: numbe
     <div className={textClass}>
       <RichTextEditor
         label="Section text"
+        kit={sectionKit}
+        addPicture={addPicture}
         placeholder="Write what visitors should read…"
         content={content}
         onEditorReady={setEditor}

@@ -1,6 +1,9 @@
 import type { FeatureView } from '#core/frame/featureViews.ts'
-import { pages } from '../parts/pages.ts'
 
-export default pages.map(
-  ({ key }): FeatureView => ({ at: `${key}-editor`, load: () => import('./PageEditor.tsx') }),
-)
+const load = () => import('./PageEditor.tsx')
+
+export default [
+  { at: 'proposal-editor', load },
+  { at: 'sales-editor', load },
+  { at: 'docs-editor', load },
+] satisfies FeatureView[]

@@ -45,6 +45,7 @@ export default function Links() {
       id: 'page',
       header: 'Page',
       width: 130,
+      spare: 2,
       cell: ({ target }) => pageLabel(target),
       sort: ({ target }) => pageLabel(target),
     },

@@ -2,6 +2,8 @@ import { Download } from 'lucide-react'
 import { type CSSProperties, useState } from 'react'
 import { useParams } from 'react-router'
 import { SharedView } from '#core/outside/SharedView.tsx'
+import { outsideAddress } from '#core/richText/blocks/media/fileAddress.ts'
+import { readerViews } from '#core/richText/blocks/readerViews.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -11,6 +13,9 @@ import './salesPage.css'
 import { callPage } from './callPage.ts'
 import { useReadingTime } from './useReadingTime.ts'
 import { visitOf } from './visit.ts'
+
+/** Pictures come with addresses that open for visitors. */
+const views = readerViews((attributes) => ({ url: outsideAddress(attributes), isLoading: false }))
 
 /** A sales page for whoever has its link. */
 export default function SalesPage() {
@@ -86,7 +91,7 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
             <h2 dir="auto" className="mb-3 text-balance font-semibold text-xl">
               {section.title}
             </h2>
-            <RichText content={section.body} />
+            <RichText content={section.body} views={views} />
           </section>
         ))}
       </main>

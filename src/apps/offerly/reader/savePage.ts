@@ -1,4 +1,5 @@
 import { saveFile } from '#core/files/saveFile.ts'
+import { loadPictures } from '#core/papers/loadPictures.ts'
 import type { OfferlyPage } from '#lib/offerly/page.ts'
 import type { Block } from '#lib/papers/paper.ts'
 import { writePdf } from '#lib/papers/writePdf.ts'
@@ -7,6 +8,8 @@ import { fileNamePart } from '#lib/text.ts'
 
 /** The page as a file, with real text. */
 export async function savePage({ title, company, accent, sections }: OfferlyPage): Promise<void> {
+  const texts = sections.flatMap(({ body }) => body?.content ?? [])
+  const pictures = await loadPictures({ type: 'doc', content: texts })
   const { bytes } = await writePdf({
     title,
     author: company,
@@ -17,7 +20,9 @@ export async function savePage({ title, company, accent, sections }: OfferlyPage
       { kind: 'heading', level: 1, text: title },
       ...sections.flatMap((section): Block[] => [
         { kind: 'heading', level: 2, text: section.title },
-        ...(section.body ? toBlocks(section.body) : []),
+        ...(section.body
+          ? toBlocks(section.body, { pictureOf: (node) => pictures.get(node) })
+          : []),
       ]),
     ],
   })

@@ -6,6 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { emptyDocument, type RichDocument } from '#lib/richText/document.ts'
+import { pictureStore, sectionKit } from '../editor/sectionKit.ts'
 import { type PageKey, pageOptions } from '../parts/pages.ts'
 import { type Template, templates } from '../records/templates.ts'
 
@@ -23,6 +24,7 @@ export function TemplateDialog({ workspaceId, template, onClose }: TemplateDialo
     () => (template?.content as RichDocument | null | undefined) ?? emptyDocument,
   )
   const [content, setContent] = useState(opened)
+  const [addPicture] = useState(() => pictureStore(workspaceId))
   return (
     <FormDialog
       title={template ? 'Edit template' : 'New template'}
@@ -51,6 +53,8 @@ export function TemplateDialog({ workspaceId, template, onClose }: TemplateDialo
       </Field>
       <RichTextEditor
         label="Template text"
+        kit={sectionKit}
+        addPicture={addPicture}
         placeholder="Write the text…"
         content={content}
         onUpdate={setContent}

@@ -1,5 +1,6 @@
 import { Download, FileCode, FileText, FileType, Printer } from 'lucide-react'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { loadPictures } from '#core/papers/loadPictures.ts'
 import { savePaper } from '#core/papers/savePaper.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
@@ -12,7 +13,6 @@ import { missingVariables } from '../panels/conditions/usedVariables.ts'
 import { variableLabel } from '../panels/conditions/VariableField.tsx'
 import { titleOf } from '../records/documents.ts'
 import { documentToMarkdown } from '../text/documentToMarkdown.ts'
-import { loadPictures } from '../text/loadPictures.ts'
 
 /** Hands the document on as a file that looks like its page. */
 export function ExportMenu() {

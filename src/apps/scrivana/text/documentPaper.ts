@@ -1,3 +1,4 @@
+import { loadPictures } from '#core/papers/loadPictures.ts'
 import { drawBlocks } from '#core/richText/blocks/drawBlocks.ts'
 import { documentPage } from '#lib/documents/documentPage.ts'
 import type { Block, Paper } from '#lib/papers/paper.ts'
@@ -7,7 +8,6 @@ import { toPaper } from '#lib/richText/toPaper.ts'
 import type { DocumentBranding } from '../records/branding.ts'
 import { type ScrivanaDocument, titleOf } from '../records/documents.ts'
 import { languageOf } from './languageOf.ts'
-import { loadPictures } from './loadPictures.ts'
 
 interface PaperSource {
   document: Pick<ScrivanaDocument, 'title' | 'page_size' | 'margin_size' | 'watermark'>

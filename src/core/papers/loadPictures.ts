@@ -6,17 +6,17 @@ import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/d
 import { walkDoc } from '#lib/richText/walkDoc.ts'
 
 /**
- * The pictures of a document as a paper takes them, by their nodes, and the logo by its address. One
+ * The pictures of a text as a paper takes them, by their nodes, and the logo by its address. One
  * that can't be loaded is left out: its description stands in its place.
  */
-export async function loadPictures(content: RichDocument, logo: string | null) {
+export async function loadPictures(content: RichDocument, logo: string | null = null) {
   const found = new Map<RichNode | string, string>()
   const wanted: Promise<void>[] = []
   const load = async (key: RichNode | string, address: Promise<string>) => {
     try {
       found.set(key, await asPng(await address))
     } catch (error) {
-      console.error('A picture of this document could not be loaded:', error)
+      console.error('A picture of this text could not be loaded:', error)
     }
   }
   walkDoc(content, (node) => {

@@ -1,18 +1,18 @@
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
-import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
-import { presign } from '../_shared/files/presign.ts'
-import { storedPath } from '../_shared/files/storedPath.ts'
-import type { FunctionHost } from '../_shared/host.ts'
+import type { FunctionHost } from '../host.ts'
+import { objectStoreOf } from './objectStoreOf.ts'
+import { presign } from './presign.ts'
+import { storedPath } from './storedPath.ts'
 
 const lifetime = 3600
 
 /**
- * Gives the pictures and files of a text addresses that open for its readers. Only those that the document
- * holds: a text can name any file, also one that its writer may not see.
+ * Gives the pictures and files of a text addresses that open for its readers. Only those that belong
+ * to the document: a text can name any file, also one that its writer may not see.
  */
 export function signFiles(
   host: FunctionHost,
-  held: readonly string[],
+  isOwn: (path: string) => boolean,
   document: RichDocument,
 ): RichDocument {
   const sign = (node: RichNode): RichNode => {
@@ -28,7 +28,7 @@ export function signFiles(
       Object.entries(node.attrs ?? {}).filter(([name]) => !name.startsWith('data-s3')),
     )
     if (!path) return { ...node, attrs }
-    const address = held.includes(path)
+    const address = isOwn(path)
       ? presign(objectStoreOf(host), { method: 'GET', path, expiresIn: lifetime })
       : null
     return { ...node, attrs: { ...attrs, [node.type === 'file' ? 'url' : 'src']: address } }
