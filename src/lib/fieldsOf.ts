@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { readList, readObject, readText } from './read.ts'
 
-export interface NamedField {
+interface NamedField {
   name: string
   isRequired: boolean
   /** As in "text", "email", "number", "list". */

@@ -1,7 +1,7 @@
 import { couldBeThousands, type DecimalMark, figureOf, plainDigits } from './tables/numberText.ts'
 import { plural } from './text.ts'
 
-export interface NumberKind {
+interface NumberKind {
   decimals?: boolean
   /** The most decimals that it can have: those of its currency, for an amount. */
   places?: number

@@ -1,8 +1,6 @@
-import { Plus } from 'lucide-react'
-import { useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
+import { AddedRows } from '#core/ui/AddedRows.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import type { RecordCondition, RecordConditionGroup } from '#lib/databases/recordFilters.ts'
+import type { RecordConditionGroup } from '#lib/databases/recordFilters.ts'
 import { ConditionRow } from './ConditionRow.tsx'
 import { type ConditionField, emptyCondition } from './conditionFields.ts'
 
@@ -17,9 +15,6 @@ interface ConditionListProps {
 /** Conditions of which all hold, or any. */
 export function ConditionList({ fields, group, canBeAny = true, onChange }: ConditionListProps) {
   const { logic, conditions } = group
-  // A row that goes must not leave its typed text to the next one.
-  const [keys, setKeys] = useState(() => conditions.map(() => crypto.randomUUID()))
-  const set = (next: RecordCondition[]) => onChange({ logic, conditions: next })
   return (
     <div className="flex flex-col gap-2">
       {canBeAny && conditions.length > 1 && (
@@ -33,30 +28,16 @@ export function ConditionList({ fields, group, canBeAny = true, onChange }: Cond
           ]}
         />
       )}
-      {conditions.map((condition, i) => (
-        <ConditionRow
-          key={keys[i]}
-          fields={fields}
-          condition={condition}
-          onChange={(next) => set(conditions.with(i, next))}
-          onRemove={() => {
-            setKeys(keys.filter((_, at) => at !== i))
-            set(conditions.filter((_, at) => at !== i))
-          }}
-        />
-      ))}
-      <Button
-        variant="outline"
-        size="sm"
-        className="w-fit"
-        onClick={() => {
-          setKeys([...keys, crypto.randomUUID()])
-          set([...conditions, emptyCondition()])
-        }}
+      <AddedRows
+        items={conditions}
+        noun="Condition"
+        newItem={emptyCondition}
+        onChange={(next) => onChange({ logic, conditions: next })}
       >
-        <Plus aria-hidden />
-        Condition
-      </Button>
+        {(condition, change, remove) => (
+          <ConditionRow fields={fields} condition={condition} onChange={change} onRemove={remove} />
+        )}
+      </AddedRows>
     </div>
   )
 }

@@ -43,7 +43,7 @@ export function useWholeHistory(recordId: string): HistoryEntry[] {
   return useMemo(() => rows.toReversed(), [rows])
 }
 
-export interface HistoryChange {
+interface HistoryChange {
   /** The column, or empty where the event itself says what changed. */
   field: string
   from: unknown

@@ -28,7 +28,7 @@ const wasOpen = new Set<string>()
  * Drops from this device, and from the screen, what its reader may not see any more. Guests go on with what they have of
  * a workspace, but for whoever has just become one.
  */
-export async function dropClosed(userId: string, hasNewRole = false): Promise<void> {
+async function dropClosed(userId: string, hasNewRole = false): Promise<void> {
   const { lists, answers } = await copiesOf(userId)
   const onScreen = queryClient.getQueryCache().getAll()
   const keys = [...answers, ...onScreen.map(({ queryKey }) => JSON.stringify(queryKey))]

@@ -1,5 +1,5 @@
 /** One step that can be taken back, and done again where it knows how. */
-export interface UndoAction<Kind extends string = string> {
+interface UndoAction<Kind extends string = string> {
   type?: Kind
   description: string
   undo: () => unknown

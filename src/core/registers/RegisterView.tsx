@@ -1,13 +1,12 @@
-import { Ellipsis, Plus, SearchX } from 'lucide-react'
+import { Plus, SearchX } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DataTable, type Sort } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -161,22 +160,11 @@ export function RegisterView<Row extends Entry>({
                     )}
                   </Card>
                   {commandsOf && (
-                    <DropdownMenu
-                      align="end"
-                      trigger={
-                        <IconButton
-                          icon={Ellipsis}
-                          label={`Actions for ${nameOf(register, row)}`}
-                          variant="ghost"
-                          size="icon-sm"
-                          className="absolute top-3 right-3"
-                        />
-                      }
-                    >
-                      {commandsOf(row).map((command) => (
-                        <CommandItem key={command.id} command={command} />
-                      ))}
-                    </DropdownMenu>
+                    <CommandMenu
+                      label={`Actions for ${nameOf(register, row)}`}
+                      className="absolute top-3 right-3"
+                      commands={commandsOf(row)}
+                    />
                   )}
                 </li>
               ))}

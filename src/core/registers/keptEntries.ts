@@ -12,7 +12,7 @@ import { partName } from '#lib/jsonParts.ts'
 import type { Entry, RegisterRecords } from './register.ts'
 
 /** A row as `app.hold_entries` makes them: what people write stands in `data`. */
-export interface HeldRow extends KeptRow {
+interface HeldRow extends KeptRow {
   workspace_id: string
   kind: string
   data: Fields

@@ -1,4 +1,4 @@
-import { CopyPlus, EllipsisVertical, Pencil, Plus, ScrollText, Trash2, Zap } from 'lucide-react'
+import { CopyPlus, Ellipsis, Pencil, Plus, ScrollText, Trash2, Zap } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -100,11 +100,7 @@ export function RuleList(props: RuleListProps) {
                   <DropdownMenu
                     align="end"
                     trigger={
-                      <IconButton
-                        icon={EllipsisVertical}
-                        size="icon-sm"
-                        label={`More for ${rule.name}`}
-                      />
+                      <IconButton icon={Ellipsis} size="icon-sm" label={`More for ${rule.name}`} />
                     }
                   >
                     {onShowRuns && (

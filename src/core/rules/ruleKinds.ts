@@ -118,7 +118,7 @@ export function ruleSummary({ events, actions }: RuleKinds, { event, steps }: Ru
   }`
 }
 
-export function waitWords(step: RuleStep): string {
+function waitWords(step: RuleStep): string {
   if (step.kind !== 'wait') return ''
   const { days, hours } = step
   const parts = [

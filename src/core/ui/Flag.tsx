@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 
 let canShow: boolean | undefined
 
@@ -14,9 +14,16 @@ function canShowFlags(): boolean {
   return canShow
 }
 
+interface FlagProps {
+  children: string
+  /** Where flags can't be shown, and no name stands beside it. */
+  instead?: ReactNode
+}
+
 /** A flag before the name that says the same. */
-export function Flag({ children }: { children: string }) {
+export function Flag({ children, instead }: FlagProps) {
   const [isShown] = useState(canShowFlags)
+  if (!isShown && instead) return instead
   return (
     <span aria-hidden hidden={!isShown}>
       {children}

@@ -6,7 +6,7 @@ interface TextPlace {
 }
 
 /** Where somebody writes in a field, or wrote last. */
-export const cursorIn = (field: TextField): TextPlace => ({
+const cursorIn = (field: TextField): TextPlace => ({
   from: field.selectionStart ?? field.value.length,
   to: field.selectionEnd ?? field.value.length,
 })

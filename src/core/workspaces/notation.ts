@@ -6,7 +6,7 @@ import type { Notation } from '#lib/notation.ts'
 import { readObject } from '#lib/read.ts'
 import type { Workspace } from './workspaces.ts'
 
-export type NotationChanges = Partial<Notation> & { timezone?: string }
+type NotationChanges = Partial<Notation> & { timezone?: string }
 
 /** Also what a finance company says of itself, since its papers are written in the notation. */
 const readers = ['workspaces', 'ledgra_companies'] as const

@@ -21,8 +21,6 @@ export const contractStatuses = {
   cancelled: { label: 'Cancelled', tone: 'neutral' },
 } satisfies Record<string, Kind & { tone: ContractTone }>
 
-export type ContractStatus = keyof typeof contractStatuses
-
 export interface ContractType extends Kind {
   description: string
 }

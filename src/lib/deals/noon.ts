@@ -4,7 +4,7 @@ import { momentIn, startOfDayIn } from '../zone.ts'
 const noons = new Map<string, string>()
 
 /** Remembered, since the rows of a file share their days, and time zones are slow to ask. */
-export function noonIn(zone: string, day: Day): string {
+function noonIn(zone: string, day: Day): string {
   const key = `${day} ${zone}`
   let noon = noons.get(key)
   if (!noon) {

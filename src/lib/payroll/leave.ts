@@ -1,5 +1,5 @@
 import { addDays, type Day, daysBetween } from '../day.ts'
-import { roundTo, sum } from '../number.ts'
+import { roundTo, sum, toNumber } from '../number.ts'
 
 export interface LeaveDays {
   employee_id: string
@@ -10,6 +10,31 @@ export interface LeaveDays {
 }
 
 export const daysIn = (start: Day, end: Day): number => daysBetween(start, end) + 1
+
+/** Days away, as a form has them. Without a last day it is one; without a number, all of them count. */
+export interface TypedDays {
+  start: Day | null
+  end: Day | null
+  days: string
+}
+
+/** How many days there are to take from, once that is known. */
+export const daysToTake = ({ start, end }: Pick<TypedDays, 'start' | 'end'>): number | undefined =>
+  start && (!end || end >= start) ? daysIn(start, end ?? start) : undefined
+
+/** What was typed, complete, or what is wrong with it by field. */
+export function readTypedDays(
+  typed: TypedDays,
+): { start: Day; end: Day; days: number } | { mistakes: Partial<Record<keyof TypedDays, string>> } {
+  const { start, end } = typed
+  const all = daysToTake(typed)
+  if (!start) return { mistakes: { start: 'Enter the first day.' } }
+  if (!all) return { mistakes: { end: 'The last day comes before the first.' } }
+  const days = typed.days ? toNumber(typed.days) : all
+  return days > 0 && days <= all
+    ? { start, end: end ?? start, days }
+    : { mistakes: { days: `From the first to the last day it is ${all}.` } }
+}
 
 /** How many weekdays there are from one day to another, both included. */
 function weekdaysIn(start: Day, end: Day): number {

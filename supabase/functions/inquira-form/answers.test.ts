@@ -213,6 +213,9 @@ it('is closed in the trash and once it is closed, but for who has sent already',
   const form = await publish()
   const visit = newVisit()
   await send(form, { name: 'Ida' }, { visit })
+  const remove = async () =>
+    (await cat.client.from('inquira_forms').delete().eq('id', form.id).select('id')).data
+  expect(await remove()).toEqual([])
   await cat.client.from('inquira_trash').insert({ form_id: form.id }).throwOnError()
   expect((await call({ slug: form.slug })).body.code).toBe('closed')
   expect((await send(form, { name: 'Late' })).body.code).toBe('closed')
@@ -221,6 +224,8 @@ it('is closed in the trash and once it is closed, but for who has sent already',
   await cat.client.rpc('inquira_close', { p_form_id: form.id }).throwOnError()
   expect((await send(form, { name: 'Late' })).body.code).toBe('closed')
   expect((await send(form, { name: 'Ida' }, { visit, step: 2 })).body).toEqual({ isSent: true })
+  await cat.client.from('inquira_trash').insert({ form_id: form.id }).throwOnError()
+  expect(await remove()).toEqual([{ id: form.id }])
 })
 
 it('keeps answers and their files from colleagues who are not on the author’s list', async () => {
@@ -254,6 +259,19 @@ it('keeps answers and their files from colleagues who are not on the author’s 
   expect([await read(cat), await read(ben)]).toEqual([
     [true, 1, 2],
     [false, 0, 0],
+  ])
+  const { data: found } = await cat.client
+    .from('inquira_responses')
+    .select('id')
+    .eq('form_id', form.id)
+    .limit(1)
+    .single()
+    .throwOnError()
+  const asTask = ({ client }: TestUser) =>
+    client.rpc('inquira_do', { p_response_id: found.id, p_action: 'create_task' })
+  expect([(await asTask(ben)).error?.code, (await asTask(cat)).error?.message]).toEqual([
+    'PT404',
+    'Workstep has no project yet that the task could go to.',
   ])
   await cat.client.from('inquira_members').insert({ workspace_id, user_id: ben.id }).throwOnError()
   expect(await read(ben)).toEqual([true, 1, 2])

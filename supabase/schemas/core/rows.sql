@@ -284,6 +284,17 @@ create or replace function app.as_id(p_text text) returns uuid language sql immu
   select case when p_text ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then p_text::uuid end
 $$;
 
+-- One condition for who reads a table's rows, and one for who writes them, whichever way they write.
+create or replace function app.protect_by(p_table regclass, p_read text, p_write text) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform app.lock_table(p_table);
+  execute format('create policy read on %s for select to authenticated using (%s)', p_table, p_read);
+  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, p_write);
+  execute format('create policy change on %s for update to authenticated using (%s)', p_table, p_write);
+  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, p_write);
+end $$;
+
 -- Whoever edits in two workspaces could otherwise carry a record from one to the other, and go on reading and
 -- deleting it there after they were removed from the first.
 create or replace function app.stay_in_workspace() returns trigger language plpgsql set search_path = '' as $$
@@ -300,15 +311,9 @@ end $$;
 create or replace function app.protect_workspace(
   p_table regclass, p_read text default 'viewer', p_write text default 'editor'
 ) returns void language plpgsql set search_path = '' as $$
+declare
+  v_may constant text := 'workspace_id = any ((select app.my_workspaces(%L))::uuid[])';
 begin
-  perform app.lock_table(p_table);
+  perform app.protect_by(p_table, format(v_may, p_read), format(v_may, p_write));
   perform app.keep_in_workspace(p_table);
-  execute format('create policy read on %s for select to authenticated
-    using (workspace_id = any ((select app.my_workspaces(%L))::uuid[]))', p_table, p_read);
-  execute format('create policy add on %s for insert to authenticated
-    with check (workspace_id = any ((select app.my_workspaces(%L))::uuid[]))', p_table, p_write);
-  execute format('create policy change on %s for update to authenticated
-    using (workspace_id = any ((select app.my_workspaces(%L))::uuid[]))', p_table, p_write);
-  execute format('create policy remove on %s for delete to authenticated
-    using (workspace_id = any ((select app.my_workspaces(%L))::uuid[]))', p_table, p_write);
 end $$;

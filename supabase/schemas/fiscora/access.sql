@@ -68,11 +68,7 @@ declare
   v_read constant text := format(v_may, app.check_finance_capability(p_read));
   v_write constant text := format(v_may, app.check_finance_capability(p_write));
 begin
-  perform app.lock_table(p_table);
-  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
-  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_write);
-  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_write);
-  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
+  perform app.protect_by(p_table, v_read, v_write);
 end $$;
 
 -- What people call a record: an invoice by its number, an account by its name.
@@ -231,11 +227,7 @@ declare
   v_read constant text := format(v_may, app.check_finance_capability(p_read));
   v_write constant text := format(v_may, app.check_finance_capability(p_write));
 begin
-  perform app.lock_table(p_table);
-  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
-  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_write);
-  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_write);
-  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
+  perform app.protect_by(p_table, v_read, v_write);
   perform app.keep_amounts_finite(p_table);
   perform app.keep_days_of_our_time(p_table);
 end $$;

@@ -72,3 +72,6 @@ begin
   perform app.inquira_hand_on(workspace_id, old.id) from (select distinct workspace_id from public.inquira_forms where user_id = old.id) w;
   return old;
 end $$;
+create or replace function app.my_trashed_forms() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(form_id), '{}') from public.inquira_trash where deleted_by = auth.uid()
+$$;

@@ -274,11 +274,7 @@ declare
   v_write constant text := format('%I in (%s)', p_column, case when v_is_in_database
     then format('select id from public.databases where page_id in (%s)', v_mine) else v_mine end);
 begin
-  perform app.lock_table(p_table);
-  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
-  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_write);
-  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_write);
-  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
+  perform app.protect_by(p_table, v_read, v_write);
 end $$;
 
 -- Files of notes are for those who may read a page or document that holds them, and those in a table's cells for

@@ -77,11 +77,7 @@ declare
   v_read constant text := format(v_rule, p_read);
   v_write constant text := format(v_rule, 'editor');
 begin
-  perform app.lock_table(p_table);
-  execute format('create policy read on %s for select to authenticated using (%s)', p_table, v_read);
-  execute format('create policy add on %s for insert to authenticated with check (%s)', p_table, v_write);
-  execute format('create policy change on %s for update to authenticated using (%s)', p_table, v_write);
-  execute format('create policy remove on %s for delete to authenticated using (%s)', p_table, v_write);
+  perform app.protect_by(p_table, v_read, v_write);
 end $$;
 
 create or replace function app.log_document(p_document_id uuid, p_action text, p_details jsonb default '{}', p_user_id uuid default auth.uid())

@@ -86,15 +86,9 @@ $$;
 create or replace function app.protect_company(p_table regclass, p_area text, p_own text default null) returns void
 language plpgsql set search_path = '' as $$
 begin
-  perform app.lock_table(p_table);
-  execute format('create policy read on %s for select to authenticated
-    using (company_id = any ((select app.my_companies(%L))::uuid[]))', p_table, p_area);
-  execute format('create policy add on %s for insert to authenticated
-    with check (company_id = any ((select app.my_companies(%L, true))::uuid[]))', p_table, p_area);
-  execute format('create policy change on %s for update to authenticated
-    using (company_id = any ((select app.my_companies(%L, true))::uuid[]))', p_table, p_area);
-  execute format('create policy remove on %s for delete to authenticated
-    using (company_id = any ((select app.my_companies(%L, true))::uuid[]))', p_table, p_area);
+  perform app.protect_by(p_table,
+    format('company_id = any ((select app.my_companies(%L))::uuid[])', p_area),
+    format('company_id = any ((select app.my_companies(%L, true))::uuid[])', p_area));
   if p_own is not null then
     execute format('create policy read_own on %s for select to authenticated
       using (lower(%I) = (select app.my_email()) and company_id = any ((select app.my_member_companies())::uuid[]))',

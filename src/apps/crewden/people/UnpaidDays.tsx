@@ -1,21 +1,19 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarMinus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { DaysAwayFields } from '#apps/fiscora/public.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
-import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import type { Day } from '#lib/day.ts'
-import { toNumber } from '#lib/number.ts'
-import { daysIn } from '#lib/payroll/leave.ts'
+import { readTypedDays, type TypedDays } from '#lib/payroll/leave.ts'
 import { plural } from '#lib/text.ts'
 import { useCrew } from '../records/useCrew.ts'
 
@@ -88,25 +86,18 @@ export function UnpaidDays({ personId }: { personId: string }) {
 }
 
 function AddUnpaidDays({ personId, onClose }: { personId: string; onClose: () => void }) {
-  const [start, setStart] = useState<Day | null>(null)
-  const [end, setEnd] = useState<Day | null>(null)
-  const [typed, setTyped] = useState('')
+  const [typed, setTyped] = useState<TypedDays>({ start: null, end: null, days: '' })
   const [notes, setNotes] = useState('')
-  const last = end ?? start
-  const all = start && last && last >= start ? daysIn(start, last) : undefined
   const save = async () => {
-    const days = typed ? toNumber(typed) : all
-    if (!start || !last || !all || !days) {
-      return { end: start ? 'The last day comes before the first.' : undefined }
-    }
-    if (days > all) return { days: `From the first to the last day it is ${all}.` }
+    const read = readTypedDays(typed)
+    if ('mistakes' in read) return read.mistakes
     await write({
       run: () =>
         callDatabase('crewden_add_unpaid_days', {
           p_employee_id: personId,
-          p_from: start,
-          p_until: last,
-          p_days: days,
+          p_from: read.start,
+          p_until: read.end,
+          p_days: read.days,
           ...(notes && { p_notes: notes }),
         }),
       changes: ['ledgra_leave_records'],
@@ -121,20 +112,7 @@ function AddUnpaidDays({ personId, onClose }: { personId: string; onClose: () =>
       onSubmit={save}
       onClose={onClose}
     >
-      <Field label="First day">
-        <DatePicker required value={start} onValueChange={setStart} />
-      </Field>
-      <Field label="Last day" name="end" optional>
-        <DatePicker value={end} min={start ?? undefined} onValueChange={setEnd} />
-      </Field>
-      <Field label="Days" name="days" help="Calendar days, weekends included. Half days count 0.5.">
-        <NumericInput
-          step="0.5"
-          value={typed}
-          placeholder={all ? String(all) : undefined}
-          onChange={setTyped}
-        />
-      </Field>
+      <DaysAwayFields value={typed} onChange={setTyped} />
       <Field label="Why" optional>
         <Input value={notes} onValueChange={setNotes} />
       </Field>

@@ -11,7 +11,7 @@ import { dayOf, localToday } from '#lib/day.ts'
 import { capitalize } from '#lib/text.ts'
 import type { CardLook } from './cardLook.ts'
 
-export type ModuleTable = AnnouncedTable & `crewden_${string}`
+type ModuleTable = AnnouncedTable & `crewden_${string}`
 
 /**
  * Whose a kind of record is. The database decides by the same word; its line in the migration and

@@ -1,11 +1,9 @@
-import { Ellipsis, TriangleAlert } from 'lucide-react'
+import { TriangleAlert } from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
-import { CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { writeTime } from '#core/ui/notation.ts'
 import { automationStatus } from '../automations/automationStatus.ts'
 import { lookOf } from '../parts/campaignLooks.ts'
@@ -83,22 +81,11 @@ function EventChip({ event, commands }: { event: CalendarEvent; commands: Comman
           {name}
         </button>
         {commands && (
-          <DropdownMenu
-            align="end"
-            trigger={
-              <IconButton
-                icon={Ellipsis}
-                label={`Actions for ${name}`}
-                variant="ghost"
-                size="icon-sm"
-                className="-mt-1.5 -mr-1.5"
-              />
-            }
-          >
-            {commands.map((command) => (
-              <CommandItem key={command.id} command={command} />
-            ))}
-          </DropdownMenu>
+          <CommandMenu
+            label={`Actions for ${name}`}
+            className="-mt-1.5 -mr-1.5"
+            commands={commands}
+          />
         )}
       </div>
       <p className="text-muted-foreground">

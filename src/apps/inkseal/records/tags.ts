@@ -1,11 +1,8 @@
-import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 
 /** How a tag looks. Agreements carry the names of their tags, also of those that have no look yet. */
-export type SigningTag = Row<'inkseal_tags'>
-
 export const tagRecords = defineRecords({
   table: 'inkseal_tags',
   key: 'inkseal-tags',

@@ -79,7 +79,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
     icon: Eye,
     run: () => setPreviewed(true),
   }
-  const publish = publishCommand(form, mayEdit)
+  const publish = publishCommand(form, mayEdit, userId)
   const others = formCommands(form, {
     userId,
     createForm,

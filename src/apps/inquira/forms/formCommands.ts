@@ -19,12 +19,12 @@ export const formLink = ({ slug }: Pick<Form, 'slug'>): string => publicLink(`/f
 const isAhead = ({ updated_at, published_at }: Form) =>
   !published_at || Date.parse(updated_at) > Date.parse(published_at)
 
-export const publishCommand = (form: Form, mayEdit: boolean): Command => ({
+export const publishCommand = (form: Form, mayEdit: boolean, userId = ''): Command => ({
   id: 'form.publish',
   label: { published: 'Publish changes', closed: 'Open again' }[form.status] ?? 'Publish',
   icon: Rocket,
   available: mayEdit && (form.status !== 'published' || isAhead(form)),
-  run: () => publishForm(form.id),
+  run: () => publishForm(form, userId),
 })
 
 interface Means {

@@ -18,8 +18,9 @@ interface LanguagePickerProps {
 }
 
 export const LanguageMark = ({ code }: { code: string }) => {
+  const globe = <Globe aria-hidden className="size-4 shrink-0" />
   const flag = languageFlag(code)
-  return flag ? <Flag>{flag}</Flag> : <Globe aria-hidden className="size-4" />
+  return flag ? <Flag instead={globe}>{flag}</Flag> : globe
 }
 
 /** Which language a form is read in. There is nothing to pick in a form with one. */

@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { keptTable } from '#core/live/keptTable.ts'
+import { keptListOf } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { defaultTheme } from '#lib/forms/form.ts'
 import { useInquira } from '../parts/useInquira.ts'
@@ -184,9 +185,23 @@ export const copyOf = (form: Form): FormChange => {
   }
 }
 
-export const publishForm = (id: string) =>
+/** What was written last may still be on its way, and what is published is what the server has. */
+async function allStored(userId: string, workspaceId: string): Promise<void> {
+  const list = keptListOf(keptForms, userId, workspaceId)
+  for (let tries = 0; list.state().waitingCount > 0; tries += 1) {
+    if (tries === 150) {
+      throw new Error('Your latest changes haven’t reached the server. Check your connection.')
+    }
+    await new Promise((done) => setTimeout(done, 100))
+  }
+}
+
+export const publishForm = ({ id, workspace_id }: Form, userId: string) =>
   write({
-    run: () => callDatabase('inquira_publish', { p_form_id: id }),
+    run: async () => {
+      await allStored(userId, workspace_id)
+      return callDatabase('inquira_publish', { p_form_id: id })
+    },
     changes: ['inquira_forms', 'inquira_versions'],
     success: 'The form is published',
     failure: 'The form wasn’t published',

@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
@@ -30,11 +32,23 @@ export default function SettingsTab({ form, update }: FormTabProps) {
   const redirect = useDraft(settings.redirectUrl ?? '', (text) =>
     write({ redirectUrl: text.trim() || undefined }),
   )
+  const [most, setMost] = useState(settings.mostResponses ? String(settings.mostResponses) : '')
+  const keepFor = async (retentionDays: number | undefined) => {
+    const isSure =
+      !retentionDays ||
+      (await confirm({
+        title: `Delete answers after ${retentionDays} days?`,
+        description: 'Those that are older now are deleted within the hour, with their files.',
+        confirmLabel: 'Delete them',
+        destructive: true,
+      }))
+    if (isSure) write({ retentionDays })
+  }
   const { showQuestionNumbers = true, showProgress = true, redirectUrl } = settings
   return (
     <fieldset disabled={!update} className="mx-auto flex max-w-2xl flex-col gap-8">
       <SettingList title="The form">
-        <Field label="Description" help="For you and your colleagues.">
+        <Field label="Description" help="Stands in your list of forms, and goes along to visitors.">
           <Textarea {...description} />
         </Field>
         <Field
@@ -87,15 +101,17 @@ export default function SettingsTab({ form, update }: FormTabProps) {
         </Field>
         <Field layout="row" label="Most answers" help="Then the form closes by itself.">
           <NumericInput
-            value={settings.mostResponses ? String(settings.mostResponses) : ''}
-            onChange={(text) => write({ mostResponses: Number(text) || undefined })}
+            value={most}
+            onChange={setMost}
+            // On its way to 100 it says 1, which would close the form.
+            onLeave={() => write({ mostResponses: Number(most) || undefined })}
           />
         </Field>
         <Field layout="row" label="Keep answers" help="Older ones are deleted with their files.">
           <Select
             value={settings.retentionDays ? String(settings.retentionDays) : ''}
             options={retention}
-            onValueChange={(days) => write({ retentionDays: Number(days) || undefined })}
+            onValueChange={(days) => void keepFor(Number(days) || undefined)}
             className="w-48"
           />
         </Field>

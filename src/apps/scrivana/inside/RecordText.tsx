@@ -24,7 +24,7 @@ interface RecordTextProps extends RecordFrame {
 }
 
 /** The document of a record; null for readers of one without a text. It is begun when its first writer opens it. */
-export const recordText = (table: string, recordId: string) =>
+const recordText = (table: string, recordId: string) =>
   tableQuery<string | null>({
     key: ['scrivana-record-text', table, recordId],
     tables: [],

@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronUp, CopyPlus, EllipsisVertical, Pencil, Trash2 } from 'lucide-react'
+import { ChevronDown, ChevronUp, CopyPlus, Ellipsis, Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -65,7 +65,7 @@ export function AutomationCard(props: AutomationCardProps) {
         <Switch aria-label={`${name} is on`} checked={enabled} onCheckedChange={onToggle} />
         <DropdownMenu
           align="end"
-          trigger={<IconButton icon={EllipsisVertical} size="icon-sm" label={`More for ${name}`} />}
+          trigger={<IconButton icon={Ellipsis} size="icon-sm" label={`More for ${name}`} />}
         >
           <MenuItem icon={Pencil} onClick={onEdit}>
             Edit

@@ -3,7 +3,6 @@ import {
   ArrowLeftRight,
   Ban,
   BookCheck,
-  Ellipsis,
   Landmark,
   ListTree,
   Plus,
@@ -16,11 +15,10 @@ import { type DragEvent, useDeferredValue, useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
-import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -286,14 +284,7 @@ export default function BankTransactionsPage() {
           onValueChange={(text) => ask(() => setSearch(text))}
         />
         <div className="ml-auto flex flex-wrap gap-2">
-          <DropdownMenu
-            align="end"
-            trigger={<IconButton icon={Ellipsis} label="More" variant="outline" size="icon-sm" />}
-          >
-            {more.map((command) => (
-              <CommandItem key={command.id} command={command} />
-            ))}
-          </DropdownMenu>
+          <CommandMenu label="More" variant="outline" commands={more} />
           {canEdit && <CommandButton command={importFile} size="sm" variant="default" />}
         </div>
       </Toolbar>

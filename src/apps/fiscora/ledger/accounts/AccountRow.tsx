@@ -1,12 +1,9 @@
 import { useDraggable, useDroppable } from '@dnd-kit/core'
-import { Ellipsis } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
-import { CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { type AccountNode, subTypeLabel } from '#lib/ledger/accounts.ts'
 
 interface AccountRowProps {
@@ -68,23 +65,7 @@ export function AccountRow({
         {balance}
       </span>
       <span className="w-8 shrink-0">
-        {commands.length > 0 && (
-          <DropdownMenu
-            align="end"
-            trigger={
-              <IconButton
-                icon={Ellipsis}
-                size="icon-sm"
-                label={`Actions for ${name}`}
-                side="left"
-              />
-            }
-          >
-            {commands.map((command) => (
-              <CommandItem key={command.id} command={command} />
-            ))}
-          </DropdownMenu>
-        )}
+        <CommandMenu label={`Actions for ${name}`} side="left" commands={commands} />
       </span>
     </li>
   )

@@ -2,18 +2,17 @@ import { useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
-import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { numberText, toNumber } from '#lib/number.ts'
-import { daysIn, lastDayOf, leaveAround } from '#lib/payroll/leave.ts'
+import { numberText } from '#lib/number.ts'
+import { lastDayOf, leaveAround, readTypedDays, type TypedDays } from '#lib/payroll/leave.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { useConfirm } from '../../kit/useConfirm.ts'
 import { usePayrollEmployees } from '../people/employees.ts'
+import { DaysAwayFields } from './DaysAwayFields.tsx'
 import { leaveTypes, saveLeave, useLeave } from './leave.ts'
 
 interface LeaveDialogProps {
@@ -30,13 +29,13 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
   const confirm = useConfirm()
   const [who, setWho] = useState(leave?.employee_id ?? null)
   const [type, setType] = useState(leave?.leave_type_id ?? '')
-  const [start, setStart] = useState(leave?.start_date ?? null)
-  const [end, setEnd] = useState(leave?.end_date ?? null)
-  const [typedDays, setDays] = useState(numberText(leave?.days))
+  const [typed, setTyped] = useState<TypedDays>({
+    start: leave?.start_date ?? null,
+    end: leave?.end_date ?? null,
+    days: numberText(leave?.days),
+  })
   const [unpaid, setUnpaid] = useState(leave?.unpaid ?? false)
   const [notes, setNotes] = useState(leave?.notes ?? '')
-  const last = end ?? start
-  const all = start && last && last >= start ? daysIn(start, last) : undefined
   // Whoever has left still has their last pay before them, which days without pay make smaller.
   const people = [
     ...employees.filter(({ is_active }) => is_active),
@@ -48,20 +47,19 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
   }))
 
   const save = async () => {
-    if (!who || !start || !last || !all) {
+    const read = readTypedDays(typed)
+    if (!who || 'mistakes' in read) {
       return {
         who: who ? undefined : 'Choose who is away.',
-        start: start ? undefined : 'Enter the first day.',
-        end: start && last && last < start ? 'The last day comes before the first.' : undefined,
+        ...('mistakes' in read && read.mistakes),
       }
     }
-    const days = typedDays ? toNumber(typedDays) : all
-    if (days <= 0 || days > all) return { days: `From the first to the last day it is ${all}.` }
+    const { start, end, days } = read
     const own = {
       employee_id: who,
       leave_type_id: type || null,
       start_date: start,
-      end_date: last,
+      end_date: end,
       days,
       unpaid,
       notes: notes.trim() || null,
@@ -72,10 +70,10 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
         other.id !== leave?.id &&
         other.employee_id === who &&
         other.leave_type_id !== own.leave_type_id &&
-        other.start_date <= last &&
+        other.start_date <= end &&
         other.end_date >= start &&
         // Two halves of one day may each be a leave.
-        !(other.start_date === other.end_date && start === last && other.days + days <= 1),
+        !(other.start_date === other.end_date && start === end && other.days + days <= 1),
     )
     const [first] = others
     if (first) {
@@ -130,20 +128,7 @@ export function LeaveDialog({ leave, onClose }: LeaveDialogProps) {
           }}
         />
       </Field>
-      <Field label="First day" name="start">
-        <DatePicker value={start} onValueChange={setStart} />
-      </Field>
-      <Field label="Last day" name="end" optional>
-        <DatePicker value={end} min={start ?? undefined} onValueChange={setEnd} />
-      </Field>
-      <Field label="Days" name="days" help="Calendar days, weekends included. Half days count 0.5.">
-        <NumericInput
-          step="0.5"
-          value={typedDays}
-          placeholder={all ? String(all) : undefined}
-          onChange={setDays}
-        />
-      </Field>
+      <DaysAwayFields value={typed} onChange={setTyped} />
       <Field label="Note" optional>
         <Input value={notes} onValueChange={setNotes} />
       </Field>

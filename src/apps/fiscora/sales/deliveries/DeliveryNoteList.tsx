@@ -7,16 +7,13 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { matchesSearch } from '#lib/text.ts'
-import { useMay } from '../../access/CapabilityGate.tsx'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
 import { useFinanceFormats } from '../../frame/formats.ts'
 import { NoRows } from '../../kit/NoRows.tsx'
-import { useConfirm } from '../../kit/useConfirm.ts'
-import { useConfirmOn, useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
-import { deliveryNoteCommands } from './deliveryNoteCommands.ts'
 import { type DeliveryNote, deliveryNotesOf } from './deliveryNotes.ts'
+import { useDeliveryNoteCommands } from './useDeliveryNoteCommands.ts'
 
 const filters = [
   { value: 'all', label: 'All' },
@@ -28,13 +25,9 @@ const filters = [
 
 export function DeliveryNoteList() {
   const { companyId } = useCompanyContext()
-  const { day, money } = useFinanceFormats()
+  const { day } = useFinanceFormats()
   const { open } = useFrame()
-  const confirm = useConfirm()
-  const confirmOn = useConfirmOn()
-  const askToTakeBack = useTakeBack()
-  const canEdit = useMay('sales.edit')
-  const canPost = useMay('sales.post')
+  const commandsOf = useDeliveryNoteCommands()
   const { paperCommand, paperDialog } = usePaper('delivery_note')
   const query = useQuery(deliveryNotesOf(companyId))
   const [search, setSearch] = useState('')
@@ -114,16 +107,7 @@ export function DeliveryNoteList() {
         onOpen={({ id }) => open(`delivery-notes/${id}`)}
         rowCommands={(note) => [
           paperCommand(note.id, note.note_number),
-          ...deliveryNoteCommands(note, {
-            canEdit,
-            canPost,
-            money,
-            day,
-            confirm,
-            confirmOn,
-            askToTakeBack,
-            open,
-          }).toReversed(),
+          ...commandsOf(note).toReversed(),
         ]}
         empty={
           <NoRows

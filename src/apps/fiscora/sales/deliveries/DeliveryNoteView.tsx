@@ -14,14 +14,12 @@ import { useFinanceFormats } from '../../frame/formats.ts'
 import { Facts } from '../../kit/Facts.tsx'
 import { useLeaveGuard } from '../../kit/leaving.ts'
 import { RecordHead } from '../../kit/RecordHead.tsx'
-import { useConfirm } from '../../kit/useConfirm.ts'
-import { useConfirmOn, useTakeBack } from '../../kit/useConfirmOn.tsx'
 import { PostedEntryLink } from '../../ledger/journal/PostedEntryLink.tsx'
 import { warehouses } from '../../trade/choices.ts'
 import { DocumentStatus } from '../../trade/DocumentStatus.tsx'
 import { usePaper } from '../../trade/papers/usePaper.tsx'
-import { deliveryNoteCommands } from './deliveryNoteCommands.ts'
 import { type DeliveryLine, type DeliveryNote, saveDeliveryNote } from './deliveryNotes.ts'
+import { useDeliveryNoteCommands } from './useDeliveryNoteCommands.ts'
 
 interface DeliveryNoteViewProps {
   note: DeliveryNote
@@ -33,13 +31,9 @@ const textLink = 'text-primary hover:underline'
 /** What leaves the house. As long as it is a draft, each quantity can be less than what was ordered. */
 export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
   const { companyId } = useCompanyContext()
-  const { day, figure, money } = useFinanceFormats()
+  const { day, figure } = useFinanceFormats()
   const { open } = useFrame()
-  const confirm = useConfirm()
-  const confirmOn = useConfirmOn()
-  const askToTakeBack = useTakeBack()
   const canEdit = useMay('sales.edit')
-  const canPost = useMay('sales.post')
   const { rows: stores } = warehouses.useList(companyId)
   const { paperCommand, paperDialog } = usePaper('delivery_note')
   const isDraft = note.status === 'draft' && canEdit
@@ -72,17 +66,7 @@ export function DeliveryNoteView({ note, lines }: DeliveryNoteViewProps) {
     run: save,
   }
   useCommands([keep])
-  const steps = deliveryNoteCommands(note, {
-    canEdit,
-    canPost,
-    money,
-    day,
-    confirm,
-    confirmOn,
-    askToTakeBack,
-    open,
-    before: save,
-  })
+  const steps = useDeliveryNoteCommands()(note, save)
   const commands = [paperCommand(note.id, note.note_number), ...steps]
   const value = (key: 'carrier' | 'tracking_number') => (typed[key] ?? note[key] ?? '') as string
   const facts: [string, React.ReactNode][] = [

@@ -1,17 +1,8 @@
-import {
-  ChevronDown,
-  Copy,
-  Ellipsis,
-  FilePlus,
-  Pencil,
-  Pin,
-  PinOff,
-  Save,
-  Trash2,
-} from 'lucide-react'
+import { ChevronDown, Copy, FilePlus, Pencil, Pin, PinOff, Save, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DropdownMenu, MenuChoice, MenuSeparator } from '#core/ui/Menu.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -112,18 +103,7 @@ export function ScenarioBar(props: WorkingScenario) {
         )}
         {canEdit && <CommandButton command={save} variant="default" />}
         {canEdit && active && (
-          <DropdownMenu
-            align="end"
-            trigger={
-              <Button variant="ghost" size="icon" aria-label="More for this scenario">
-                <Ellipsis aria-hidden />
-              </Button>
-            }
-          >
-            {commandsOf(active).map((command) => (
-              <CommandItem key={command.id} command={command} />
-            ))}
-          </DropdownMenu>
+          <CommandMenu label="More for this scenario" size="icon" commands={commandsOf(active)} />
         )}
       </div>
       {naming === 'new' && (
