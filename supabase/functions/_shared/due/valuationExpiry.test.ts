@@ -50,8 +50,9 @@ it('warns once at each mark, and by mail where that is wanted', async () => {
   ])
 
   // The next day's look finds nothing new, until the next mark is reached.
-  const tomorrow = await backend.service.from('due_work').select().eq('status', 'waiting')
-  expect(tomorrow.data).toMatchObject([{ kind: 'valuation-expiry', occasion: addDays(today, 1) }])
+  const waiting = { kind: 'valuation-expiry', status: 'waiting' }
+  const tomorrow = await backend.service.from('due_work').select().match(waiting)
+  expect(tomorrow.data).toMatchObject([{ occasion: addDays(today, 1) }])
   await backend.service.rpc('sharewick_warn_of_expiry')
   expect(await notices()).toEqual([first])
   await ann.client
