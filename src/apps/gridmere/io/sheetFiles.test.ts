@@ -109,6 +109,7 @@ it('guesses the type of a new column only where no value loses by it', () => {
     ['Price', ['$1,200', '€900', '£35'], { type: 'text' }],
     ['Postcode', ['10115', '02134'], { type: 'text' }],
     ['Account', ['12345678901234567'], { type: 'text' }],
+    ['Telefon', ['+34 612 345 678', '+34 698 765 432'], { type: 'text' }],
     ['Weight', ['12 kg', '9 kg'], { type: 'text' }],
     ['When', ['2024-03-04 13:30', '2024-03-05'], { type: 'date', options: { includeTime: true } }],
     ['Empty', ['', ' '], { type: 'text' }],
