@@ -37,8 +37,16 @@ export function detectDelimiter(text: string): string {
     .split(/\r\n|\r|\n/)
     .filter(Boolean)
     .slice(0, 5)
-  const count = (delimiter: string) => sum(lines.map((line) => line.split(delimiter).length - 1))
-  return delimiters.reduce((best, next) => (count(next) > count(best) ? next : best))
+  const count = (line: string, delimiter: string) => line.split(delimiter).length - 1
+  const total = (delimiter: string) => sum(lines.map((line) => count(line, delimiter)))
+  // Tags in a cell may be parted more often than the cells are, but not equally often in every line.
+  const even = delimiters.filter((delimiter) => {
+    const first = count(lines[0] ?? '', delimiter)
+    return first > 0 && lines.every((line) => count(line, delimiter) === first)
+  })
+  return (even.length > 0 ? even : delimiters).reduce((best, next) =>
+    total(next) > total(best) ? next : best,
+  )
 }
 
 /** The rows of a file, blank lines left out. */

@@ -19,6 +19,12 @@ describe('comma-separated files', () => {
       ['', '', '', 'x'],
     ]
     expect(readCsv(writeCsv(rows))).toEqual(rows)
+    const tagged = [
+      ['Name', 'Tags'],
+      ['Ann', 'a; b; c'],
+      ['Bo', 'a; b; c; d'],
+    ]
+    expect(readCsv(writeCsv(tagged))).toEqual(tagged)
   })
 
   it.each([

@@ -6,6 +6,7 @@ import { dayOf, localToday } from '#lib/day.ts'
 import { type CompanyRollup, classifyCompanyHealth } from '#lib/deals/companies.ts'
 import type { Activity, Contact, Deal, Stage } from '#lib/deals/deal.ts'
 import { type WorkbookSheet, writeWorkbook } from '#lib/tables/writeWorkbook.ts'
+import { writeTags } from '#lib/tagText.ts'
 
 export const exportedKinds = ['companies', 'deals', 'contacts', 'activities'] as const
 export type ExportedKind = (typeof exportedKinds)[number]
@@ -70,9 +71,7 @@ const contactColumns: Columns<Contact> = {
   Email: (contact) => contact.email,
   Phone: (contact) => contact.phone,
   Company: (contact) => contact.company,
-  Tags: ({ tags }) =>
-    // Alone, a tag with a comma would come back as two.
-    tags.length === 1 && tags[0]!.includes(',') ? `${tags[0]};` : tags.join('; '),
+  Tags: ({ tags }) => writeTags(tags),
   Created: (contact) => dayText(contact.createdAt),
 }
 

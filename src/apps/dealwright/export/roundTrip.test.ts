@@ -43,7 +43,11 @@ const contact = (name: string, tags: string[]) =>
     tags,
     createdAt: '2026-03-01',
   }) as Contact
-const contacts = [contact('Ida', ['VIP', 'Messe 2026']), contact('Eda', ['a, b'])]
+const contacts = [
+  contact('Ida', ['VIP', 'Messe 2026']),
+  contact('Eda', ['a, b']),
+  contact('Ito', ['a; "b"']),
+]
 const activity = (more: Partial<Activity>): Activity => ({
   id: '',
   dealId: 'd',
@@ -58,6 +62,7 @@ const activity = (more: Partial<Activity>): Activity => ({
 })
 const activities = [
   activity({}),
+  activity({ title: 'Never held', completedAt: null }),
   activity({ type: 'stage_change', title: 'Moved to Won', stageId: 'Won' }),
 ]
 

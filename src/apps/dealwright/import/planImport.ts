@@ -17,6 +17,7 @@ import { normalizeEmail } from '#lib/email.ts'
 import { currencyOfSign } from '#lib/tables/amountCurrency.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
+import { readTags } from '#lib/tagText.ts'
 import { nameKey } from '#lib/text.ts'
 import type { Imported, NewDeal } from '../records/dealActions.ts'
 import type { activityFields, contactFields, dealFields, ImportEntity } from './importFields.ts'
@@ -52,9 +53,11 @@ type Record_<Fields extends readonly TableField[]> = TableRecord<Fields[number]>
 /** What the row says, whatever else stands in the file. */
 const keyOf = (entity: ImportEntity, values: object) => `${entity} ${JSON.stringify(values)}`
 
-/** Tags or labels of one cell. Where semicolons part them, a comma belongs to one. */
+/** Tags or labels of one cell. Where semicolons part them, a comma belongs to one; quotes hold one together. */
 const partsOf = (text = '') =>
-  text.split(text.includes(';') ? ';' : ',').flatMap((part) => part.trim() || [])
+  text.includes('"')
+    ? readTags(text)
+    : text.split(text.includes(';') ? ';' : ',').flatMap((part) => part.trim() || [])
 
 const note = (count: number, noun: string, text: string) =>
   count > 0 ? [`${counted(count, noun)} ${text}`] : []
@@ -255,6 +258,8 @@ export function planActivities(
     if (isBetter) titles.set(key, deal)
   }
   const now = new Date().toISOString()
+  // Where a file says what is done, other calls and meetings are still open.
+  const saysDone = records.some(({ values }) => values.completed)
   let homeless = 0
   const stageNames = byName(stages)
   const rows = records.map(({ values }) => {
@@ -268,7 +273,8 @@ export function planActivities(
       : (loggedTypes.find((each) => wanted.startsWith(each)) ?? 'task')
     const stage = isMove && stageNames.get(nameKey(values.title.replace('Moved to ', '')))
     const scheduledAt = values.scheduledAt ? momentOf(zone, values.scheduledAt) : now
-    const isOver = type !== 'task' && scheduledAt < now
+    const mayBeOpen = type === 'task' || (saysDone && (type === 'call' || type === 'meeting'))
+    const isOver = !mayBeOpen && scheduledAt < now
     const completedAt = values.completed
       ? [momentOf(zone, values.completed), now].sort()[0]!
       : isOver

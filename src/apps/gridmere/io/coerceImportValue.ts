@@ -4,6 +4,7 @@ import { readNumber as readStoredNumber } from '#lib/read.ts'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
 import type { Conventions } from '#lib/tables/conventions.ts'
 import { readNumber } from '#lib/tables/numberText.ts'
+import { readTags } from '#lib/tagText.ts'
 
 export interface CoercedValue {
   isValid: boolean
@@ -134,7 +135,9 @@ export function optionFinder(options: readonly SelectOption[]) {
     /** Names parted by semicolons or commas, unless the whole text is one name. */
     findAll(text: string): string[] {
       if (byName.has(text.toLowerCase())) return [find(text)]
-      const names = text.split(text.includes(';') ? ';' : ',').map((name) => name.trim())
+      const names = text.includes('"')
+        ? readTags(text)
+        : text.split(text.includes(';') ? ';' : ',').map((name) => name.trim())
       return [...new Set(names.filter(Boolean).map(find))]
     },
     all,

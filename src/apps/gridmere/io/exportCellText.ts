@@ -6,6 +6,7 @@ import {
 } from '#lib/databases/model.ts'
 import { cellText } from '#lib/databases/propertyTypes.ts'
 import { isFormulaDate, readDate, readLocalDay, toText } from '#lib/formula/values.ts'
+import { writeTags } from '#lib/tagText.ts'
 
 export type OptionLookup = ReadonlyMap<string, SelectOption>
 
@@ -36,6 +37,10 @@ function dateText(value: string, column: ExportColumn): string {
   return `${day} ${two(moment.getHours())}:${two(moment.getMinutes())}${seconds}`
 }
 
+/** In quotes only where a name would come back as two. */
+const choicesText = (names: readonly string[]): string =>
+  names.some((name) => /[;"]/.test(name)) ? writeTags(names) : names.join('; ')
+
 /** The text of one value in a file. What the import reads of it is the value again. */
 export function exportCellText(value: unknown, column: ExportColumn): string {
   if (value === null || value === undefined) return ''
@@ -48,7 +53,7 @@ export function exportCellText(value: unknown, column: ExportColumn): string {
       return findOption(column, value)?.name ?? String(value)
     case 'multiselect':
       return Array.isArray(value)
-        ? value.map((id) => findOption(column, id)?.name ?? String(id)).join('; ')
+        ? choicesText(value.map((id) => findOption(column, id)?.name ?? String(id)))
         : String(value)
     case 'progress':
       return typeof value === 'number' ? `${numberText(value)}%` : String(value)

@@ -58,7 +58,9 @@ export function describeColumn(
     for (const cell of filled) {
       const text = textOf(cell)
       const isStored = typeof cell === 'object'
-      if (!isStored && (/^[+-]?0\d/.test(text) || text.replace(/\D/g, '').length > 15)) return plain
+      // As in 007 or +34 612 345 678.
+      const isCode = /^(?:[+-]?0\d|\+\d+ \d)/.test(text) || text.replace(/\D/g, '').length > 15
+      if (!isStored && isCode) return plain
       const sign = money.exec(text)?.[0]
       if (readNumber(cell, how.decimal) !== undefined) signs.add(sign ?? '')
       if (text.endsWith('%')) percents += 1

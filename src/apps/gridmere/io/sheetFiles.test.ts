@@ -12,6 +12,7 @@ import { columnCells, describeColumn, matchImport, openImportReading } from './p
 const kinds = [
   { id: 'k1', name: 'Paper, fine', color: 'blue' },
   { id: 'k2', name: 'Ink', color: '#EF4444' },
+  { id: 'k3', name: 'Pens; 5" long', color: 'red' },
 ]
 const columns = (
   [
@@ -50,7 +51,7 @@ const rowOf = (n: number): unknown[] => [
   n % 101,
   [0.1 + 0.2, 1e-7, -12_345_678.9, n][n % 4],
   kinds[n % 2]!.id,
-  n % 3 ? ['k2', 'k1'].slice(n % 2) : ['k2'],
+  n % 3 ? ['k2', 'k1'].slice(n % 2) : ['k3', 'k1'],
   n % 2 === 0,
   (n % 1000) / 10,
   String(n).padStart(8, '0'),
@@ -109,6 +110,7 @@ it('guesses the type of a new column only where no value loses by it', () => {
     ['Price', ['$1,200', '€900', '£35'], { type: 'text' }],
     ['Postcode', ['10115', '02134'], { type: 'text' }],
     ['Account', ['12345678901234567'], { type: 'text' }],
+    ['Telefon', ['+34 612 345 678', '+34 698 765 432'], { type: 'text' }],
     ['Weight', ['12 kg', '9 kg'], { type: 'text' }],
     ['When', ['2024-03-04 13:30', '2024-03-05'], { type: 'date', options: { includeTime: true } }],
     ['Empty', ['', ' '], { type: 'text' }],

@@ -57,7 +57,7 @@ export const currencyIn = (text: string): string | null => {
 }
 
 export const isGone = (status: string): boolean =>
-  ['archived', 'deleted', 'inactive'].includes(status.toLowerCase())
+  ['archived', 'deleted'].includes(status.toLowerCase()) || parseMigrationBoolean(status) === false
 
 function termsIn(text: string): number | null {
   const days = parseMigrationNumber(text.replace(/net/i, ''))

@@ -9,7 +9,16 @@ export const itemColumns = {
   sku: ['sku', 'item code', 'product code', 'code'],
   description: ['description', 'sales description'],
   type: ['type', 'item type', 'product type', 'product/service type'],
-  price: ['rate', 'sales price', 'selling price', 'unit price', 'price', 'sales rate', 'amount'],
+  price: [
+    'rate',
+    'sales price',
+    'selling price',
+    'sell price',
+    'unit price',
+    'price',
+    'sales rate',
+    'amount',
+  ],
   cost: [
     'purchase price',
     'purchase rate',

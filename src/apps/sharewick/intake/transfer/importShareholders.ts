@@ -67,6 +67,12 @@ export const shareholderImportFields = [
     ],
   },
   { key: 'notes', label: 'Notes', headers: ['Comment', 'Comments'] },
+  {
+    key: 'archived',
+    label: 'Archived at',
+    // Their shares would count again.
+    check: () => 'This shareholder was archived',
+  },
 ] as const
 
 /** The same, for a company whose amounts are in this currency: those in another one are refused. */

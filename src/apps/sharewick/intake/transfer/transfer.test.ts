@@ -3,9 +3,11 @@ import { connect } from '#core/data/client.ts'
 import { allRows, buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import { composeStakeholderNotes } from '#lib/notes/stakeholderProfile.ts'
 import { readList, readObject } from '#lib/read.ts'
-import type { Cell } from '#lib/tables/cells.ts'
+import { type Cell, textOf } from '#lib/tables/cells.ts'
 import { settleConventions } from '#lib/tables/conventions.ts'
+import { matchColumns } from '#lib/tables/fields.ts'
 import { readTableFile } from '#lib/tables/readTableFile.ts'
+import { readRecords } from '#lib/tables/records.ts'
 import {
   openTestBackend,
   type TestBackend,
@@ -16,6 +18,7 @@ import { openSampleCompany } from '../../samples/openSampleCompany.ts'
 import { detectCapTableProvider } from './detectProvider.ts'
 import { buildFullExport, parseFullExport } from './fullExport.ts'
 import { importProviderPayload } from './importRecords.ts'
+import { fieldsIn } from './importShareholders.ts'
 import { planImport } from './planImport.ts'
 import { parseProviderExport } from './providerExports.ts'
 import { readWorkbookSheets } from './providerFile.ts'
@@ -378,4 +381,19 @@ it('exports shareholders with their part of the company', async () => {
     [{ text: '33.3333', number: 33.3333 }, 'Active'],
     [{ text: '0', number: 0 }, 'Archived', '2027-01-01'],
   ])
+
+  // Whoever was archived doesn't come back as a holder.
+  const fields = fieldsIn('USD')
+  const rows = sheet?.rows ?? []
+  const { records, problems } = readRecords(rows, {
+    fields,
+    match: matchColumns(rows[0]!.map(textOf), fields),
+    conventions: settleConventions(rows),
+    headerRow: 0,
+  })
+  expect(records.map(({ values }) => [values.name, values.shares])).toEqual([
+    ['Ada "A" Lind', 2],
+    ['Bo', 1],
+  ])
+  expect(problems).toMatchObject([{ row: 4, reason: 'This shareholder was archived' }])
 })
