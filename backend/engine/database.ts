@@ -143,7 +143,8 @@ export async function openDatabase(
   /** Whoever reads a table first notes which rows are there, in a file that may have to grow for it. */
   const read = <T>(work: () => Promise<T>): Promise<T> =>
     work().catch((error) => {
-      if (error.code === '53100' && room?.lendSome()) return work()
+      // After a panic only a new start can go on.
+      if (error.code === '53100' && error.severity === 'ERROR' && room?.lendSome()) return work()
       throw error
     })
   const exec = (sql: string) =>
