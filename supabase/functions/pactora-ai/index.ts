@@ -5,6 +5,7 @@ import type { RichDocument } from '#lib/richText/document.ts'
 import { fillIn, type Variables } from '#lib/richText/fillIn.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { openDocument, partsOf } from '../_shared/ai/readDocument.ts'
+import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
 import { presign } from '../_shared/files/presign.ts'
@@ -46,6 +47,13 @@ export default async function ai(request: Request, host: FunctionHost) {
     payer: { userId: person.user.id, app: 'pactora', workspaceId },
     signal: request.signal,
   })
+  if (action === 'review_contract') {
+    // Who approves a contract depends on its risk, so nobody writes or withholds what was found.
+    const { risk_score } = result as z.infer<typeof questions.review_contract.answer>
+    const found = { risk_score, analyzed_at: new Date().toISOString() }
+    const place = { id: payload.contractId ?? '', workspace_id: workspaceId }
+    dataOf(await asService(host).from('pactora_contracts').update(found).match(place))
+  }
   return reply({ result })
 }
 

@@ -67,3 +67,41 @@ it('reads a contract as it will be signed, for those who may see it', async () =
   expect(await read(ann, empty)).toBe(422)
   expect(model.asked).toHaveLength(1)
 })
+
+it('goes by the route for risky contracts until the text as it stands was found harmless', async () => {
+  const steps = [{ approval_type: 'all', approver_ids: [ben.id] }]
+  const chain = { workspace_id: workspaceId, name: 'Risky', trigger_rules: { min_risk_score: 50 } }
+  await ann.client
+    .from('pactora_approval_chains')
+    .insert({ ...chain, steps })
+    .throwOnError()
+  const p_contract_id = await drawUp({ title: 'Mill' }, ' rents the mill.')
+  const route = async () => (await ann.client.rpc('contract_route', { p_contract_id })).data
+  expect(await route()).toMatchObject({ name: 'Risky' })
+
+  const contracts = () => ann.client.from('pactora_contracts')
+  const forged = { risk_score: 1, analyzed_at: new Date().toISOString() }
+  const tries = [
+    contracts().update(forged).eq('id', p_contract_id),
+    contracts().insert({ workspace_id: workspaceId, title: 'Forged', ...forged }),
+  ]
+  for (const { error } of await Promise.all(tries)) expect(error?.code).toBe('42501')
+
+  const body = {
+    action: 'review_contract' as const,
+    workspaceId,
+    payload: { contractId: p_contract_id },
+  }
+  expect((await ann.client.functions.invoke('pactora-ai', { body })).error).toBeNull()
+  const { data } = await contracts().select('risk_score').eq('id', p_contract_id).single()
+  expect(data).toEqual({ risk_score: 40 })
+  expect(await route()).toBeNull()
+
+  const content = {
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Other words' }] }],
+  }
+  const text = ann.client.from('scrivana_documents').update({ content } as never)
+  await text.eq('record_id', p_contract_id).throwOnError()
+  expect(await route()).toMatchObject({ name: 'Risky' })
+})

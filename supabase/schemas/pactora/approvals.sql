@@ -30,7 +30,7 @@ begin
 end $$;
 
 -- The strictest route that is laid out for a contract: the one for the highest value and risk. Where no rate is known, a
--- contract counts as worth enough.
+-- contract counts as worth enough, and as risky enough until it was analysed.
 create or replace function app.pactora_chain(p_contract public.pactora_contracts) returns public.pactora_approval_chains
 language sql stable security definer set search_path = '' as $$
   select h from public.pactora_approval_chains h
@@ -39,7 +39,7 @@ language sql stable security definer set search_path = '' as $$
   where workspace_id = p_contract.workspace_id and is_active
     and jsonb_path_exists(steps, '$[*].approver_ids[*]')
     and (types = '[]' or types ? p_contract.contract_type)
-    and p_contract.risk_score >= least_risk
+    and (least_risk <= 0 or p_contract.analyzed_at is null or p_contract.risk_score >= least_risk)
     and (least_value = 0 or p_contract.value >= 0 and coalesce(p_contract.value * app.dealwright_rate(
       p_contract.workspace_id, p_contract.currency, app.dealwright_currency(p_contract.workspace_id), current_date) >= least_value, true))
   order by least_value desc, least_risk desc, types = '[]', created_at, id limit 1

@@ -31,7 +31,7 @@ $$;
 
 -- For what else is part of what was approved.
 create or replace function app.pactora_revise_contract(p_ids uuid[]) returns void language sql security definer set search_path = '' as $$
-  update public.pactora_contracts set revision = revision + 1 where id = any (p_ids)
+  update public.pactora_contracts set revision = revision + 1, analyzed_at = null where id = any (p_ids)
 $$;
 
 create or replace function app.pactora_follow_parties() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -16,7 +16,7 @@ begin
     -- Its file is compared with what was approved while it goes out.
     raise exception 'This went out before it was the contract''s. Send the contract anew, from the contract itself.' using errcode = 'PT409', detail = 'out';
   end if;
-  v_missing := coalesce(app.pactora_missing_approval(v), app.pactora_missing_signer(v, p_agreement_id));
+  v_missing := coalesce(app.pactora_missing_approval(v), app.pactora_left_out(v.id, p_agreement_id), app.pactora_missing_signer(v, p_agreement_id));
   if v_missing is not null then
     raise exception '%', v_missing using errcode = 'PT409', detail = 'not_approved';
   end if;
@@ -24,12 +24,24 @@ begin
 
   update public.pactora_contracts set agreement_id = p_agreement_id where id = v.id;
   update public.pactora_parties p set signer_id = s.id, signing_status = 'pending', signed_at = null, viewed_at = null
-  from public.inkseal_signers s where p.contract_id = v.id and s.document_id = p_agreement_id and lower(trim(p.email)) = lower(s.email);
+  from public.inkseal_signers s where p.contract_id = v.id and s.document_id = p_agreement_id and s.role <> 'cc'
+    and lower(trim(p.email)) = lower(trim(s.email));
   -- Whoever signs is a party, also where they were only entered with the signatures.
   insert into public.pactora_parties (contract_id, name, email, role, sequence, signer_id)
   select v.id, name, email, 'counterparty', order_position + 1, id from public.inkseal_signers s
   where document_id = p_agreement_id and role <> 'cc' and not exists (select from public.pactora_parties where contract_id = v.id and signer_id = s.id);
 end $$;
+
+-- Every party signs, at the address that was approved with the contract. A copy is no request, and on paper the scan shows who signed.
+create or replace function app.pactora_left_out(p_contract_id uuid, p_agreement_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select format('Every party has to be asked to sign, at the address that the contract has for them. Missing: %s.',
+    string_agg(name, ', ' order by sequence, created_at, id))
+  from public.pactora_parties p
+  where contract_id = p_contract_id and p_agreement_id is not null and signing_status <> 'signed' and not exists (
+    select from public.inkseal_signers s where document_id = p_agreement_id and s.role <> 'cc' and lower(trim(s.email)) = lower(trim(p.email)))
+  having count(*) > 0
+$$;
 
 -- Two of the company's own people sign what is worth more than the workspace says.
 create or replace function app.pactora_missing_signer(p_contract public.pactora_contracts, p_agreement_id uuid) returns text

@@ -30,13 +30,14 @@ create or replace function app.written_day(p_day date) returns text language sql
   select to_char(p_day, 'FMDD FMMonth YYYY')
 $$;
 
--- What somebody writes while nobody was asked about this revision begins no other one. Its writers are known from the first word.
+-- What somebody writes while nobody was asked about this revision begins no other one. Its writers are known from the first word,
+-- and its risk no longer is.
 create or replace function app.pactora_follow_text(p_contract_id uuid) returns void language sql security definer set search_path = '' as $$
-  update public.pactora_contracts c set revision = revision + asked.is_asked::int,
+  update public.pactora_contracts c set revision = revision + asked.is_asked::int, analyzed_at = null,
     writers = case when auth.uid() <> all (writers) then writers || auth.uid() else writers end
   from (select exists (select from public.pactora_approvals a join public.pactora_contracts o on o.id = a.contract_id and o.revision = a.revision
     where o.id = p_contract_id) as is_asked) asked
-  where id = p_contract_id and (is_asked or auth.uid() <> all (writers))
+  where id = p_contract_id and (is_asked or analyzed_at is not null or auth.uid() <> all (writers))
 $$;
 
 create or replace function app.pactora_refresh_text() returns trigger language plpgsql security definer set search_path = '' as $$

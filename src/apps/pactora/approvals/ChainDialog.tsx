@@ -129,7 +129,12 @@ export function ChainDialog({ chain, onClose }: { chain: ApprovalChain; onClose:
       >
         <NumericInput value={value} currency={currency} step="0.01" onChange={setValue} />
       </Field>
-      <Field label="From a risk of" name="risk" optional help="From 0 to 100.">
+      <Field
+        label="From a risk of"
+        name="risk"
+        optional
+        help="From 0 to 100. Contracts that the AI hasn’t read count as risky."
+      >
         <NumericInput value={risk} onChange={setRisk} />
       </Field>
       <FieldGroup label="For these types; without any, for all">

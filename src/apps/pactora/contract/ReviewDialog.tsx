@@ -17,7 +17,7 @@ interface ReviewDialogProps {
   onClose: () => void
 }
 
-/** Has the model read a contract. Nothing of what it found is kept before somebody has looked at it. */
+/** Has the model read a contract. Its risk is on record at once; the rest is kept when somebody has looked at it. */
 export function ReviewDialog({ contract, onClose }: ReviewDialogProps) {
   const ai = useContractAi()
   const [found, setFound] = useState<ContractAnswers['review_contract']>()
@@ -40,11 +40,7 @@ export function ReviewDialog({ contract, onClose }: ReviewDialogProps) {
     write({
       run: async () => {
         if (!found) return
-        const values = {
-          ai_summary: found.summary,
-          risk_score: found.risk_score,
-          analyzed_at: new Date().toISOString(),
-        }
+        const values = { ai_summary: found.summary }
         const changed = supabase.from('pactora_contracts').update(values).eq('id', contract.id)
         dataOf(await changed.select('id').single())
         const rows = found.obligations

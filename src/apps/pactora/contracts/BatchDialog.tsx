@@ -7,16 +7,8 @@ import { contractStatuses } from '#lib/contracts/contracts.ts'
 import { batchAddTags, batchChangeStatus } from '../records/batchActions.ts'
 import { splitTags } from '../wizard/contractForm.ts'
 
-/** The others follow from approvals and signatures. */
-const byHand = [
-  'draft',
-  'negotiation',
-  'active',
-  'renewed',
-  'expired',
-  'terminated',
-  'cancelled',
-] as const
+/** The others follow from approvals, signatures and renewals. */
+const byHand = ['draft', 'negotiation', 'active', 'expired', 'terminated', 'cancelled'] as const
 
 interface BatchDialogProps {
   kind: 'status' | 'tags'
@@ -40,7 +32,10 @@ export function BatchDialog({ kind, ids, onClose }: BatchDialogProps) {
       onClose={onClose}
     >
       {isStatus ? (
-        <Field label="Status" help="Approvals and signatures set the others by themselves.">
+        <Field
+          label="Status"
+          help="Approvals, signatures and renewals set the others by themselves."
+        >
           <Select
             value={value || null}
             onValueChange={setValue}

@@ -48,4 +48,4 @@ export const riskOf = ({
 }: {
   risk_score: number
   analyzed_at: string | null
-}) => (analyzed_at || risk_score > 0 ? risk_score : null)
+}) => (analyzed_at ? risk_score : null)

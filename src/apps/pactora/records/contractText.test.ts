@@ -56,11 +56,12 @@ const approve = async (contract_id: string) => {
   const row = { contract_id, approver_id: ben.id, status: 'approved', revision }
   await ok(backend.service.from('pactora_approvals').insert(row).select())
 }
-async function send(contract: { title: string }, documentId: string) {
+const gil = { name: 'Gil Hart', email: 'gil@x.io' }
+async function send(contract: { title: string }, documentId: string, p_signers: object[] = [gil]) {
   const { id: agreement } = (await ok(
     ann.client.rpc('inkseal_add_envelope', {
       p_document: { workspace_id: workspaceId, title: contract.title },
-      p_signers: [{ name: 'Gil Hart', email: 'gil@x.io' }],
+      p_signers: p_signers as never,
     }),
   )) as { id: string }
   const linked = await ann.client.rpc('link_scrivana_agreement', {
@@ -141,6 +142,32 @@ it('lets a contract out only as it was approved, and holds it as it was sent', a
     { name: 'Gil Hart', signing_status: 'signed' },
   ])
   expect((await write('Less rent')).error?.message).toMatch(/locked/)
+})
+
+it('goes out only when every party is asked to sign', async () => {
+  const { contract, documentId } = await drawUp()
+  const us = { contract_id: contract.id, name: 'Ann Lawson', email: 'Ann@x.io', sequence: 2 }
+  await ok(ann.client.from('pactora_parties').insert(us).select())
+  await approve(contract.id)
+  const own = { name: 'Ann Lawson', email: 'ann@x.io' }
+  const refused = async (...signers: object[]) =>
+    (await send(contract, documentId, signers)).error?.message
+  expect(await refused(own)).toMatch(/Missing: Gil Hart\.$/)
+  expect(await refused(own, { ...gil, role: 'cc' })).toMatch(/Missing: Gil Hart\.$/)
+  expect(await refused({ ...gil, email: 'me@x.io' })).toMatch(/Missing: Gil Hart, Ann Lawson\.$/)
+
+  const copy = { name: 'Kim', email: 'kim@x.io', role: 'cc' }
+  const { agreement, error } = await send(contract, documentId, [own, gil, copy])
+  expect(error).toBeNull()
+  // Nor is anybody left out between then and its sending.
+  await ok(
+    backend.service
+      .from('inkseal_signers')
+      .delete()
+      .match({ document_id: agreement, email: gil.email })
+      .select(),
+  )
+  await expect(move(agreement, 'sent')).rejects.toThrow(/Missing: Gil Hart\.$/)
 })
 
 it('opens the text again once an agreement was withdrawn, and shows readers what was shared', async () => {
