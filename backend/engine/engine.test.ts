@@ -84,7 +84,7 @@ it.runIf(hasOwnDisks)(
   },
 )
 
-it.runIf(hasOwnDisks)('reads on a full disk what was written last, however much it is', async () => {
+it.runIf(hasOwnDisks)('reads on a full disk what was written last', async () => {
   expect(await runOnDisk('readOnFullDisk.ts')).toEqual([['90000']])
 })
 
