@@ -102,7 +102,9 @@ export function AsideNotices({
             [(one) => (one?.isDeleted ? 'Put it back' : 'Keep mine'), mine(list)],
           ]}
           rowOf={(question) => {
-            const { changeId, rowId, name, fields, isDeleted } = question
+            const { changeId, rowId, name, isDeleted } = question
+            // The lasting keys of options go along with their texts, and say nothing to people.
+            const fields = question.fields.filter(({ field }) => !field.endsWith('Keys'))
             return {
               key: `${changeId} ${rowId} ${fields[0]?.field}`,
               name: nameOf?.(rowId) ?? name,

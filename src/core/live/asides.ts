@@ -1,3 +1,4 @@
+import { sameCell } from '#lib/databases/mergeCell.ts'
 import { pathOf, withPart } from '#lib/jsonParts.ts'
 import { isObject, readObject } from '#lib/read.ts'
 import {
@@ -160,14 +161,13 @@ export function leftOver<Row extends KeptRow>(
     to.set(id, { ...to.get(id), ...fields })
   for (const [id, fields] of disputed) {
     const own = change.changed?.get(id) ?? {}
-    for (const [field, theirs] of Object.entries(fields)) {
+    for (const field of Object.keys(fields)) {
       if (!isAsked(kind, field)) continue
       const seen = before.get(id)?.[field]
       if (!(field in own)) {
         const item = itemWith(one.items?.[id]?.[field], field, own, kind)
         if (item) add(open, id, { [field]: item })
-      } else if (groupOf(kind, field).length) add(open, id, { [field]: own[field] })
-      else if (kind.parts?.[field]) {
+      } else if (kind.parts?.[field]) {
         const parts = inParts(kind, { [field]: own[field] }, () => seen)
         // Where it has no parts, it is one value.
         if (field in parts) add(open, id, parts)
@@ -176,7 +176,7 @@ export function leftOver<Row extends KeptRow>(
           add(parted.before, id, seenInParts(kind, { [field]: seen }, parts))
         }
       } else {
-        const both = mergeField(kind, field, seen, own[field], theirs)
+        const both = mergeTogether(kind, field, before.get(id) ?? {}, own, fields)
         if (both) add(merged, id, { [field]: both.cell })
         else add(open, id, { [field]: own[field] })
       }
@@ -210,6 +210,26 @@ export function leftOver<Row extends KeptRow>(
         ]
       : []),
   ]
+}
+
+/**
+ * What two people wrote in a field, brought together. Of fields that stand or fall together only one may say different
+ * things: two options are renamed, but not one renamed while another goes.
+ */
+function mergeTogether(
+  rules: FieldRules,
+  field: string,
+  before: Fields,
+  own: Fields,
+  theirs: Fields,
+): { cell: unknown } | undefined {
+  const [mine, now] = [
+    { ...before, ...own },
+    { ...before, ...theirs },
+  ]
+  const merge = (name: string) => mergeField(rules, name, before[name], mine[name], now[name])
+  const open = groupOf(rules, field).filter((name) => !sameCell(mine[name], now[name]))
+  return open.length > 1 || !open.every(merge) ? undefined : merge(field)
 }
 
 /** An item that somebody took out of its list, with the words that were written in it meanwhile. */

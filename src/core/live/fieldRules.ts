@@ -56,20 +56,31 @@ export const mergeField = (
 ): { cell: unknown } | undefined =>
   merge ? merge(...field) : mergeCell(field[1], field[2], field[3])
 
-/** The other fields with which one stands or falls. */
-export const groupOf = ({ together = [] }: FieldRules, field: string): readonly string[] =>
-  together.find((group) => group.includes(field)) ?? []
+/** The fields with which one stands or falls, itself among them. Those of an item in a list are all of that item. */
+export function groupOf({ together = [] }: FieldRules, field: string): readonly string[] {
+  if (!together.length) return []
+  const path = field.split('.')
+  const ofThis = (name: string) => name.split('.').map((part, i) => (part === '*' ? path[i] : part))
+  const group = together.find((names) => names.some((name) => ofThis(name).join('.') === field))
+  return group?.map((name) => ofThis(name).join('.')) ?? []
+}
 
 /** What was written in a column as a whole, by the parts of it that changed. */
 export function inParts(
-  { parts = {} }: FieldRules,
+  rules: FieldRules,
   fields: Fields,
   before: (column: string) => unknown,
 ): Fields {
+  const { parts = {} } = rules
   if (!Object.keys(fields).some((field) => parts[field])) return fields
   const split = Object.entries(fields).map(([field, value]) => {
     const depth = parts[field]
-    return depth ? changedParts(before(field), value, depth, [field]) : { [field]: value }
+    if (!depth) return { [field]: value }
+    const changed = changedParts(before(field), value, depth, [field])
+    // Whoever is asked later whose words stay has all that belongs to them.
+    const others = Object.keys(changed).flatMap((name) => groupOf(rules, name))
+    const also = others.map((name) => [name, readPart(value, pathOf(name).slice(1))])
+    return { ...Object.fromEntries(also), ...changed }
   })
   return Object.assign({}, ...split)
 }

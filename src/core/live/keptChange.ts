@@ -1,4 +1,5 @@
 import { sameCell } from '#lib/databases/mergeCell.ts'
+import { type FieldRules, groupOf } from './fieldRules.ts'
 
 export interface KeptRow {
   id: string
@@ -200,8 +201,9 @@ export function withoutOthers<Row extends KeptRow>(
   inverse: KeptChange<Row>,
   change: KeptChange<Row>,
   rowOf: (id: string) => Row | undefined,
-  { fieldOf, fieldsOf }: Pick<FieldAccess<Row>, 'fieldOf' | 'fieldsOf'>,
+  kind: FieldRules & Pick<FieldAccess<Row>, 'fieldOf' | 'fieldsOf'>,
 ): { change: KeptChange<Row>; spared: number } {
+  const { fieldOf, fieldsOf } = kind
   let spared = 0
   const isOwn = (id: string, written: Fields) => {
     const row = rowOf(id)
@@ -210,7 +212,10 @@ export function withoutOthers<Row extends KeptRow>(
     )
   }
   const changed = someFields(inverse.changed ?? new Map(), (id, field) => {
-    const own = isOwn(id, { [field]: change.changed?.get(id)?.[field] })
+    const written = change.changed?.get(id) ?? {}
+    const others = groupOf(kind, field).filter((name) => name in written)
+    const all = [field, ...others].map((name) => [name, written[name]])
+    const own = isOwn(id, Object.fromEntries(all))
     if (!own) spared += 1
     return own
   })

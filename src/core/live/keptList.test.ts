@@ -13,7 +13,7 @@ interface Task {
   body: string
   is_approved: boolean | null
   settings: Record<string, unknown>
-  elements: { id: string; x?: number; words?: string }[]
+  elements: { id: string; x?: number; words?: string; options?: string[]; keys?: string[] }[]
 }
 const emptyTask = {
   ...{ note: null, tags: null, body: '', is_approved: null },
@@ -25,7 +25,11 @@ const description = {
   fields: ['title', 'note', 'tags', 'position', 'body', 'is_approved', 'settings', 'elements'],
   latestWins: ['position'],
   givesWay: ['elements.*.x'],
-  together: [['body', 'is_approved']],
+  together: [
+    ['body', 'is_approved'],
+    ['elements.*.options', 'elements.*.keys'],
+  ],
+  ordered: ['elements.*.options', 'elements.*.keys'],
   parts: { settings: 1, elements: 2 },
   texts: ['elements.*.words'],
   order: (a: { position: number }, b: { position: number }) => a.position - b.position,
@@ -495,6 +499,50 @@ it('stores no approval of words that a colleague has changed', async () => {
   here.list.answer(questions, true)
   await expect.poll(stored).toMatchObject([{ body: 'Hullo', is_approved: true }])
   close()
+})
+
+it('never puts the options of one beside the keys of another', async () => {
+  const of = (options: string[], keys: string[]) => ({ elements: [{ id: 'a', options, keys }] })
+  const before = of(['Red', 'Blue'], ['r', 'b'])
+  const renamed = of(['Red', 'Navy'], ['r', 'b'])
+
+  const both = await meet(before, of(['Crimson', 'Blue'], ['r', 'b']), renamed)
+  await expect.poll(stored).toMatchObject([of(['Crimson', 'Navy'], ['r', 'b'])])
+  expect(both.here.list.state().questions).toEqual([])
+  await both.here.list.change({ removed: [both.id] }).stored
+  both.close()
+
+  // One renames while the other takes out, either way round.
+  for (const [away, office] of [
+    [of(['Blue'], ['b']), renamed],
+    [renamed, of(['Blue'], ['b'])],
+  ] as const) {
+    const { here, id, close } = await meet(before, away, office)
+    expect(await stored()).toMatchObject([office])
+    const { questions } = here.list.state()
+    expect(questions).toHaveLength(1)
+    here.list.answer(questions, true)
+    await expect.poll(stored).toMatchObject([away])
+    await here.list.change({ removed: [id] }).stored
+    close()
+  }
+})
+
+it('takes back no option that a colleague has renamed since', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const of = (options: string[], keys: string[]) => ({ elements: [{ id: 'a', options, keys }] })
+  const { id, stored: isStored } = here.add('Slide', 1, of(['Red', 'Blue'], ['r', 'b']))
+  await isStored
+  const edit = here.write(id, of(['Blue'], ['b']))
+  await edit.stored
+  const renamed = of(['Navy'], ['b'])
+  await expect.poll(there.rows).toMatchObject([of(['Blue'], ['b'])])
+  await there.write(id, renamed).stored
+  await expect.poll(here.rows).toMatchObject([renamed])
+  await edit.undo()
+  expect(await stored()).toMatchObject([renamed])
+  here.close()
+  there.close()
 })
 
 it('takes back a part alone, and an item to its place', async () => {

@@ -27,7 +27,7 @@
  *       parts: { settings: 1, elements: 2 },             // keys; items by their id, and each of their fields
  *       givesWay: ['elements.*.x', 'elements.*.y'],
  *       texts: ['notes', 'elements.*.text'],
- *       together: [['text', 'status', 'verdict']],
+ *       together: [['text', 'status', 'verdict'], ['elements.*.options', 'elements.*.keys']],
  *
  * Such a column is written as a whole, and `change` finds the parts that changed; or a part alone, under its name
  * (`partName('elements', id, 'x')`). What somebody began to write from long ago goes along as `seen`.

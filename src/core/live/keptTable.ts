@@ -5,7 +5,7 @@ import { inParts } from '#core/data/inParts.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { orderKey, pathOf, readPart, withPart } from '#lib/jsonParts.ts'
 import { windowId } from './deviceQueue.ts'
-import { merging } from './fieldRules.ts'
+import { type FieldRules, groupOf, merging } from './fieldRules.ts'
 import { type KeptRow, packed, type Waiting } from './keptChange.ts'
 import type { KeptListKind } from './listKind.ts'
 import { readOutcome } from './readOutcome.ts'
@@ -28,8 +28,11 @@ interface KeptTableOptions<T extends TableName> {
    * returns from the train doesn't scatter what the others arranged.
    */
   givesWay?: readonly FieldName<T>[]
-  /** Columns that are only true with each other, as a text and its approval are: stored together, or asked about. */
-  together?: readonly (readonly Column<T>[])[]
+  /**
+   * Those that are only true with each other, as a text and its approval are, or the options of a question and their
+   * keys: stored together, or asked about.
+   */
+  together?: readonly (readonly FieldName<T>[])[]
   /**
    * JSON columns that are merged by their parts, and how many steps down: 1 for the keys of an object, 2 for the
    * fields of the items in a list, which are known by their `id`. They are written as a whole, or a part alone under
@@ -51,6 +54,12 @@ interface KeptTableOptions<T extends TableName> {
 const namesIn = ({ change, before }: Waiting): string[] => [
   ...new Set([...(change.changed?.values() ?? []), ...before.values()].flatMap(Object.keys)),
 ]
+
+/** What stands or falls together of these fields, each group once. */
+const groupsOf = (rules: FieldRules, names: readonly string[]) => {
+  const groups = names.map((name) => groupOf(rules, name)).filter(({ length }) => length > 0)
+  return [...new Map(groups.map((group) => [group[0], group])).values()]
+}
 
 const isOrder = (field: string) => field.endsWith(`.${orderKey}`)
 
@@ -112,7 +121,8 @@ export function keptTable<T extends TableName>({
         : readAll<Kept>((from, to) => ofScope(scope).order('id').range(from, to)),
     async send(scope, waiting, userId) {
       const { id, change, before, isOne } = packed(waiting)
-      const groups = isOne ? [namesIn(waiting)] : together
+      const names = namesIn(waiting)
+      const groups = isOne ? [names] : groupsOf({ latestWins, together }, names)
       const answer = await callDatabase('change_kept_rows', {
         p_list: table,
         p_scope: scope,

@@ -195,7 +195,7 @@ begin
     -- The bank doesn't know yet what the books alone tell of since its first line.
     update public.ledgra_bank_accounts set balance = (p_statement ->> 'closing_balance')::numeric + coalesce((
       select sum(case txn_type when 'credit' then amount else -amount end) from public.ledgra_bank_transactions
-      where bank_account_id = b.id and status <> 'excluded' and (date > v_last or from_books and date >= v_first)), 0)
+      where bank_account_id = b.id and status <> 'excluded' and not is_taken_back and (date > v_last or from_books and date >= v_first)), 0)
     where id = b.id;
   end if;
   return v_lines || jsonb_build_object('statement_id', v_id, 'known', jsonb_array_length(p_lines) - v_added - jsonb_array_length(v_lines -> 'sealed'));

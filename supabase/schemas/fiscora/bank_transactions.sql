@@ -3,9 +3,9 @@
 create or replace function app.guard_bank_line() returns trigger language plpgsql set search_path = '' as $$
 declare
   v_told constant text[] := '{bank_account_id,date,amount,txn_type,contra_account_id,contact_id,tax_rate_id,status}';
-  v_written constant text[] := '{journal_entry_id,matched_to,from_books,transfer_id,reconciliation_report_id}';
+  v_written constant text[] := '{journal_entry_id,matched_to,from_books,is_taken_back,transfer_id,reconciliation_report_id}';
   v_new constant jsonb := to_jsonb(new);
-  v_old constant jsonb := case tg_op when 'INSERT' then '{"from_books": false}' else to_jsonb(old) end;
+  v_old constant jsonb := case tg_op when 'INSERT' then '{"from_books": false, "is_taken_back": false}' else to_jsonb(old) end;
 begin
   if tg_op = 'DELETE' then
     if old.journal_entry_id is not null or old.matched_to is not null then
@@ -377,7 +377,7 @@ select app.offer('public.ledgra_apply_bank_rules(uuid,jsonb,text)', 'authenticat
 create or replace function app.lines_to_reconcile(p_bank_account_id uuid, p_start date, p_end date)
 returns setof public.ledgra_bank_transactions language sql stable security definer set search_path = '' as $$
   select * from public.ledgra_bank_transactions
-  where bank_account_id = p_bank_account_id and date <= p_end and reconciliation_report_id is null and matched_to is null
+  where bank_account_id = p_bank_account_id and date <= p_end and reconciliation_report_id is null and matched_to is null and not is_taken_back
     and case when from_books then is_reconciled else date >= p_start end
 $$;
 
@@ -400,7 +400,7 @@ begin
   r := app.make_reconciliation_report(p_bank_account_id, p_period_start, p_period_end, p_opening_balance, p_closing_balance);
   update public.ledgra_bank_transactions set is_reconciled = true
   where id = any (p_txn_ids) and bank_account_id = p_bank_account_id and date <= p_period_end and matched_to is null
-    and reconciliation_report_id is null;
+    and reconciliation_report_id is null and not is_taken_back;
   get diagnostics v_seen = row_count;
   if v_seen < cardinality(p_txn_ids) then
     raise exception 'Some of the chosen lines have changed. Look at them again.' using errcode = 'PT409', detail = 'changed';
@@ -448,6 +448,8 @@ begin
   perform app.require_open_line(v);
   if v.from_books or not c.from_books then
     raise exception 'A bank''s line is matched with one that the books wrote.' using errcode = '23514';
+  elsif c.is_taken_back then
+    raise exception 'That posting was taken back.' using errcode = 'PT409', detail = 'taken_back';
   elsif c.matched_to is not null or c.journal_entry_id is null or c.status <> 'posted' or c.is_reconciled then
     raise exception 'That posting is matched already.' using errcode = 'PT409', detail = 'matched';
   elsif (v.bank_account_id, v.txn_type) is distinct from (c.bank_account_id, c.txn_type) then
@@ -779,27 +781,30 @@ begin
   return coalesce(new, old);
 end $$;
 
--- What a sealed entry moved is taken back by as much as it moved, whatever the rate of another day makes of it.
+-- What is taken back on a later day stays on its own: a line on that day takes off as much, whatever the rate of then makes of
+-- it. The bank tells of neither, unless the first was seen there and sealed.
 create or replace function app.take_bank_lines_back(p_entry_id uuid, p_reversal_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
+declare v_day constant date := (select date from public.ledgra_journal_entries where id = p_reversal_id);
 begin
   perform from public.ledgra_bank_transactions where journal_entry_id = p_entry_id for update;
-  if exists (select from public.ledgra_bank_transactions t where journal_entry_id = p_entry_id and app.is_sealed(t)) then
-    insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, reference, amount, txn_type,
-      contact_id, status, classification_source, journal_entry_id, from_books)
-    select t.company_id, t.bank_account_id, e.date, e.description, e.reference, t.amount, case t.txn_type when 'credit' then 'debit' else 'credit' end,
-      t.contact_id, 'posted', 'books', e.id, true
-    from public.ledgra_bank_transactions t join public.ledgra_journal_entries e on e.id = p_reversal_id
-    -- Of a pair, the posting's own line says what the entry moved.
-    where t.journal_entry_id = p_entry_id and not exists (select from public.ledgra_bank_transactions where matched_to = t.id);
-    return;
+  if not exists (select from public.ledgra_bank_transactions t where journal_entry_id = p_entry_id and app.is_sealed(t)) then
+    perform app.take_difference_back(t) from public.ledgra_bank_transactions t where journal_entry_id = p_entry_id and not from_books;
+    update public.ledgra_bank_transactions set is_taken_back = true, transfer_id = null, is_reconciled = false
+    where journal_entry_id = p_entry_id and from_books and matched_to is null and date < v_day;
+    delete from public.ledgra_bank_transactions where journal_entry_id = p_entry_id and from_books and not is_taken_back;
+    update public.ledgra_bank_transactions
+    set status = case when contra_account_id is null then 'uncategorized' else 'categorized' end,
+      journal_entry_id = null, transfer_id = null, is_reconciled = false
+    where journal_entry_id = p_entry_id and not from_books;
   end if;
-  perform app.take_difference_back(t) from public.ledgra_bank_transactions t where journal_entry_id = p_entry_id and not from_books;
-  delete from public.ledgra_bank_transactions where journal_entry_id = p_entry_id and from_books;
-  update public.ledgra_bank_transactions
-  set status = case when contra_account_id is null then 'uncategorized' else 'categorized' end,
-    journal_entry_id = null, transfer_id = null, is_reconciled = false
-  where journal_entry_id = p_entry_id;
+  insert into public.ledgra_bank_transactions (company_id, bank_account_id, date, description, reference, amount, txn_type,
+    contact_id, status, classification_source, journal_entry_id, from_books, is_taken_back)
+  select t.company_id, t.bank_account_id, e.date, e.description, e.reference, t.amount, case t.txn_type when 'credit' then 'debit' else 'credit' end,
+    t.contact_id, 'posted', 'books', e.id, true, t.is_taken_back
+  from public.ledgra_bank_transactions t join public.ledgra_journal_entries e on e.id = p_reversal_id
+  -- Of a pair, the posting's own line says what the entry moved.
+  where t.journal_entry_id = p_entry_id and not exists (select from public.ledgra_bank_transactions where matched_to = t.id);
 end $$;
 
 -- An opening balance that someone posted by hand is in the first statement's own: no bank will tell of it.
@@ -834,7 +839,7 @@ begin
   select min(date) filter (where not from_books) into v_first from public.ledgra_bank_transactions
   where bank_account_id = b.id and reconciliation_report_id is null and matched_to is null and (v_start is null or date >= v_start);
   v_first := coalesce(v_first, v_start, (select min(date) from public.ledgra_bank_transactions
-    where bank_account_id = b.id and reconciliation_report_id is null and matched_to is null), current_date);
+    where bank_account_id = b.id and reconciliation_report_id is null and matched_to is null and not is_taken_back), current_date);
   -- A month, unless it isn't over yet.
   v_until := least(coalesce(p_until, d.period_end,
     greatest(least((date_trunc('month', v_first) + interval '1 month')::date - 1, current_date), v_first)), v_next);
@@ -862,7 +867,7 @@ begin
         'txn_type', txn_type, 'description', description, 'reference', reference, 'category', category, 'status', status,
         'journal_entry_id', journal_entry_id, 'is_reconciled', is_reconciled, 'transfer_id', transfer_id) order by date, created_at, id), '[]')
       from public.ledgra_bank_transactions t
-      where bank_account_id = b.id and from_books and reconciliation_report_id is null and matched_to is null and status = 'posted'
+      where bank_account_id = b.id and from_books and reconciliation_report_id is null and matched_to is null and status = 'posted' and not is_taken_back
         and date <= v_until + 14 and not exists (
           select from public.ledgra_journal_lines l where l.journal_entry_id = t.journal_entry_id and l.account_id = v_opening)));
 end $$;

@@ -39,6 +39,8 @@ begin
       union all
       select contact_id, amount, 0, 0, 0, amount, 1
       from app.reported_expenses(p_company_id, p_from, p_to) where p_kind <> 'income' and status in ('approved', 'reimbursed')
+      union all
+      select contact_id, amount, 0, 0, 0, amount, n from app.expenses_taken_back(p_company_id, p_from, p_to) where p_kind <> 'income'
     ), sums as (
       select coalesce(d.contact_id::text, '__none__') as "contactId", coalesce(c.name, 'Unassigned') as name, sum(n) as count,
         sum(total) as total, sum(paid) as paid, sum(due) as due, sum(bills) as "billTotal", sum(expenses) as "expenseTotal"

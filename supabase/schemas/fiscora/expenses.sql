@@ -9,6 +9,22 @@ returns table (
   where e.company_id = p_company_id and (p_from is null or date >= p_from) and (p_to is null or date <= p_to)
 $$;
 
+-- Expenses that were agreed to in a period and taken back after it, and below 0 those of other days that were taken back in it.
+-- The books tell, whatever became of the expense since.
+create or replace function app.expenses_taken_back(p_company_id uuid, p_from date default null, p_to date default null)
+returns table (contact_id uuid, amount numeric, n int) language sql stable security definer set search_path = '' as $$
+  select l.contact_id, case when is_back then -l.amount else l.amount end, case when is_back then 0 else 1 end
+  from public.ledgra_journal_entries e
+  join public.ledgra_journal_entries r on r.id = e.reversal_id
+  join public.ledgra_companies c on c.id = e.company_id
+  cross join lateral (select e.date between coalesce(p_from, '-infinity') and coalesce(p_to, 'infinity') as is_booked,
+    r.date between coalesce(p_from, '-infinity') and coalesce(p_to, 'infinity') as is_back) p
+  cross join lateral (
+    select min(contact_id::text)::uuid as contact_id, round(sum(credit) / coalesce(e.exchange_rate, 1), app.booked_digits(c.base_currency)) as amount
+    from public.ledgra_journal_lines where journal_entry_id = e.id) l
+  where e.company_id = p_company_id and e.source_type = 'expense' and is_booked <> is_back
+$$;
+
 -- People without a place in the books hand in expenses too, so these are an area by themselves: "view" and
 -- "edit" are for one's own, "approve" for everyone's. Whoever has a right to purchases has it here as well.
 create or replace function app.finance_areas() returns text[] language sql immutable set search_path = '' as $$

@@ -24,7 +24,8 @@ const spend = async (date: string, amount: number) => {
   if (error) throw new Error(error.message)
   return data[0]!.id
 }
-const reverse = (id: string) => c.owner.client.rpc('ledgra_reverse_entry', { p_entry_id: id })
+const reverse = (id: string, p_date?: string) =>
+  c.owner.client.rpc('ledgra_reverse_entry', { p_entry_id: id, ...(p_date && { p_date }) })
 const lines = () =>
   c.sql(
     `select date::text, amount::float, txn_type, status from ledgra_bank_transactions
@@ -42,7 +43,7 @@ it('writes what a posting moved at the bank, and takes it back with the entry', 
     .update({ amount: 1 })
     .eq('bank_account_id', bank)
   expect(error?.message).toContain('Take its posting back first')
-  await reverse(entry)
+  await reverse(entry, '2024-02-29')
   expect(await lines()).toEqual([])
 })
 

@@ -101,3 +101,69 @@ it('says of a closed month what held then, whatever is paid, voided or sold sinc
   expect(await c.sql('select balance::int from ledgra_bank_accounts')).toEqual([{ balance: 360 }])
   await c.backend.close()
 })
+
+it('keeps in a closed month the payment and the expense that were taken back after it', async () => {
+  const c = await openTestCompany('EUR')
+  const ask = async <Answer = unknown>(name: string, args: object = {}) =>
+    (await c.call(name, { p_company_id: c.companyId, ...args })) as unknown as Answer
+  const bank = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Main', account_id: c.accounts['1010'], currency: 'EUR' },
+  })
+  const aster = await c.add('ledgra_contacts', { name: 'Aster Studio' })
+  const lumen = await c.add('ledgra_contacts', { name: 'Lumen Works', contact_type: 'vendor' })
+  const days = { issue_date: '2026-11-10', due_date: '2026-11-10' }
+  const work = [{ description: 'Work', quantity: 1, unit_price: 300 }]
+  const invoice = await c.save('invoice', { contact_id: aster, ...days }, work, 'sent')
+  await c.pay('invoice', invoice.id, {
+    ...{ amount: 300, payment_date: '2026-11-20', bank_account_id: bank },
+  })
+  const lunch = await ask<{ id: string }>('ledgra_save_expense', {
+    p_expense: {
+      ...{ date: '2026-11-12', description: 'Lunch', amount: 40, contact_id: lumen },
+      category_account_id: c.accounts['6400'],
+    },
+  })
+  await c.call('ledgra_approve_expense', { p_id: lunch.id })
+  await c.add('ledgra_period_locks', { lock_through_date: '2026-11-30' })
+
+  const told = async (period: object) => ({
+    banks: await ask('ledgra_bank_summary', period),
+    spending: await ask('ledgra_contact_revenue', { p_kind: 'spending', ...period }),
+  })
+  const november = { p_from: '2026-11-01', p_to: '2026-11-30' }
+  const before = await told(november)
+  expect(before).toMatchObject({
+    banks: [{ opening: 0, moneyIn: 300, closing: 300 }],
+    spending: { grandTotal: 40, rows: [{ name: 'Lumen Works', count: 1, expenseTotal: 40 }] },
+  })
+
+  const [payment] = await c.sql<{ id: string }>('select id from ledgra_invoice_payments')
+  await c.call('ledgra_delete_payment', { p_kind: 'invoice', p_payment_id: payment!.id })
+  await c.call('ledgra_reject_expense', { p_id: lunch.id, p_reason: 'Private' })
+  expect(await told(november)).toEqual(before)
+  expect(await told({ p_from: '2026-12-01' })).toMatchObject({
+    banks: [{ opening: 300, moneyOut: 300, closing: 0 }],
+    spending: { grandTotal: -40, rows: [{ name: 'Lumen Works', count: 0 }] },
+  })
+  expect(await told({})).toMatchObject({ banks: [{ closing: 0 }], spending: { grandTotal: 0 } })
+
+  // The bank won't tell of either, so nothing is matched with them.
+  expect(await c.call('ledgra_reconciliation_desk', { p_bank_account_id: bank })).toMatchObject({
+    postings: [],
+  })
+  const [line] = await c.sql<{ id: string }>(
+    `insert into ledgra_bank_transactions (company_id, bank_account_id, date, amount, txn_type)
+     values ($1, $2, '2026-12-02', 300, 'credit') returning id`,
+    [c.companyId, bank],
+  )
+  const [posting] = await c.sql<{ id: string }>(
+    "select id from ledgra_bank_transactions where from_books and txn_type = 'credit'",
+  )
+  await expect(
+    c.call('ledgra_match_bank_lines', {
+      p_line_id: line!.id,
+      p_candidate_id: posting!.id,
+    }),
+  ).rejects.toThrow('taken back')
+  await c.backend.close()
+})

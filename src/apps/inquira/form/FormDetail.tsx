@@ -1,22 +1,15 @@
-import {
-  ChevronLeft,
-  Ellipsis,
-  Eye,
-  FileQuestionMark,
-  History as HistoryIcon,
-  Link2,
-} from 'lucide-react'
+import { ChevronLeft, Eye, FileQuestionMark, History as HistoryIcon, Link2 } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
@@ -130,14 +123,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
           )}
           <CommandButton command={preview} size="sm" iconOnPhone />
           {mayEdit && <CommandButton command={publish} variant="default" size="sm" iconOnPhone />}
-          <DropdownMenu
-            align="end"
-            trigger={<IconButton icon={Ellipsis} size="icon-sm" label="More" />}
-          >
-            {more.map((command) => (
-              <CommandItem key={command.id} command={command} />
-            ))}
-          </DropdownMenu>
+          <CommandMenu commands={more} label="More" />
         </div>
       </header>
       <Tabs

@@ -1,10 +1,7 @@
-import { Ellipsis } from 'lucide-react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { FormStatus } from '../parts/FormStatus.tsx'
@@ -34,21 +31,7 @@ export function FormCard({ form, onOpen, commands }: FormCardProps) {
           </button>
           <FormStatus status={status} />
         </div>
-        <DropdownMenu
-          align="end"
-          trigger={
-            <IconButton
-              icon={Ellipsis}
-              size="icon-sm"
-              label={`More for ${title}`}
-              className="relative z-10"
-            />
-          }
-        >
-          {commands.map((command) => (
-            <CommandItem key={command.id} command={command} />
-          ))}
-        </DropdownMenu>
+        <CommandMenu commands={commands} label={`More for ${title}`} className="relative z-10" />
       </div>
       {description && (
         <p className="mt-2 line-clamp-2 text-muted-foreground text-xs">{description}</p>

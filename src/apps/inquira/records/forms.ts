@@ -46,6 +46,12 @@ export const keptForms = keptTable({
   parts: { questions: 3, theme: 1, settings: 1, logic_rules: 3 },
   latestWins: ['theme', 'theme.*', 'settings.*', 'questions.*.required', 'folder'],
   texts: ['title', 'description', 'questions.*.title', 'questions.*.description'],
+  // Translations and counts go by the keys, and would be those of another text.
+  together: [
+    ['questions.*.options', 'questions.*.optionKeys'],
+    ['questions.*.validation.matrixRows', 'questions.*.validation.matrixRowKeys'],
+    ['questions.*.validation.matrixColumns', 'questions.*.validation.matrixColumnKeys'],
+  ],
   // Texts and their keys go by their places, as do the columns and rows that matrix answers name.
   ordered: [
     'questions.*.options',

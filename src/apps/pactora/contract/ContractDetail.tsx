@@ -1,24 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
-import {
-  ChevronLeft,
-  Ellipsis,
-  FileQuestionMark,
-  Pencil,
-  Send,
-  Sparkles,
-  Stamp,
-} from 'lucide-react'
+import { ChevronLeft, FileQuestionMark, Pencil, Send, Sparkles, Stamp } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
-import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
@@ -148,14 +140,7 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
                   />
                 ),
             )}
-            <DropdownMenu
-              align="end"
-              trigger={<IconButton icon={Ellipsis} size="icon-sm" label="More" />}
-            >
-              {others.map((command) => (
-                <CommandItem key={command.id} command={command} />
-              ))}
-            </DropdownMenu>
+            <CommandMenu commands={others} label="More" />
           </div>
         )}
       </header>

@@ -1,9 +1,6 @@
-import { Ellipsis } from 'lucide-react'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { contractTypes, kindOf } from '#lib/contracts/contracts.ts'
 import {
@@ -49,23 +46,11 @@ export function ContractCard({ contract, onOpen, commands }: ContractCardProps) 
         className="absolute inset-0 rounded-lg"
         onClick={() => onOpen(contract)}
       />
-      {commands.length > 0 && (
-        <DropdownMenu
-          align="end"
-          trigger={
-            <IconButton
-              icon={Ellipsis}
-              size="icon-sm"
-              label={`Actions for ${title}`}
-              className="absolute top-3 right-3"
-            />
-          }
-        >
-          {commands.map((command) => (
-            <CommandItem key={command.id} command={command} />
-          ))}
-        </DropdownMenu>
-      )}
+      <CommandMenu
+        commands={commands}
+        label={`Actions for ${title}`}
+        className="absolute top-3 right-3"
+      />
     </Card>
   )
 }

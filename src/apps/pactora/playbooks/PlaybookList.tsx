@@ -1,14 +1,13 @@
-import { BookOpenCheck, CircleCheck, Ellipsis, Pencil, Plus, Trash2 } from 'lucide-react'
+import { BookOpenCheck, CircleCheck, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -122,20 +121,10 @@ export default function PlaybookList() {
                           onCheckedChange={(next) => void toggleActive(playbook.id, next)}
                         />
                         {canEdit && (
-                          <DropdownMenu
-                            align="end"
-                            trigger={
-                              <IconButton
-                                icon={Ellipsis}
-                                size="icon-sm"
-                                label={`More for ${playbook.name}`}
-                              />
-                            }
-                          >
-                            {commandsOf(playbook).map((command) => (
-                              <CommandItem key={command.id} command={command} />
-                            ))}
-                          </DropdownMenu>
+                          <CommandMenu
+                            commands={commandsOf(playbook)}
+                            label={`More for ${playbook.name}`}
+                          />
                         )}
                       </header>
                       <div className="flex flex-wrap gap-1.5">

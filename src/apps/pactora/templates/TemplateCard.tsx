@@ -1,11 +1,8 @@
-import { Ellipsis } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { CommandItem } from '#core/ui/CommandControls.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
-import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { readList } from '#lib/read.ts'
 import { typeLabel } from '../parts/looks.tsx'
 import { TypeIcon } from '../parts/TypeIcon.tsx'
@@ -48,23 +45,11 @@ export function TemplateCard({ template, category, onOpen, commands }: TemplateC
         className="absolute inset-0 rounded-lg"
         onClick={onOpen}
       />
-      {commands.length > 0 && (
-        <DropdownMenu
-          align="end"
-          trigger={
-            <IconButton
-              icon={Ellipsis}
-              size="icon-sm"
-              label={`Actions for ${name}`}
-              className="absolute top-3 right-3"
-            />
-          }
-        >
-          {commands.map((command) => (
-            <CommandItem key={command.id} command={command} />
-          ))}
-        </DropdownMenu>
-      )}
+      <CommandMenu
+        commands={commands}
+        label={`Actions for ${name}`}
+        className="absolute top-3 right-3"
+      />
     </Card>
   )
 }

@@ -65,7 +65,8 @@ async function matchWithBooks(
       supabase
         .from('ledgra_bank_transactions')
         .select('id, date, amount, txn_type, description, reference')
-        .match({ bank_account_id: bankAccountId, status, from_books, is_reconciled: false })
+        .match({ bank_account_id: bankAccountId, status, from_books })
+        .match({ is_reconciled: false, is_taken_back: false })
         .gte('date', from)
         .lte('date', to)
         .order('id')

@@ -86,9 +86,11 @@ export function TransactionDetailDialog({
   const postBlocker = isChanged && line.status === 'excluded' ? undefined : blocked('post')
   const takeBackBlocker = line.is_reconciled
     ? 'Reconciled — unreconcile first'
-    : line.from_books && !line.transfer_id
-      ? 'It came with a posting. Take that back where it was recorded.'
-      : undefined
+    : line.is_taken_back
+      ? 'Its posting was taken back already.'
+      : line.from_books && !line.transfer_id
+        ? 'It came with a posting. Take that back where it was recorded.'
+        : undefined
   const isUndecided = !values.contra_account_id && !isInBooks
   const recognised = useQuery(recognisedLine(line.id, isUndecided)).data
   const suggestion =

@@ -10,6 +10,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toNumber } from '#lib/number.ts'
 import { useCompanyContext } from '../../frame/FinanceAppState.tsx'
+import { useFinanceFormats } from '../../frame/formats.ts'
 import { accounts } from '../accounts/accounts.ts'
 import { useInvoicingDefaults } from './invoicing.ts'
 
@@ -26,6 +27,7 @@ const bases = [
 export function InvoicingDefaults() {
   const { values, edit, discard, save, canSave, isDirty } = useInvoicingDefaults()
   const { companyId } = useCompanyContext()
+  const { currency } = useFinanceFormats()
   const chart = accounts.useList(companyId).rows
   const accountChoice = (type: string) => [
     { value: '', text: 'None' },
@@ -91,6 +93,7 @@ export function InvoicingDefaults() {
                 className="w-24"
                 value={String(values.late_fee_value)}
                 step="0.01"
+                {...(values.late_fee_basis === 'flat' && { currency })}
                 onChange={(fee) => edit({ late_fee_value: toNumber(fee) })}
               />
               <Select
