@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { BackendContext } from './context.ts'
 import { defaultDataFolder, readWhereabouts } from './dataFolder.ts'
+import { failure, isDiskFull } from './engine/engine.ts'
 import { FolderInUse, holdFolder } from './engine/holdFolder.ts'
 import { migrate } from './engine/migrate.ts'
 import { findMigratedSnapshot } from './engine/migratedSnapshot.ts'
@@ -72,7 +73,8 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
     return { ...(await serveBackend({ engine, folder, options, open })), close }
   } catch (error) {
     await close()
-    throw error
+    if (!isDiskFull(error)) throw error
+    throw failure('ENOSPC', 'The disk of this backend is full. Make room on it, and start again.')
   }
 }
 

@@ -79,12 +79,12 @@ const settings = [
 const onDisk = [...settings, 'shared_buffers=16MB']
 const inMemory = [...settings, 'shared_buffers=8MB', 'wal_recycle=off', 'wal_init_zero=off']
 
-function start(fs: MemoryFS | NodeFS): Promise<PGlite> {
+function start(fs: MemoryFS | NodeFS, more: string[] = []): Promise<PGlite> {
   const isMemory = fs instanceof MemoryFS
   // "-F" would leave confirmed writes to the mercy of the next power cut.
   const isDurable = fs instanceof DurableFs
   const params = PGlite.defaultStartParams.filter((param) => !isDurable || param !== '-F')
-  const own = (isMemory ? inMemory : onDisk).flatMap((setting) => ['-c', setting])
+  const own = [...(isMemory ? inMemory : onDisk), ...more].flatMap((setting) => ['-c', setting])
   return PGlite.create({ fs, startParams: [...params, ...own] })
 }
 
@@ -105,8 +105,10 @@ async function open({ folder, snapshot, settledBefore, isCopy }: DatabaseOptions
   rmSync(join(folder, 'postmaster.pid'), { force: true })
   if (isCopy) return start(new NodeFS(folder))
   const room = diskRoom(folder)
+  // Old files of the log are kept for its next ones, but a full disk needs their room.
+  const forFullDisk = room.isFull() ? ['wal_recycle=off'] : []
   room.giveUpSpare()
-  const pglite = await start(new DurableFs(folder, settledBefore))
+  const pglite = await start(new DurableFs(folder, settledBefore), forFullDisk)
   room.keepSpare()
   return pglite
 }
@@ -143,7 +145,8 @@ export async function openDatabase(
   /** Whoever reads a table first notes which rows are there, in a file that may have to grow for it. */
   const read = <T>(work: () => Promise<T>): Promise<T> =>
     work().catch((error) => {
-      if (error.code === '53100' && room?.lendSome()) return work()
+      // After a panic only a new start can go on.
+      if (error.code === '53100' && error.severity === 'ERROR' && room?.lendSome()) return work()
       throw error
     })
   const exec = (sql: string) =>

@@ -1,4 +1,5 @@
 import { existsSync, rmSync, statfsSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { isDiskFull } from './engine.ts'
 
 const spareSize = 32 * 1024 * 1024
 /** What a start needs of it, and how much of the rest is lent at once. */
@@ -14,10 +15,11 @@ const leastRoom = 2 * spareSize
 export function diskRoom(folder: string) {
   const spare = `${folder}.spare`
   const sizeOfSpare = () => (existsSync(spare) ? statSync(spare).size : 0)
-  const hasRoomFor = (bytes: number) => {
+  const room = () => {
     const { bavail, bsize } = statfsSync(folder)
-    return bavail * bsize >= leastRoom + bytes
+    return bavail * bsize
   }
+  const hasRoomFor = (bytes: number) => room() >= leastRoom + bytes
   const isFull = () => !hasRoomFor(0)
   return {
     hasRoomFor,
@@ -34,8 +36,16 @@ export function diskRoom(folder: string) {
       truncateSync(spare, size - lent)
       return true
     },
+    /** On a full disk it is what the start left over, or reads would use that up and the next start fail. */
     keepSpare() {
-      if (sizeOfSpare() < spareSize && !isFull()) writeFileSync(spare, Buffer.alloc(spareSize))
+      const size = Math.min(spareSize, room() - lent)
+      if (sizeOfSpare() >= size) return
+      try {
+        writeFileSync(spare, Buffer.alloc(size))
+      } catch (error) {
+        // Others took the room meanwhile: a smaller one is better than none.
+        if (!isDiskFull(error)) throw error
+      }
     },
   }
 }

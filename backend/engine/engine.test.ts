@@ -85,7 +85,7 @@ it.runIf(hasOwnDisks)(
 )
 
 it.runIf(hasOwnDisks)('reads on a full disk what was written last', async () => {
-  expect(await runOnDisk('readOnFullDisk.ts')).toEqual([['5000']])
+  expect(await runOnDisk('readOnFullDisk.ts')).toEqual([['90000']])
 })
 
 it.runIf(hasOwnDisks)('starts on a full disk after it was killed there, to be read', async () => {

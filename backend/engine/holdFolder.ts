@@ -12,7 +12,8 @@ export function holdFolder(folder: string): () => void {
   mkdirSync(dirname(folder), { recursive: true })
   const lock = new DatabaseSync(`${folder}.lock`)
   try {
-    lock.exec('begin exclusive')
+    // A journal in a file needs room, and a full disk would pass for a folder in use.
+    lock.exec('pragma journal_mode = memory; begin exclusive')
   } catch (cause) {
     lock.close()
     throw new FolderInUse(

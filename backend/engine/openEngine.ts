@@ -1,7 +1,7 @@
 import { limitsOf } from '../limits.ts'
 import { controlFile, copyFolder, logFolder } from './copyFolder.ts'
 import type { Database, DatabaseOptions } from './database.ts'
-import { type Caller, type Db, type Engine, failure } from './engine.ts'
+import { type Caller, type Db, type Engine, failure, isDiskFull } from './engine.ts'
 import { openReadingCopy } from './readingCopy.ts'
 import { settleFiles } from './settleFiles.ts'
 import { openThreadedDatabase, type ThreadedDatabase } from './threadedDatabase.ts'
@@ -125,7 +125,7 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
     return costs.some((cost) => cost > costly) && (costs[0] ?? 0) * 100 > costly
   }
 
-  const statement: Engine['statement'] = async (caller, sql, params = [], mode = {}) => {
+  const attempt: Engine['statement'] = async (caller, sql, params = [], mode = {}) => {
     const limit = limitFor(caller)
     const run = () => database.statement(caller, sql, params, mode)
     if (!copy || !mode.readOnly || mode.undo) return inTurn(() => limited(run(), limit), caller)
@@ -157,6 +157,21 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
     // It was the machine that was slow, or there is less to read than there was or than it seemed.
     if (!answer || answer.time < longRead / 2) remember(sql, false)
     return answer?.result ?? inTurn(() => limited(run(), limit), caller)
+  }
+
+  /**
+   * The first read of a large table notes in the log which rows are there, and on a full disk the database stops when
+   * the log can't grow. A new start keeps what was noted and empties the log, so each attempt gets further.
+   */
+  const statement: Engine['statement'] = async (caller, sql, params, mode) => {
+    for (const end = Date.now() + limitFor(caller); ; ) {
+      try {
+        return await attempt(caller, sql, params, mode)
+      } catch (error) {
+        const hasStopped = isDiskFull(error) && (error as { isBroken?: boolean }).isBroken
+        if (!mode?.readOnly || !hasStopped || Date.now() > end) throw error
+      }
+    }
   }
 
   async function transaction<T>(

@@ -36,11 +36,12 @@ export function openThreadedDatabase(
     const waiting = asked.get(reply.id)
     asked.delete(reply.id)
     if (!('error' in reply)) return waiting?.resolve(reply.result)
-    if (reply.isBroken) {
+    const { error, isBroken } = reply
+    if (isBroken) {
       ended = true
       void worker.terminate()
     }
-    waiting?.reject(Object.assign(new Error(), reply.error))
+    waiting?.reject(Object.assign(new Error(), error, { isBroken }))
   })
 
   const forward =
