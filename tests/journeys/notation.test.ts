@@ -16,6 +16,10 @@ async function typeAlike({ page }: Traveller, name: string) {
   await deal.getByRole('button', { name: 'Add deal' }).click()
   await deal.waitFor({ state: 'detached' })
   await page.getByText('12.500 $').first().waitFor()
+  // It shows before it is stored, and would wait on the device until the pipeline is opened again.
+  const db = await clientOf({ page })
+  const stored = async () => (await db.from('dealwright_deals').select('id').eq('title', name)).data
+  await expect.poll(stored).toHaveLength(1)
 
   await page.goto(`${url}/crewden/people`)
   await page.getByRole('button', { name: 'Add Employee' }).first().click()

@@ -94,12 +94,10 @@ function listen() {
       else refreshSoon([table])
     })
   }
-  let wasOpen = false
   live.subscribe((status) => {
-    if (status !== 'SUBSCRIBED') return
-    // What happened while the connection was lost was told to nobody.
-    if (wasOpen) refreshSoon(rows.filter((each) => !isLeft(each)).map(({ table }) => table))
-    wasOpen = true
+    // What happened before, since the lists were read or while the connection was lost, was told to nobody.
+    if (status === 'SUBSCRIBED')
+      refreshSoon(rows.filter((each) => !isLeft(each)).map(({ table }) => table))
   })
   const channel = { rows, isOpen: true, close: () => void supabase.removeChannel(live) }
   for (const each of rows) each.channel = channel

@@ -32,10 +32,10 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
   const { stages, contacts, settings, userId, isSample, addDeal } = useCrm()
   const { openDeal } = useDesk()
   const colleagues = useColleagues()
-  const [draft, setDraft] = useState({
+  const [typed, setDraft] = useState({
     title: '',
     currency: settings.currency,
-    stageId: stageId ?? stages[0]?.id ?? '',
+    stageId: stageId ?? '',
     contactId: '',
     contactName: '',
     contactEmail: '',
@@ -48,6 +48,8 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
     labels: [] as string[],
     sourceId: '',
   })
+  // A new workspace's stages may come while the dialog is open already.
+  const draft = { ...typed, stageId: typed.stageId || (stages[0]?.id ?? '') }
   const [value, setValue] = useState('')
   const take = (template: DealTemplate) => {
     const { title, currency, probability, priority, closesInDays, notes, labels } = template
@@ -80,6 +82,8 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
             value: value === '' ? 'Enter a value, or 0 while it is open.' : undefined,
           }
         }
+        if (!draft.stageId)
+          return { title: 'The pipeline is still loading. Try again in a moment.' }
         const added = addDeal({
           ...draft,
           ...(isWon && { outcome: 'won', closedAt: storedMoment(), probability: 100 }),
