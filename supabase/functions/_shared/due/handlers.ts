@@ -8,6 +8,7 @@ import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { inquiraHandlers } from './inquira.ts'
+import { jurivaHandlers } from './juriva.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
@@ -45,4 +46,5 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
+  ...jurivaHandlers,
 }
