@@ -68,7 +68,7 @@ beforeAll(async () => {
 
   const sql = await readFile(new URL('../../tests/ground/tryRights.sql', import.meta.url), 'utf8')
   await backend.context.engine.asOwner((db) => db.exec(sql))
-  await query('select probe.fill($1)', [
+  await query('select probe.link($1)', [
     {
       'workspaces.id': workspaceId,
       'sharewick_companies.id': companyId,
@@ -77,6 +77,11 @@ beforeAll(async () => {
       user_id: owner.id,
     },
   ])
+  for (;;) {
+    const [loosened] = await query<{ count: number }>('select probe.loosen() as count')
+    if (!loosened?.count) break
+  }
+  await query('select probe.fill()')
 })
 afterAll(() => backend.close())
 
@@ -249,8 +254,9 @@ it('opens stored files to those whom their folder knows, and an unknown folder t
     return answers.flat().sort()
   }
   const shared = ['dealwright', 'editor', 'glyphen', 'jotwell', 'offerly', 'sharewick', 'workstep']
-  // What customers mailed is read by all, and filed by the backend alone.
-  expect(await open(owner, false)).toEqual(['assistra', ...shared])
+  // What customers and counsel mailed is filed by the backend alone.
+  expect(await open(owner, false)).toEqual([...shared, 'assistra', 'juriva'].sort())
+  expect(await open(members.viewer!, false)).not.toContain('juriva')
   expect(await open(owner, true)).toEqual(shared)
   expect(await open(members.viewer!, true)).toEqual([])
   for (const who of [stranger, members.guest!]) expect(await open(who, false)).toEqual([])

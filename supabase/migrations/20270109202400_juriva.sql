@@ -826,7 +826,7 @@ end $$;
 
 create or replace function app.juriva_may_use_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select not exists (select from unnest(p_paths) path where coalesce(app.as_id(split_part(path, '/', 1)) <> all (app.my_agreement_workspaces()), true))
+  select not p_write and not exists (select from unnest(p_paths) path where coalesce(app.as_id(split_part(path, '/', 1)) <> all (app.my_agreement_workspaces()), true))
 $$;
 
 create or replace function app.juriva_shown_matter(p_matter public.juriva_matters) returns jsonb

@@ -51,6 +51,8 @@ export function findConflicts(
     known.flatMap((party) => namesOf(party).map((names) => ({ ...names, party }))),
   )
   const found = new Map<string, FoundConflict>()
+  /** Of two that are both new, the later one is in conflict with the earlier. */
+  const places = new Map(fresh.map(({ id }, n) => [id, n]))
   for (const party of fresh) {
     const options = { topN: 50, minConfidence: MATCH_CONFIDENCE.SUGGEST }
     const matches = namesOf(party).flatMap((names) => find(names, options).alternatives)
@@ -66,7 +68,8 @@ export function findConflicts(
       for (const id of other.ids) {
         const key = [party.id, id].sort().join()
         // The first is the surest.
-        if (id !== party.id && !found.has(key))
+        const isLater = (places.get(id) ?? -1) >= places.get(party.id)!
+        if (!isLater && !found.has(key))
           found.set(key, { party_id: party.id, other_id: id, severity, reason })
       }
     }

@@ -113,7 +113,8 @@ begin
   end loop;
 end $$;
 
+-- What came with letters, which the backend alone files.
 create or replace function app.juriva_may_use_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select not exists (select from unnest(p_paths) path where coalesce(app.as_id(split_part(path, '/', 1)) <> all (app.my_agreement_workspaces()), true))
+  select not p_write and not exists (select from unnest(p_paths) path where coalesce(app.as_id(split_part(path, '/', 1)) <> all (app.my_agreement_workspaces()), true))
 $$;
