@@ -713,6 +713,25 @@ $$;
 
 select app.offer('public.juriva_find(uuid,text[])', 'authenticated');
 
+create or replace function public.juriva_matter_names(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_array(id, title, matter_number, client) order by status = 'closed', title, id), '[]')
+  from public.juriva_matters where workspace_id = p_workspace_id
+$$;
+
+select app.offer('public.juriva_matter_names(uuid)', 'authenticated');
+
+create or replace function public.juriva_contact_matters(p_workspace_id uuid, p_contacts jsonb) returns table (id text, matters int)
+language sql stable set search_path = '' as $$
+  with named as (
+    select matter_id, lower(name) as key from public.juriva_parties where workspace_id = p_workspace_id
+    union all select matter_id, email from public.juriva_parties where workspace_id = p_workspace_id and email is not null
+  )
+  select c ->> 'id', count(distinct matter_id)::int
+  from jsonb_array_elements(p_contacts) c cross join jsonb_array_elements_text(c -> 'keys') k join named on named.key = k group by 1
+$$;
+
+select app.offer('public.juriva_contact_matters(uuid,jsonb)', 'authenticated');
+
 create or replace function app.juriva_add_message(p_thread public.juriva_threads, p_message jsonb) returns public.juriva_messages
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -152,3 +152,22 @@ returns table (id uuid, kind text, title text, detail text) language sql stable 
     where p.workspace_id = p_workspace_id and concat_ws(' ', p.name, p.company, p.email) ilike all (patterns) order by p.created_at desc limit 6)
 $$;
 select app.offer('public.juriva_find(uuid,text[])', 'authenticated');
+
+-- All matters by name, for choosing one: [id, title, number, client], the open ones first.
+create or replace function public.juriva_matter_names(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_array(id, title, matter_number, client) order by status = 'closed', title, id), '[]')
+  from public.juriva_matters where workspace_id = p_workspace_id
+$$;
+select app.offer('public.juriva_matter_names(uuid)', 'authenticated');
+
+-- In how many matters each contact takes part: [{id, keys}] with names and addresses in small letters.
+create or replace function public.juriva_contact_matters(p_workspace_id uuid, p_contacts jsonb) returns table (id text, matters int)
+language sql stable set search_path = '' as $$
+  with named as (
+    select matter_id, lower(name) as key from public.juriva_parties where workspace_id = p_workspace_id
+    union all select matter_id, email from public.juriva_parties where workspace_id = p_workspace_id and email is not null
+  )
+  select c ->> 'id', count(distinct matter_id)::int
+  from jsonb_array_elements(p_contacts) c cross join jsonb_array_elements_text(c -> 'keys') k join named on named.key = k group by 1
+$$;
+select app.offer('public.juriva_contact_matters(uuid,jsonb)', 'authenticated');
