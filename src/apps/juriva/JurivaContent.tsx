@@ -12,6 +12,7 @@ import { useFinder } from '#core/ui/finders.ts'
 import { readNumber, readObject } from '#lib/read.ts'
 import { useJuriva } from './parts/useJuriva.ts'
 import { entries } from './records/entries.ts'
+import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
 
 const waiting = (workspaceId: string | undefined, canRead: boolean) =>
@@ -66,6 +67,7 @@ export default function JurivaContent() {
     <AppFrame
       app="juriva"
       groups={views}
+      settings={settings}
       notices={notices}
       buttons={<SyncChip lists={[{ field: 'entry', list: kept }]} />}
       badges={{

@@ -24,6 +24,11 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.juriva_portal(uuid,text,int)', 'authenticated');
 
+create or replace function public.juriva_shown(p_matter_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  select app.juriva_shown_matter(m) from public.juriva_matters m where id = p_matter_id
+$$;
+select app.offer('public.juriva_shown(uuid)', 'authenticated');
+
 -- One for each person and matter; opening it anew ends what was revoked.
 create or replace function app.juriva_client_link(p_matter_id uuid, p_email text, p_name text) returns uuid
 language sql security definer set search_path = '' as $$
