@@ -6,7 +6,6 @@ import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { plural } from '#lib/text.ts'
 import type { PageKey } from '../parts/pages.ts'
 
 /** Without the texts, which can be long. */
@@ -70,13 +69,13 @@ export async function publish(ids: string[]): Promise<boolean> {
     if (!agreed) return false
     await setStatus(ids, 'published', true)
   }
-  toast.success(`${plural(ids.length, 'section')} published`)
+  toast.success('Status updated')
   return true
 }
 
 export async function takeOff(ids: string[]): Promise<void> {
   await setStatus(ids, 'draft')
-  toast.success(`${plural(ids.length, 'section')} taken off the page`)
+  toast.success('Status updated')
 }
 
 export const orderSections = (workspaceId: string, ordered: readonly Section[]) =>
