@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
@@ -29,6 +29,7 @@ export function BatchDialog({ kind, chosen, onClose }: BatchDialogProps) {
   const [how, setHow] = useState('')
   const [day, setDay] = useState<Day | null>(localToday())
   const [scan, setScan] = useState<File>()
+  const attached = useRef<{ file: File; id: string }>(undefined)
   const isStatus = kind === 'status'
   const ids = chosen.map(({ id }) => id)
   const unsigned = isStatus && value === 'active' ? chosen.filter(isUnsigned) : []
@@ -38,17 +39,19 @@ export function BatchDialog({ kind, chosen, onClose }: BatchDialogProps) {
     if (unsigned.length > 0) {
       if (!day) return { day: 'Enter the day of the last signature.' }
       if (how.trim().length < 5 && !scan) return { how: 'Say who signed, and where.' }
-      const { id } = (only &&
-        scan &&
-        (await attachFile({
+      // A second try doesn't add the scan again.
+      if (only && scan && attached.current?.file !== scan) {
+        const { id } = await attachFile({
           workspaceId: only.workspace_id,
           contractId: only.id,
           file: scan,
           kind: 'signed',
-        }))) || { id: undefined }
+        })
+        attached.current = { file: scan, id }
+      }
       await batchSignedElsewhere(
         unsigned.map((contract) => contract.id),
-        { day, how, scanId: id },
+        { day, how, scanId: attached.current?.id },
       )
     }
     const others = ids.filter((id) => !unsigned.some((contract) => contract.id === id))
