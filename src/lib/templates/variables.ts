@@ -1,4 +1,4 @@
-import type { TemplateVariable, VariableKind, VariableRegistry } from './template.ts'
+import type { TemplateVariable, VariableKind, VariableRegistry } from './variable.ts'
 
 type Details = Partial<Omit<TemplateVariable, 'key' | 'label' | 'variable_type' | 'category'>>
 

@@ -1,7 +1,7 @@
 import { format as formatDay, parseISO } from 'date-fns'
 import { readDay } from '#lib/day.ts'
 import { isObject, readFilled } from '#lib/read.ts'
-import type { TemplateVariable, VariableKind } from '../template.ts'
+import type { TemplateVariable, VariableKind } from './variable.ts'
 
 export interface FormatOptions {
   locale?: string

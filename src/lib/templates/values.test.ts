@@ -1,13 +1,18 @@
 import { expect, it } from 'vitest'
 import type { RichNode } from '#lib/richText/document.ts'
-import { variable } from '../nodes.ts'
-import { variables } from '../variables.ts'
 import { type FormatOptions, formatVariableCurrency, formatVariableValue } from './formatValue.ts'
 import {
   collectVariableKeys,
   resolvePlaceholder,
   resolveVariableNodes,
 } from './resolveVariables.ts'
+import { variableType } from './variable.ts'
+import { variables } from './variables.ts'
+
+const companyName: RichNode = {
+  type: variableType,
+  attrs: { key: 'company_name', label: 'Company Name', format: null },
+}
 
 it.each<[string | undefined, unknown, FormatOptions, string]>([
   ['purchase_amount', 1234.567, {}, '$1,234.57'],
@@ -54,13 +59,13 @@ it('puts values into a copy of the text, wherever fields stand', () => {
       {
         type: 'paragraph',
         content: [
-          variable('company_name', 'Company Name'),
+          companyName,
           {
             type: 'text',
             text: ' pays {{purchase_amount}} on {{ closing_date:date:long }} to {{nobody}}, {{',
             marks: [{ type: 'bold' }],
           },
-          variable('company_name', 'Company Name'),
+          companyName,
         ],
       },
     ],

@@ -3,8 +3,8 @@ import { Braces } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
-import type { VariableRegistry } from '../template.ts'
-import { SearchList } from './SearchList.tsx'
+import { SearchList } from '#core/ui/SearchList.tsx'
+import type { VariableRegistry } from '#lib/templates/variable.ts'
 import { insertedFormat } from './variableNode.ts'
 
 interface InsertFieldMenuProps {

@@ -1,7 +1,6 @@
 import { type RichNode, textAttribute } from '#lib/richText/document.ts'
-import { variableType } from '../nodes.ts'
-import type { VariableRegistry } from '../template.ts'
 import { type FormatOptions, formatVariableValue } from './formatValue.ts'
+import { isVariable, type VariableRegistry } from './variable.ts'
 
 /** A field where it stands in a text. */
 export interface Placeholder {
@@ -78,7 +77,7 @@ export function resolveVariableNodes(
     }).formatted
 
   const resolve = (each: RichNode): RichNode => {
-    if (each.type === variableType) {
+    if (isVariable(each)) {
       const key = textAttribute(each, 'key') ?? ''
       const format = textAttribute(each, 'format')
       return { type: 'text', text: write({ raw: `{{${key}}}`, key, format, start: 0, end: 0 }) }
@@ -105,7 +104,7 @@ function replacePlaceholders(text: string, write: (placeholder: Placeholder) => 
 export function collectVariableKeys(document: RichNode): string[] {
   const keys = new Set<string>()
   const visit = (node: RichNode) => {
-    const key = node.type === variableType && textAttribute(node, 'key')
+    const key = isVariable(node) && textAttribute(node, 'key')
     if (key) keys.add(key)
     if (node.type === 'text') {
       for (const [, named = ''] of node.text?.matchAll(/\{\{\s*([\w-]+)/g) ?? []) keys.add(named)

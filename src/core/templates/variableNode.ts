@@ -1,6 +1,6 @@
 import { textField } from '#core/richText/textField.ts'
-import { variableType } from '../nodes.ts'
-import { variables } from '../variables.ts'
+import { variableType } from '#lib/templates/variable.ts'
+import { variables } from '#lib/templates/variables.ts'
 
 export interface VariableAttributes {
   key: string
