@@ -68,7 +68,7 @@ beforeAll(async () => {
 
   const sql = await readFile(new URL('../../tests/ground/tryRights.sql', import.meta.url), 'utf8')
   await backend.context.engine.asOwner((db) => db.exec(sql))
-  await query('select probe.link($1)', [
+  await query('select probe.fill($1)', [
     {
       'workspaces.id': workspaceId,
       'sharewick_companies.id': companyId,
@@ -77,11 +77,6 @@ beforeAll(async () => {
       user_id: owner.id,
     },
   ])
-  for (;;) {
-    const [loosened] = await query<{ count: number }>('select probe.loosen() as count')
-    if (!loosened?.count) break
-  }
-  await query('select probe.fill()')
 })
 afterAll(() => backend.close())
 

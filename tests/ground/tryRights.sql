@@ -4,10 +4,14 @@ create schema probe;
 
 create table probe.tables (name text primary key, fits text, columns text[], values text[], is_company boolean);
 
--- What stands in each column that leads somewhere: the row of the table that it names.
-create function probe.link(p_scopes jsonb) returns void language plpgsql as $$
+create function probe.fill(p_scopes jsonb) returns void language plpgsql as $$
+declare
+  v record;
+  v_fits text;
+  v_found boolean;
 begin
-  create table probe.links as
+  -- What stands in each column that leads somewhere: the row of the table that it names.
+  create temp table links as
   select c.relname::text as name, a.attname::text as column, quote_literal(coalesce(
     p_scopes ->> coalesce(k.target || '.' || k.target_column, a.attname),
     case when a.attname = 'id' and a.atttypid = 'uuid'::regtype then coalesce(p_scopes ->> (c.relname || '.id'), md5(c.relname)) end,
@@ -29,30 +33,11 @@ begin
     order by b.attname = 'id' desc, t.relname limit 1
   ) k on true
   where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'p') and (a.atttypid = 'uuid'::regtype or p.is_key);
-end $$;
 
--- Nothing else that a table asks of its rows matters here. Says how many rules it took away: a transaction has no room to lock
--- all of them.
-create function probe.loosen() returns int language plpgsql as $$
-declare
-  v record;
-  v_count int := 0;
-begin
+  -- Nothing else that a table asks of its rows matters here.
   for v in select conrelid::regclass as t, conname from pg_constraint
-    where connamespace = 'public'::regnamespace and contype in ('c', 'f') limit 500
-  loop
-    execute format('alter table %s drop constraint %I', v.t, v.conname);
-    v_count := v_count + 1;
-  end loop;
-  return v_count;
-end $$;
-
-create function probe.fill() returns void language plpgsql as $$
-declare
-  v record;
-  v_fits text;
-  v_found boolean;
-begin
+    where connamespace = 'public'::regnamespace and contype in ('c', 'f')
+  loop execute format('alter table %s drop constraint %I', v.t, v.conname); end loop;
   for v in select c.oid::regclass as t, a.attname from pg_attribute a join pg_class c on c.oid = a.attrelid
     where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and a.attnotnull and not a.attisdropped
       and not exists (select from pg_index i where i.indrelid = c.oid and i.indisprimary and a.attnum = any (i.indkey))
@@ -60,7 +45,7 @@ begin
 
   for v in select l.name, array_agg(l.column order by l.column) as columns, array_agg(l.value order by l.column) as values,
       coalesce(bool_or(l.is_company), false) or l.name = 'sharewick_companies' as is_company
-    from probe.links l where l.value is not null group by l.name
+    from links l where l.value is not null group by l.name
   loop
     execute format('insert into public.%I (%s) values (%s) on conflict do nothing', v.name,
       (select string_agg(quote_ident(c), ', ') from unnest(v.columns) c), array_to_string(v.values, ', '));
