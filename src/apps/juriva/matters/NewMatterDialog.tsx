@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { AddedRows } from '#core/ui/AddedRows.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -36,6 +36,8 @@ export function NewMatterDialog({ workspaceId, userId, onOpened, onClose }: NewM
     description: '',
   })
   const [people, setPeople] = useState([newParty('client'), newParty()])
+  /** The form closes by itself once the matter is there, and leads to it. */
+  const opened = useRef<string>(undefined)
   const change = (values: Partial<typeof form>) => setForm((held) => ({ ...held, ...values }))
 
   const save = async () => {
@@ -53,7 +55,7 @@ export function NewMatterDialog({ workspaceId, userId, onOpened, onClose }: NewM
       { ...form, workspace_id: workspaceId, responsible_id: form.responsible_id || null },
       named.map((party) => ({ ...party, name: party.name.trim() || (party.company ?? '') })),
     )
-    onOpened(matter.id)
+    opened.current = matter.id
   }
   return (
     <FormDialog
@@ -61,7 +63,7 @@ export function NewMatterDialog({ workspaceId, userId, onOpened, onClose }: NewM
       submitLabel="Open matter"
       size="lg"
       onSubmit={save}
-      onClose={onClose}
+      onClose={() => (opened.current ? onOpened(opened.current) : onClose())}
     >
       <Field label="Title" name="title" className="col-span-2">
         <Input
@@ -131,12 +133,7 @@ export function NewMatterDialog({ workspaceId, userId, onOpened, onClose }: NewM
                     onValueChange={(email) => set({ ...party, email })}
                   />
                 </Field>
-                <IconButton
-                  icon={X}
-                  label={`Remove party ${n + 1}`}
-                  className="mt-5.5 max-sm:mt-5.5"
-                  onClick={remove}
-                />
+                <IconButton icon={X} label={`Remove party ${n + 1}`} onClick={remove} />
               </div>
             )
           }}
