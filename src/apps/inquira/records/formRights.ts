@@ -1,4 +1,6 @@
+import { callFunction } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
 import { useInquira } from '../parts/useInquira.ts'
 import type { Form } from './forms.ts'
 
@@ -10,6 +12,14 @@ export const members = defineRecords({
   order: [['created_at', 'asc']],
   messages: { updated: 'Role changed' },
 })
+
+/** Lets somebody who doesn't work here see the reader's forms. */
+export const inviteGuest = (formsOf: string, email: string, role: 'viewer' | 'commenter') =>
+  write({
+    run: () => callFunction('invite-to-workspace', { formsOf, email, role }),
+    changes: ['inquira_members'],
+    failure: false,
+  })
 
 /** What the reader may do with a form. The database decides; this only spares them a refusal. */
 export function useFormRights({ user_id }: Pick<Form, 'user_id'>) {
