@@ -79,6 +79,20 @@ create or replace function app.inquira_invited_to(p_invitation jsonb) returns js
   where p_invitation ->> 'app' = 'inquira' and p_invitation ->> 'role' = 'guest'
 $$;
 
+create or replace function public.inquira_languages(p_workspace_id uuid)
+returns table (form_id uuid, language_code text, is_active boolean, string_keys text[], changed_at timestamptz)
+language sql stable set search_path = '' as $$
+  select l.form_id, l.language_code, l.is_active, coalesce(t.string_keys, '{}'), t.changed_at
+  from public.inquira_forms f join public.inquira_form_languages l on l.form_id = f.id
+  left join lateral (
+    select array_agg(string_key) filter (where trim(string_value) <> '') as string_keys, max(updated_at) as changed_at
+    from public.inquira_translations where form_id = l.form_id and language_code = l.language_code) t on true
+  where f.workspace_id = p_workspace_id and f.user_id = auth.uid()
+  order by l.form_id, l.language_code
+$$;
+
+select app.offer('public.inquira_languages(uuid)', 'authenticated');
+
 create or replace function public.sharewick_remove_investor(p_invitation_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
