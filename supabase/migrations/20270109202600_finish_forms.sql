@@ -10,6 +10,24 @@ alter table public.inquira_members
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.lets_guest_read(p_list text, p_workspace_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from app.ask('list_for_guest', jsonb_build_object('workspace_id', p_workspace_id, 'list', p_list)) where answer = 'true')
+$$;
+
+grant execute on function app.lets_guest_read(text, uuid) to authenticated;
+
+create or replace function app.require_kept_list(p_list app.kept_lists, p_scope uuid) returns void
+language plpgsql stable set search_path = '' as $$
+declare v_is_open boolean;
+begin
+  execute format('select exists (select from public.%I where id = $1)', p_list.parent) into v_is_open using p_scope;
+  v_is_open := v_is_open and (p_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()) or app.lets_guest_read(p_list.list, p_scope));
+  if not v_is_open then
+    raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
+  end if;
+end $$;
+
 create or replace function app.my_form_authors(p_least text default 'viewer') returns text[]
 language sql stable security definer set search_path = '' as $$
   with places as (select unnest(app.my_workspaces(case p_least when 'editor' then 'editor' else 'guest' end)) as id)
@@ -72,6 +90,10 @@ end $$;
 
 create or replace function app.inquira_opens_to_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
   select to_jsonb(exists (select from public.inquira_members where workspace_id = (p_about ->> 'workspace_id')::uuid and user_id = auth.uid()))
+$$;
+
+create or replace function app.inquira_list_for_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select app.inquira_opens_to_guest(p_about) where p_about ->> 'list' = 'inquira_forms'
 $$;
 
 create or replace function app.inquira_invited_to(p_invitation jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
@@ -161,7 +183,8 @@ create trigger take_back after delete on public.inquira_members referencing old 
   for each statement execute function app.inquira_take_back();
 create trigger let_in_to_forms after update of accepted_at on public.workspace_invitations for each row
   when (new.accepted_at is not null) execute function app.inquira_let_in();
-select app.answer('opens_to_guest', 'inquira', 'app.inquira_opens_to_guest'), app.answer('invited_to', 'inquira', 'app.inquira_invited_to');
+select app.answer('opens_to_guest', 'inquira', 'app.inquira_opens_to_guest'), app.answer('invited_to', 'inquira', 'app.inquira_invited_to'),
+  app.answer('list_for_guest', 'inquira', 'app.inquira_list_for_guest');
 -- Guests hear which of the workspace's forms changed, and read those that are open to them.
 create policy inquira_guests on public.kept_changes for select to authenticated
   using (list = 'inquira_forms' and scope_id in (select workspace_id from public.inquira_members where user_id = (select auth.uid())));

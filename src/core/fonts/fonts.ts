@@ -62,7 +62,8 @@ export async function loadFonts(names: readonly string[]): Promise<void> {
       if (!known) return
       await known.load()
       const looks = ['400', '700'].map((weight) => `${weight} 1em ${JSON.stringify(known.family)}`)
-      await Promise.all(looks.map((look) => document.fonts.load(look)))
+      // Other alphabets come with the first text that has them: each of their files has the blank, which is the usual sample.
+      await Promise.all(looks.map((look) => document.fonts.load(look, 'a')))
     }),
   ])
 }

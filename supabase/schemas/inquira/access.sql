@@ -68,6 +68,10 @@ create or replace function app.inquira_opens_to_guest(p_about jsonb) returns jso
   select to_jsonb(exists (select from public.inquira_members where workspace_id = (p_about ->> 'workspace_id')::uuid and user_id = auth.uid()))
 $$;
 
+create or replace function app.inquira_list_for_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select app.inquira_opens_to_guest(p_about) where p_about ->> 'list' = 'inquira_forms'
+$$;
+
 create or replace function app.inquira_invited_to(p_invitation jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
   select to_jsonb(format('%s’s forms', app.person_label((p_invitation ->> 'invited_by')::uuid)))
   where p_invitation ->> 'app' = 'inquira' and p_invitation ->> 'role' = 'guest'

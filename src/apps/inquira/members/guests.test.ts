@@ -45,6 +45,11 @@ it('lets people from outside read an author’s forms, and nothing else here', a
   const apps = await gil.client.rpc('my_guest_apps', { p_workspace_id: workspaceId })
   expect(apps.data).toEqual(['inquira'])
 
+  const list = { p_list: 'inquira_forms', p_scope: workspaceId }
+  expect((await gil.client.rpc('read_kept_changes', list)).error).toBeNull()
+  const other = await gil.client.rpc('read_kept_changes', { ...list, p_list: 'workstep_tasks' })
+  expect(other.error?.code).toBe('42501')
+
   const changed = gil.client.from('inquira_forms').update({ title: 'Mine' }).neq('title', '')
   expect((await changed.select('id')).data).toEqual([])
   const own = { workspace_id: workspaceId, title: 'Mine' }

@@ -21,17 +21,23 @@ export const inviteGuest = (formsOf: string, email: string, role: 'viewer' | 'co
     failure: false,
   })
 
-/** What the reader may do with a form. The database decides; this only spares them a refusal. */
-export function useFormRights({ user_id }: Pick<Form, 'user_id'>) {
+/** What the reader may do with each form. The database decides; this only spares them a refusal. */
+export function useRightsOf() {
   const { workspaceId, userId, canEdit } = useInquira()
   const { rows } = members.useList(workspaceId)
-  const isOwn = user_id === userId
-  const role = isOwn
-    ? 'editor'
-    : rows.find((row) => row.owner_id === user_id && row.user_id === userId)?.role
-  return {
-    isOwn,
-    mayEdit: canEdit && role === 'editor',
-    mayComment: role === 'editor' || role === 'commenter',
+  return ({ user_id }: Pick<Form, 'user_id'>) => {
+    const isOwn = user_id === userId
+    const role = isOwn
+      ? 'editor'
+      : rows.find((row) => row.owner_id === user_id && row.user_id === userId)?.role
+    return {
+      isOwn,
+      mayEdit: canEdit && role === 'editor',
+      mayComment: role === 'editor' || role === 'commenter',
+      /** Forms of their own, copies included. */
+      mayMake: canEdit,
+    }
   }
 }
+
+export const useFormRights = (form: Pick<Form, 'user_id'>) => useRightsOf()(form)
