@@ -101,6 +101,81 @@ create or replace function app.inquira_invited_to(p_invitation jsonb) returns js
   where p_invitation ->> 'app' = 'inquira' and p_invitation ->> 'role' = 'guest'
 $$;
 
+create or replace function public.inquira_open(p_slug text, p_network text, p_version_id uuid default null) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_form public.inquira_forms;
+  v_version public.inquira_versions;
+  v_next uuid;
+begin
+  select * into v_form from public.inquira_forms where slug = p_slug;
+  if v_form.id is null or not app.inquira_is_open(v_form) then return null; end if;
+  select * into v_version from public.inquira_versions where id = p_version_id and form_id = v_form.id;
+  if v_version.id is null then
+    -- Drawn once: within the query, each version would be compared with another draw.
+    v_next := app.inquira_next_version(v_form);
+    select * into v_version from public.inquira_versions where id = v_next;
+    if app.let_visitor('form ' || v_form.id || ' seen', p_network, 1000) then
+      insert into public.inquira_form_views as v (form_id, version_id, day)
+      values (v_form.id, v_version.id, app.workspace_day(v_form.workspace_id))
+      on conflict (form_id, version_id, day) do update set views = v.views + 1;
+    end if;
+  end if;
+  return jsonb_build_object('version_id', v_version.id, 'snapshot', v_version.form_snapshot);
+end $$;
+
+select app.offer('public.inquira_open(text,text,uuid)', 'service_role');
+
+create or replace function public.inquira_publish(p_form_id uuid) returns public.inquira_forms
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_form public.inquira_forms := app.inquira_form(p_form_id);
+  v_last public.inquira_versions;
+  v_snapshot jsonb;
+  v_twice text;
+begin
+  if exists (select from public.inquira_trash where form_id = p_form_id) then
+    raise exception 'This form is in the trash. Restore it first.' using errcode = 'PT409';
+  elsif v_form.status = 'published' and exists (select from public.inquira_tests where form_id = p_form_id and status = 'running') then
+    raise exception 'A test gives visitors the versions that it compares. Pause or end it first, or nobody would see your changes.' using errcode = 'PT409';
+  elsif not exists (
+    select from jsonb_array_elements(v_form.questions) q where q ->> 'type' <> all ('{welcome,thankyou,statement,section}'))
+  then
+    raise exception 'Add a question first.' using errcode = 'PT422';
+  end if;
+  -- Answers hold the option's words: of two that are called the same, nobody could tell which was chosen.
+  select coalesce(nullif(q ->> 'title', ''), 'Untitled') into v_twice from jsonb_array_elements(v_form.questions) q
+  where (select count(*) > count(distinct o) from jsonb_array_elements_text(app.list(q -> 'options')) o) limit 1;
+  if v_twice is not null then
+    raise exception 'Two options of “%” are called the same. Name one of them anew.', left(v_twice, 100) using errcode = 'PT422';
+  end if;
+  v_snapshot := jsonb_build_object('title', v_form.title, 'description', v_form.description, 'questions', v_form.questions, 'theme', v_form.theme,
+    'logic_rules', v_form.logic_rules, 'settings', v_form.settings, 'language', v_form.language,
+    'languages', (
+      select coalesce(jsonb_agg(jsonb_build_object('code', language_code, 'name', language_name, 'nativeName', native_name) order by created_at, id), '[]')
+      from public.inquira_form_languages where form_id = p_form_id and is_active),
+    'translations', (
+      select coalesce(jsonb_object_agg(language_code, texts), '{}') from (
+        select language_code, jsonb_object_agg(string_key, string_value) as texts from public.inquira_translations t
+        where form_id = p_form_id and string_value <> ''
+          and exists (select from public.inquira_form_languages l where l.form_id = t.form_id and l.language_code = t.language_code and is_active)
+        group by language_code) l));
+  select * into v_last from public.inquira_versions where form_id = p_form_id order by version_number desc limit 1;
+  if v_last.form_snapshot is distinct from v_snapshot then
+    insert into public.inquira_versions (form_id, version_number, form_snapshot, created_by)
+    values (p_form_id, coalesce(v_last.version_number, 0) + 1, v_snapshot, auth.uid()) returning * into v_last;
+  end if;
+  update public.inquira_forms set status = 'published', published_at = now(), closed_at = null, version_id = v_last.id,
+    slug = coalesce(slug, concat_ws('-', nullif(trim('-' from left(regexp_replace(lower(title), '[^a-z0-9]+', '-', 'g'), 40)), ''),
+      left(replace(gen_random_uuid()::text, '-', ''), 10)))
+  where id = p_form_id returning * into v_form;
+  perform app.happened(v_form, 'published', '{}', jsonb_build_object('version', v_last.version_number));
+  perform app.inquira_tell('form.published', v_form);
+  return v_form;
+end $$;
+
+select app.offer('public.inquira_publish(uuid)', 'authenticated');
+
 create or replace function public.inquira_languages(p_workspace_id uuid)
 returns table (form_id uuid, language_code text, is_active boolean, string_keys text[], changed_at timestamptz)
 language sql stable set search_path = '' as $$

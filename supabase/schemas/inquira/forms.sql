@@ -29,6 +29,8 @@ declare
 begin
   if exists (select from public.inquira_trash where form_id = p_form_id) then
     raise exception 'This form is in the trash. Restore it first.' using errcode = 'PT409';
+  elsif v_form.status = 'published' and exists (select from public.inquira_tests where form_id = p_form_id and status = 'running') then
+    raise exception 'A test gives visitors the versions that it compares. Pause or end it first, or nobody would see your changes.' using errcode = 'PT409';
   elsif not exists (
     select from jsonb_array_elements(v_form.questions) q where q ->> 'type' <> all ('{welcome,thankyou,statement,section}'))
   then
