@@ -1,4 +1,4 @@
-import { type Day, daysBetween } from '#lib/day.ts'
+import type { Day } from '#lib/day.ts'
 import type { FundraiseInvestor } from './records.ts'
 
 export interface SequencingTier {
@@ -152,7 +152,7 @@ export const raiseMilestones: readonly FundraiseMilestone[] = [
 
 export type MilestoneStatus = 'done' | 'active' | 'upcoming'
 
-/** Where the round stands by its calendar. What somebody ticked is done, whatever the week. */
+/** What somebody ticked is done. Once the round has begun, the first week that isn't is what they are at. */
 export function milestoneStatus(
   { id, week }: Pick<FundraiseMilestone, 'id' | 'week'>,
   startDate: Day | undefined,
@@ -160,8 +160,8 @@ export function milestoneStatus(
   ticked: readonly string[],
 ): MilestoneStatus {
   if (ticked.includes(id)) return 'done'
-  const now = startDate ? Math.floor(daysBetween(startDate, today) / 7) + 1 : 0
-  return week <= now ? 'active' : 'upcoming'
+  const next = raiseMilestones.find((one) => !ticked.includes(one.id))
+  return startDate && startDate <= today && week === next?.week ? 'active' : 'upcoming'
 }
 
 export interface NegotiationTerm {

@@ -23,7 +23,7 @@ export default function LetterTracker() {
     const count = (id: 'opens' | 'clicks' | 'replies', header: string) => ({
       id,
       header,
-      width: 84,
+      width: 96,
       align: 'right' as const,
       sort: (one: Letter) => one[id],
       cell: (one: Letter) => (one[id] === null ? '—' : write.figure(one[id])),
