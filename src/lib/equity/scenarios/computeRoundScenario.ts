@@ -5,7 +5,7 @@ import type { Numeric, OptionGrant, SafeInstrument } from '#lib/equity/records.t
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { nameKey } from '#lib/text.ts'
-import type { ScenarioRound } from './scenario.ts'
+import type { ScenarioRound } from './scenarioRound.ts'
 import { poolSharesBeforeMoney, type RoundResult, simulateRounds } from './simulateRounds.ts'
 
 /** Grants as far as they count here; one without a status is live. */
