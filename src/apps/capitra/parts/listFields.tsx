@@ -7,10 +7,16 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 
-type ListField<Row> = Omit<RegisterField<Row>, 'kind' | 'input' | 'isWide' | 'list'>
+interface ListField<Key> {
+  key: Key
+  label: string
+  help?: string
+}
+/** Whatever else the rows have. */
+type FieldOf<Key extends string> = RegisterField<{ [key in Key]?: unknown }>
 
 /** A field that holds a list of sentences, one a line. */
-export const linesField = <Row,>(field: ListField<NoInfer<Row>>): RegisterField<Row> => ({
+export const linesField = <Key extends string>(field: ListField<Key>): FieldOf<Key> => ({
   help: 'One a line.',
   ...field,
   kind: 'data',
@@ -43,11 +49,11 @@ export interface ItemPart {
 }
 
 /** A field that holds rows of its own, such as the tasks of a workstream. */
-export const itemsField = <Row,>(
+export const itemsField = <Key extends string>(
   noun: string,
   parts: readonly ItemPart[],
-  field: ListField<NoInfer<Row>>,
-): RegisterField<Row> => ({
+  field: ListField<Key>,
+): FieldOf<Key> => ({
   ...field,
   kind: 'data',
   isWide: true,
