@@ -1,17 +1,9 @@
-import { Plus } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
-import { entryCommands } from '#core/registers/entryCommands.ts'
-import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
-import { type Entry, nameOf, pluralOf, type Register } from '#core/registers/register.ts'
+import type { ReactNode } from 'react'
+import type { Entry, Register } from '#core/registers/register.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import { CommandMenu } from '#core/ui/CommandMenu.tsx'
-import type { Command } from '#core/ui/commands.ts'
-import { useCommands } from '#core/ui/commands.ts'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { useFundraiseState } from '../records/fundraise.ts'
 import { type OpenGroup, OpenRows } from './OpenRows.tsx'
-import { useEntryScope } from './useEntryScope.ts'
+import { useEntryEditor } from './useEntryEditor.tsx'
 
 interface OpenEntriesProps<Row extends Entry> {
   register: Register<Row>
@@ -45,47 +37,16 @@ export function OpenEntries<Row extends Entry>({
   summary,
   offer,
 }: OpenEntriesProps<Row>) {
-  const { canEdit } = useFundraiseState()
-  const scopeId = useEntryScope(register)
-  const { query } = register.records.useList(scopeId)
-  const [edited, setEdited] = useState<Row | 'new'>()
-  const { id, noun, icon, hint, canAdd = true } = register
-  const add: Command = {
-    id: `${id}.add`,
-    label: `Add ${noun}`,
-    icon: Plus,
-    available: canEdit && canAdd,
-    run: () => setEdited('new'),
-  }
-  useCommands([add])
-  const menuOf = (row: Row) =>
-    canEdit && (
-      <CommandMenu
-        label={`Actions for ${nameOf(register, row)}`}
-        commands={entryCommands(register, row, setEdited)}
-      />
-    )
-  const isEmpty = query.data?.length === 0
+  const { query, add, menuOf, emptyState, dialog } = useEntryEditor(register)
   return (
     <>
-      <QueryView
-        query={query}
-        empty={
-          <EmptyState
-            icon={icon as typeof Plus}
-            title={`No ${pluralOf(register)} yet`}
-            description={hint}
-            command={canEdit && canAdd && add}
-            secondaryAction={canEdit ? offer : undefined}
-          />
-        }
-      >
+      <QueryView query={query} empty={emptyState(offer)}>
         {(rows) => (
           <>
             {summary?.(rows)}
-            <div className="flex flex-wrap items-center gap-2">
+            <div className="flex flex-wrap items-center gap-2 empty:hidden">
               {tools}
-              {canEdit && canAdd && !isEmpty && (
+              {add.available && (
                 <CommandButton command={add} variant="default" className="ml-auto" />
               )}
             </div>
@@ -99,14 +60,7 @@ export function OpenEntries<Row extends Entry>({
           </>
         )}
       </QueryView>
-      {edited && (
-        <RegisterDialog
-          register={register}
-          scopeId={scopeId}
-          entry={edited === 'new' ? undefined : edited}
-          onClose={() => setEdited(undefined)}
-        />
-      )}
+      {dialog}
     </>
   )
 }

@@ -41,7 +41,7 @@ function FounderPayouts({ equity, offers }: SaleByOfferProps & { equity: RoundEq
           optionPoolExpansion: offer.poolPercent ?? 0,
         },
       ])
-      return equity.afterRound(scenario, rightsOf(offer))
+      return equity.afterRound(scenario, rightsOf(offer))?.payAt
     })
     return steps.map((step) => {
       const price = Math.round(top * step)
