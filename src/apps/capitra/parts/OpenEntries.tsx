@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { Entry, Register } from '#core/registers/register.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { type OpenGroup, OpenRows } from './OpenRows.tsx'
 import { useEntryEditor } from './useEntryEditor.tsx'
@@ -17,6 +18,9 @@ interface OpenEntriesProps<Row extends Entry> {
   arrange?: (rows: readonly Row[]) => readonly Row[]
   /** Several may be open at once. */
   keepsOpen?: boolean
+  /** Above everything, where several lists share a screen. */
+  title?: string
+  description?: string
   /** Left of the button that adds. */
   tools?: ReactNode
   /** Above the rows, from all entries. */
@@ -33,12 +37,17 @@ export function OpenEntries<Row extends Entry>({
   groups,
   arrange = (rows) => rows,
   keepsOpen,
+  title,
+  description,
   tools,
   summary,
   offer,
 }: OpenEntriesProps<Row>) {
-  const { query, add, menuOf, emptyState, dialog } = useEntryEditor(register)
-  return (
+  const { rows: all, query, add, menuOf, emptyState, dialog } = useEntryEditor(register)
+  const button = add.available && all.length > 0 && (
+    <CommandButton command={add} variant="default" />
+  )
+  const list = (
     <>
       <QueryView query={query} empty={emptyState(offer)}>
         {(rows) => (
@@ -46,9 +55,7 @@ export function OpenEntries<Row extends Entry>({
             {summary?.(rows)}
             <div className="flex flex-wrap items-center gap-2 empty:hidden">
               {tools}
-              {add.available && (
-                <CommandButton command={add} variant="default" className="ml-auto" />
-              )}
+              {!title && button && <span className="ml-auto">{button}</span>}
             </div>
             <OpenRows
               groups={groups?.(arrange(rows)) ?? [{ key: '', rows: arrange(rows) }]}
@@ -62,5 +69,11 @@ export function OpenEntries<Row extends Entry>({
       </QueryView>
       {dialog}
     </>
+  )
+  if (!title) return list
+  return (
+    <Section title={title} description={description} actions={button}>
+      {list}
+    </Section>
   )
 }

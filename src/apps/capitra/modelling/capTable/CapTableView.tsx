@@ -7,6 +7,7 @@ import { Legend } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { useNotation } from '#core/ui/notation.ts'
+import { holderType } from '#lib/equity/holders.ts'
 import { capitalize } from '#lib/text.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { Panel } from '../../parts/Panel.tsx'
@@ -30,13 +31,14 @@ const typeHues: Record<string, keyof typeof hues> = {
   vc: 'blue',
   angel: 'blue',
   pool: 'violet',
+  option: 'violet',
   employee: 'violet',
   advisor: 'amber',
   safe: 'rose',
   note: 'rose',
 }
 const typeLook = (type: string): Look => ({
-  label: capitalize(type.replaceAll('_', ' ')),
+  label: holderType(type)?.label ?? capitalize(type.replaceAll('_', ' ')),
   ...hues[typeHues[type.toLowerCase()] ?? 'muted'],
 })
 
@@ -72,7 +74,7 @@ function Holders({ equity }: { equity: RoundEquity }) {
       {
         id: 'type',
         header: 'Type',
-        width: 120,
+        width: 100,
         sort: (row) => row.type,
         cell: (row) => <LookBadge look={typeLook(row.type)} />,
       },
@@ -80,7 +82,7 @@ function Holders({ equity }: { equity: RoundEquity }) {
         id: 'shares',
         header: 'Shares',
         align: 'right',
-        width: 120,
+        width: 105,
         sort: (row) => row.shares,
         cell: (row) => figure(row.shares),
       },
@@ -88,16 +90,16 @@ function Holders({ equity }: { equity: RoundEquity }) {
         id: 'percent',
         header: 'Ownership',
         align: 'right',
-        width: 110,
+        width: 105,
         sort: (row) => row.percent,
         cell: (row) => `${figure(row.percent, 2)}%`,
       },
-      { id: 'vesting', header: 'Vesting', width: 180, cell: (row) => vestingCell(row.vesting) },
+      { id: 'vesting', header: 'Vesting', width: 140, cell: (row) => vestingCell(row.vesting) },
     ],
     [figure],
   )
   return (
-    <div className="grid grid-cols-1 items-start gap-4 @4xl/view:grid-cols-[1fr_18rem]">
+    <div className="grid grid-cols-1 items-start gap-4 @4xl/view:grid-cols-[1fr_16rem]">
       <DataTable
         label="Holders"
         columns={columns}

@@ -47,7 +47,7 @@ export function SimulatedRound({ equity }: { equity: RoundEquity }) {
           row: undefined,
           set: {
             id,
-            name: `${firm}’s offer`,
+            name: firm,
             raiseAmount: amount,
             preMoneyValuation: preMoney,
             optionPoolExpansion: poolPercent ?? 0,

@@ -4,7 +4,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { useEntryEditor } from '../../parts/useEntryEditor.tsx'
 import { ExitProceeds } from './ExitProceeds.tsx'
 import { ExitScenarioCard } from './ExitScenarioCard.tsx'
-import { exitCases } from './exitCases.ts'
+import { byPrice, exitCases } from './exitCases.ts'
 import { WithSoldRound } from './WithSoldRound.tsx'
 
 /** What a sale at several prices would bring after the round. */
@@ -15,14 +15,14 @@ export default function ExitModelling() {
       <WithSoldRound>
         {(sold) => (
           <QueryView query={query} empty={emptyState()}>
-            {(cases) => (
+            {(all) => (
               <>
                 <Section
                   title="Returns on this round"
                   actions={add.available && <CommandButton command={add} variant="default" />}
                 >
                   <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3">
-                    {cases.map((one, i) => (
+                    {byPrice(all).map((one, i) => (
                       <ExitScenarioCard
                         key={one.id}
                         scenario={one}
@@ -33,7 +33,7 @@ export default function ExitModelling() {
                     ))}
                   </ul>
                 </Section>
-                <ExitProceeds cases={cases} payAt={sold.payAt} />
+                <ExitProceeds cases={byPrice(all)} payAt={sold.payAt} />
               </>
             )}
           </QueryView>

@@ -2,7 +2,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { useMoney } from '../../parts/money.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
 import { annualizedIrr } from '../annualizedIrr.ts'
-import { exitCases, returnsOf } from './exitCases.ts'
+import { byPrice, exitCases, returnsOf } from './exitCases.ts'
 import { WithSoldRound } from './WithSoldRound.tsx'
 
 /** Each exit in one line: what the investors make of it, and what it is worth to the founders. */
@@ -14,6 +14,7 @@ export default function RoundEconomics() {
       {(sold) => (
         <OpenEntries
           register={exitCases}
+          arrange={byPrice}
           head={(row) => {
             const { moic, founderValue } = returnsOf(row, sold)
             return (

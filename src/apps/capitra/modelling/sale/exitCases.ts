@@ -36,6 +36,9 @@ export const exitCases = defineRegister({
   ],
 })
 
+export const byPrice = <Case extends ExitCase>(cases: readonly Case[]): Case[] =>
+  [...cases].sort((a, b) => a.exitValuation - b.exitValuation)
+
 interface Sold extends SoldCompany {
   investors: string
   invested: number

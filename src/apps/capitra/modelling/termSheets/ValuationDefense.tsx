@@ -1,4 +1,3 @@
-import { Section } from '#core/ui/Page.tsx'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
@@ -15,37 +14,35 @@ import {
 export default function ValuationDefense() {
   return (
     <>
-      <Section title="What they hold against it">
-        <OpenEntries
-          register={challenges}
-          head={({ challenge, frequency, strength }) => (
-            <span className="flex items-center gap-2">
-              <span className="min-w-0 flex-1 truncate">{challenge}</span>
-              <LookBadge look={lookOf(CHALLENGE_FREQUENCY, frequency)} />
-              <LookBadge look={lookOf(DEFENSE_STRENGTH, strength)} />
-            </span>
-          )}
-          body={({ response, evidence }) =>
-            (response || evidence?.length) && (
-              <div className="flex flex-col gap-3">
-                {response && (
-                  <NoteBox title="Your answer" hue="emerald">
-                    {response}
-                  </NoteBox>
-                )}
-                <Points items={evidence} mark="✓" />
-              </div>
-            )
-          }
-        />
-      </Section>
-      <Section title="Negotiation scenarios">
-        <OpenEntries
-          register={plays}
-          head={({ scenario }) => <span className="block truncate">{scenario}</span>}
-          body={(play) => <PlayBody {...play} />}
-        />
-      </Section>
+      <OpenEntries
+        title="What they hold against it"
+        register={challenges}
+        head={({ challenge, frequency, strength }) => (
+          <span className="flex items-center gap-2">
+            <span className="min-w-0 flex-1 truncate">{challenge}</span>
+            <LookBadge look={lookOf(CHALLENGE_FREQUENCY, frequency)} />
+            <LookBadge look={lookOf(DEFENSE_STRENGTH, strength)} />
+          </span>
+        )}
+        body={({ response, evidence }) =>
+          (response || evidence?.length) && (
+            <div className="flex flex-col gap-3">
+              {response && (
+                <NoteBox title="Your answer" hue="emerald">
+                  {response}
+                </NoteBox>
+              )}
+              <Points items={evidence} mark="✓" />
+            </div>
+          )
+        }
+      />
+      <OpenEntries
+        title="Negotiation scenarios"
+        register={plays}
+        head={({ scenario }) => <span className="block truncate">{scenario}</span>}
+        body={(play) => <PlayBody {...play} />}
+      />
     </>
   )
 }
