@@ -1,10 +1,11 @@
 import { CalendarPlus, Plus, UserPlus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { Suspense, useMemo, useState } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ActivityDialog } from '../investors/ActivityDialog.tsx'
 import { InvestorDialog } from '../investors/InvestorDialog.tsx'
@@ -12,12 +13,16 @@ import { useFundraiseState } from '../records/fundraise.ts'
 import { RoundDialog } from '../rounds/RoundDialog.tsx'
 import { views } from '../views.ts'
 import { type Asked, DeskContext } from './desk.ts'
+import { ExportMenu } from './ExportMenu.tsx'
 import { RoundFigures } from './RoundFigures.tsx'
 import { RoundPicker } from './RoundPicker.tsx'
 
+const InvestorPanel = lazyView(() => import('../investors/InvestorPanel.tsx'))
+
 /** The frame around every view, with the dialogs that all of them use. */
 export function CapitraShell() {
-  const { query, isSample, workspaceId, canEdit, sync } = useFundraiseState()
+  const state = useFundraiseState()
+  const { query, isSample, workspaceId, canEdit, sync, selectedInvestor } = state
   const [asked, ask] = useState<Asked>()
   const desk = useMemo(() => ({ ask }), [])
   const close = () => ask(undefined)
@@ -59,12 +64,24 @@ export function CapitraShell() {
         top={isReady && <RoundPicker newRound={newRound} />}
         buttons={
           <>
-            {isReady && <RoundFigures />}
+            {isReady && (
+              <>
+                <RoundFigures />
+                <ExportMenu />
+              </>
+            )}
             {sync && <SyncChip lists={sync} />}
             {canEdit && (
               <CommandButton command={newInvestor} variant="default" size="sm" iconOnPhone />
             )}
           </>
+        }
+        aside={
+          selectedInvestor && (
+            <Suspense>
+              <InvestorPanel />
+            </Suspense>
+          )
         }
       >
         {isReady ? undefined : (
