@@ -12,6 +12,7 @@ import { inquiraHandlers } from './inquira.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
+import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
@@ -44,6 +45,7 @@ export const dueHandlers: DueHandlers = {
   ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,
+  ...offerlyHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
   ...capitraHandlers,
