@@ -1,14 +1,11 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import {
-  automationKinds,
-  sequenceKinds,
-} from '../../../../src/apps/capitra/automations/ruleKinds.ts'
-import {
   openTestBackend,
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
 import { openMailServer } from '../../../../tests/ground/mailServer.ts'
+import { automationKinds, sequenceKinds } from '../automations/ruleKinds.ts'
 
 let backend: TestBackend
 let server: Awaited<ReturnType<typeof openMailServer>>
