@@ -1,6 +1,7 @@
 import type { FunctionHost } from '../host.ts'
 import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
+import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
@@ -47,4 +48,5 @@ export const dueHandlers: DueHandlers = {
   ...offerlyHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
+  ...capitraHandlers,
 }

@@ -2,8 +2,8 @@ import { escapeHtml } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
-import { linkPlace } from '../mail/letterLinks.ts'
-import { mailboxOf } from '../mail/mailbox.ts'
+import { linkPlace } from './letterLinks.ts'
+import { mailboxOf } from './mailbox.ts'
 
 export const noMailServer =
   'No mail server is set up. Whoever runs this server names one in its settings.'
