@@ -1,6 +1,7 @@
 import type { FunctionHost } from '../host.ts'
 import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
+import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
@@ -8,6 +9,7 @@ import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { inquiraHandlers } from './inquira.ts'
+import { jurivaHandlers } from './juriva.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
@@ -47,4 +49,6 @@ export const dueHandlers: DueHandlers = {
   ...offerlyHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
+  ...capitraHandlers,
+  ...jurivaHandlers,
 }
