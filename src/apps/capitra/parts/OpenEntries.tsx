@@ -43,7 +43,7 @@ export function OpenEntries<Row extends Entry>({
   summary,
   offer,
 }: OpenEntriesProps<Row>) {
-  const { rows: all, query, add, menuOf, emptyState, dialog } = useEntryEditor(register)
+  const { rows: all, query, add, edit, menuOf, emptyState, dialog } = useEntryEditor(register)
   const button = add.available && all.length > 0 && (
     <CommandButton command={add} variant="default" />
   )
@@ -62,6 +62,7 @@ export function OpenEntries<Row extends Entry>({
               head={head}
               body={body}
               menu={menuOf}
+              onPress={edit}
               keepsOpen={keepsOpen}
             />
           </>

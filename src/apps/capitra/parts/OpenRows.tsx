@@ -13,6 +13,8 @@ interface OpenRowsProps<Row> {
   head: (row: Row) => ReactNode
   body?: (row: Row) => ReactNode
   menu?: (row: Row) => ReactNode
+  /** A press on a row that has nothing to open. */
+  onPress?: (row: Row) => void
   keepsOpen?: boolean
 }
 
@@ -22,6 +24,7 @@ export function OpenRows<Row extends { id: string }>({
   head,
   body,
   menu,
+  onPress,
   keepsOpen,
 }: OpenRowsProps<Row>) {
   const [open, setOpen] = useState<readonly string[]>([])
@@ -52,7 +55,17 @@ export function OpenRows<Row extends { id: string }>({
                   </Collapsible>
                 ) : (
                   <div className="flex min-h-8 items-center gap-1 pl-5.5">
-                    {line}
+                    {onPress ? (
+                      <button
+                        type="button"
+                        className="flex min-w-0 flex-1 rounded-md text-left"
+                        onClick={() => onPress(row)}
+                      >
+                        {line}
+                      </button>
+                    ) : (
+                      line
+                    )}
                     {menu?.(row)}
                   </div>
                 )}

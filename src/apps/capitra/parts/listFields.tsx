@@ -63,9 +63,10 @@ export const itemsField = <Key extends string>(
       <AddedRows
         noun={noun}
         items={readItems<Record<string, string>>(value)}
-        newItem={() =>
-          Object.fromEntries(parts.map(({ key, choices }) => [key, choices?.[0]?.value ?? '']))
-        }
+        newItem={() => ({
+          id: crypto.randomUUID(),
+          ...Object.fromEntries(parts.map(({ key, choices }) => [key, choices?.[0]?.value ?? ''])),
+        })}
         onChange={(items) => onChange(JSON.stringify(items))}
       >
         {(item, change, remove) => (
