@@ -1,6 +1,7 @@
 import type { FunctionHost } from '../host.ts'
 import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
+import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
@@ -11,6 +12,7 @@ import { inquiraHandlers } from './inquira.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
+import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
@@ -43,6 +45,8 @@ export const dueHandlers: DueHandlers = {
   ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,
+  ...offerlyHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
+  ...capitraHandlers,
 }
