@@ -5,9 +5,9 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
 import { Panel } from '../../parts/Panel.tsx'
+import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { usualDiligence } from './guidance.ts'
 import { DD_CATEGORIES, DD_RESPONSE_READINESS, diligenceAnswers } from './questions.ts'
-import { useBeginWith } from './useBeginWith.ts'
 
 /** What diligence asks for, and how much of it is ready. */
 export default function DiligenceCenter() {

@@ -4,9 +4,9 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { usualObjections } from './guidance.ts'
 import { OBJECTION_CATEGORIES, OBJECTION_DIFFICULTY, objections } from './questions.ts'
-import { useBeginWith } from './useBeginWith.ts'
 
 /** What investors hold against the company, and the best answer so far. */
 export default function ObjectionHandler() {

@@ -1,8 +1,8 @@
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { usualPersonas } from './guidance.ts'
 import { personas } from './questions.ts'
-import { useBeginWith } from './useBeginWith.ts'
 
 /** The kinds of investors, and how to speak with each. */
 export default function Personas() {

@@ -2,9 +2,9 @@ import { Star } from 'lucide-react'
 import { GroupHeading } from '../../parts/GroupHeading.tsx'
 import { groupsBy } from '../../parts/groupsBy.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { usualQuestions } from './guidance.ts'
 import { QUESTION_CATEGORIES, QUESTION_FREQUENCY, questions } from './questions.ts'
-import { useBeginWith } from './useBeginWith.ts'
 
 /** What investors ask, with one answer for the whole team. */
 export default function QuestionBank() {

@@ -1,5 +1,5 @@
 import type { Entry, Register } from '#core/registers/register.ts'
-import { useEntryScope } from '../../parts/useEntryScope.ts'
+import { useEntryScope } from './useEntryScope.ts'
 
 /** A way to fill an empty list with what is usual. */
 export function useBeginWith<Row extends Entry>(
