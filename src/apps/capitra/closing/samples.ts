@@ -130,6 +130,42 @@ export default {
     { name: 'Money received', targetDate: day(56), isDone: false, description: 'The last wire.' },
   ],
   post_close_action: usualActions,
+  board_agenda_item: [
+    ['Opening and last minutes', 'Amira Sample', 5, 'info', 'confirmed'],
+    ['Figures of the quarter', 'Amira Sample', 25, 'update', 'confirmed'],
+    ['Terms of the round', 'Bruno Sample', 30, 'discussion', 'draft'],
+    ['Vote on the option pool', 'Edda Sample', 10, 'vote', 'presenter_pending'],
+  ].map(([title, presenter, duration, type, status], i) => ({
+    meetingId: 'board-meeting-1',
+    order: i + 1,
+    title,
+    presenter,
+    duration,
+    type,
+    status,
+    preReadDoc: i === 1 ? 'Figures of the quarter' : undefined,
+    notes: i === 2 ? 'Bring the comparison of the three term sheets.' : undefined,
+  })),
+  board_preparation: [
+    {
+      meetingId: 'board-meeting-1',
+      title: 'Send the papers to all directors',
+      category: 'governance',
+      priority: 'high',
+      status: 'pending',
+      owner: 'Mira',
+      dueDate: day(9),
+    },
+    {
+      meetingId: 'board-meeting-1',
+      title: 'Close the books of the quarter',
+      category: 'financial',
+      priority: 'critical',
+      status: 'in_review',
+      owner: 'Emil',
+      dueDate: day(-1),
+    },
+  ],
   entity: [
     {
       id: 'entity-1',

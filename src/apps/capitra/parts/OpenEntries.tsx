@@ -51,7 +51,7 @@ export function OpenEntries<Row extends Entry>({
 }: OpenEntriesProps<Row>) {
   const { rows: all, query, add, edit, menuOf, emptyState, dialog } = useEntryEditor(register)
   const button = add.available && all.length > 0 && (
-    <CommandButton command={add} variant="default" />
+    <CommandButton command={add} variant={title ? 'outline' : 'default'} />
   )
   const list = (
     <>
