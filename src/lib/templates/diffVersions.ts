@@ -1,3 +1,4 @@
+import { diffLines } from '#lib/compare/lines.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
 import { headingLevel } from './html.ts'
 import { isVariable } from './variable.ts'
@@ -56,38 +57,23 @@ export function diffTemplateVersions(
   after: RichDocument,
 ): VersionDiffSegment[] {
   const [left, right] = [flattenDiffBlocks(before), flattenDiffBlocks(after)]
-  const isEqual = (i: number, j: number) =>
-    left[i]!.type === right[j]!.type && left[i]!.text === right[j]!.text
-  const width = right.length + 1
-  /** The length of what the first blocks of both have in common. */
-  const common = new Uint32Array((left.length + 1) * width)
-  for (let i = 1; i <= left.length; i += 1) {
-    for (let j = 1; j <= right.length; j += 1) {
-      common[i * width + j] = isEqual(i - 1, j - 1)
-        ? common[(i - 1) * width + j - 1]! + 1
-        : Math.max(common[(i - 1) * width + j]!, common[i * width + j - 1]!)
-    }
-  }
+  const keysOf = (blocks: readonly VersionDiffBlock[]) =>
+    blocks.map(({ type, text }) => `${type} ${text}`)
   const sideOf = (blocks: readonly VersionDiffBlock[], index: number): Side => {
     const { label, text } = blocks[index]!
     return { text: label ? `${label} ${text}` : text, index }
   }
-  const found: VersionDiffSegment[] = []
-  let [i, j] = [left.length, right.length]
-  while (i > 0 || j > 0) {
-    if (i > 0 && j > 0 && isEqual(i - 1, j - 1)) {
-      found.push({ kind: 'equal', left: sideOf(left, --i), right: sideOf(right, --j) })
-    } else if (j === 0 || (i > 0 && common[(i - 1) * width + j]! > common[i * width + j - 1]!)) {
-      found.push({ kind: 'removed', left: sideOf(left, --i) })
-    } else found.push({ kind: 'added', right: sideOf(right, --j) })
-  }
-  found.reverse()
   const segments: VersionDiffSegment[] = []
-  for (const segment of found) {
+  let [i, j] = [0, 0]
+  for (const { type } of diffLines(keysOf(left), keysOf(right))) {
     const last = segments.at(-1)
-    if (segment.kind === 'added' && last?.kind === 'removed') {
-      segments[segments.length - 1] = { kind: 'changed', left: last.left, right: segment.right }
-    } else segments.push(segment)
+    if (type === 'same') {
+      segments.push({ kind: 'equal', left: sideOf(left, i++), right: sideOf(right, j++) })
+    } else if (type === 'removed') segments.push({ kind: 'removed', left: sideOf(left, i++) })
+    else if (last?.kind === 'removed') {
+      const changed = { kind: 'changed' as const, left: last.left, right: sideOf(right, j++) }
+      segments[segments.length - 1] = changed
+    } else segments.push({ kind: 'added', right: sideOf(right, j++) })
   }
   return segments
 }

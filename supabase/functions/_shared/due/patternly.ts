@@ -4,6 +4,7 @@ import { fillTemplate, formatsOf, readRegistry } from '#lib/templates/fillTempla
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
+import { followPayments, sendPayout, settleSale } from '../payments/sales.ts'
 import type { DueHandlers } from './handlers.ts'
 
 /** Stored in one step, between which others have their turn. */
@@ -56,6 +57,25 @@ async function goOnWithRun(payload: unknown, host: FunctionHost): Promise<void> 
   }
 }
 
+/** Asks what became of a sale, until that is settled: the payment service's own messages may never come. */
+async function followSale(payload: unknown, host: FunctionHost): Promise<void> {
+  const p_id = readText(readObject(payload).purchase_id, '')
+  if (!(await settleSale(host, p_id))) return
+  const db = asService(host)
+  const { created_at } = dataOf(
+    await db.from('patternly_purchases').select('created_at').eq('id', p_id).single(),
+  )
+  const age = Date.now() - Date.parse(created_at)
+  const p_at = new Date(Date.now() + Math.max(60_000, age / 2)).toISOString()
+  dataOf(await db.rpc('wake_patternly_sale', { p_id, p_at }))
+}
+
+const lately = 3 * 86_400_000
+
 export const patternlyHandlers: DueHandlers = {
   'patternly-run': goOnWithRun,
+  'patternly-sale': followSale,
+  'patternly-payout': (payload, host) =>
+    sendPayout(host, readText(readObject(payload).payout_id, '')),
+  'patternly-payments': (_, host) => followPayments(host, Date.now() - lately),
 }
