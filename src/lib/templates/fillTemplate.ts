@@ -2,6 +2,7 @@ import { numberLocales, readNotation } from '#lib/notation.ts'
 import { isObject, readFilled, readList, readOneOf } from '#lib/read.ts'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
+import { businessVariables } from './businessVariables.ts'
 import { type TemplateContextValidation, validateTemplateContext } from './checkValues.ts'
 import type { FormatOptions } from './formatValue.ts'
 import { type ResolveOptions, resolveVariableNodes, type Values } from './resolveVariables.ts'
@@ -19,8 +20,9 @@ export function formatsOf(notation: unknown, currencyCode = 'USD'): Formats {
 
 /** Stored fields beside those that the product knows. Later ones of the same key replace earlier ones. */
 export const readRegistry = (stored: unknown): VariableRegistry =>
-  registryWith(
-    readList(stored).flatMap((row): TemplateVariable[] => {
+  registryWith([
+    ...businessVariables,
+    ...readList(stored).flatMap((row): TemplateVariable[] => {
       const key = isObject(row) && readFilled(row.key)
       if (!key || !isObject(row)) return []
       const { description, validation, enum_options: options, default_value: usual } = row
@@ -42,7 +44,7 @@ export const readRegistry = (stored: unknown): VariableRegistry =>
         },
       ]
     }),
-  )
+  ])
 
 /** A section without a title has a heading all the same, which only the editor needs. */
 const isNamed = (node: RichNode) => node.type !== 'heading' || Boolean(node.content?.length)

@@ -23,12 +23,15 @@ $$;
 select app.offer('public.open_patternly_link(uuid)', 'service_role');
 
 -- Takes one use and keeps its document, or neither. Null once there is none left.
-create or replace function public.use_patternly_link(p_link_id uuid, p_name text, p_email text, p_document jsonb) returns uuid
+create or replace function public.use_patternly_link(p_link_id uuid, p_name text, p_email text, p_visitor text, p_document jsonb) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.patternly_public_links;
   v_document_id uuid;
 begin
+  if not app.let_visitor('patternly ' || p_link_id, p_visitor, 60) then
+    raise exception 'Very many documents come from one place.' using errcode = 'PT429';
+  end if;
   update public.patternly_public_links set use_count = use_count + 1
   where id = p_link_id and is_active and coalesce(expires_at > now(), true) and coalesce(use_count < max_uses, true) returning * into v;
   if v.id is null then return null; end if;
@@ -43,4 +46,4 @@ begin
     'notice', 'Somebody has filled in your template'));
   return v_document_id;
 end $$;
-select app.offer('public.use_patternly_link(uuid,text,text,jsonb)', 'service_role');
+select app.offer('public.use_patternly_link(uuid,text,text,text,jsonb)', 'service_role');

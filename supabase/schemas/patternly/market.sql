@@ -300,3 +300,10 @@ select app.offer('public.resolve_patternly_report(uuid,text,text)', 'authenticat
 create or replace function app.patternly_priced() returns table (template_id uuid) language sql stable security definer set search_path = '' as $$
   select template_id from public.patternly_template_pricing where price_minor > 0
 $$;
+
+-- What a curator decides about: the text as it was submitted, with the fields that come along.
+create or replace function public.read_patternly_request(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('body', v.body_tiptap, 'variables', v.variables)
+  from public.patternly_publish_requests r join public.patternly_template_versions v on v.id = r.version_id where r.id = p_id and app.is_curator()
+$$;
+select app.offer('public.read_patternly_request(uuid)', 'authenticated');

@@ -7,28 +7,32 @@ import { lazyView } from '#core/ui/lazyView.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
 import { Composer } from './composer/Composer.tsx'
+import type { LibraryTabProps } from './parts/libraryTabs.ts'
 import { usePatternly } from './parts/usePatternly.ts'
+import { isCurator } from './records/market.ts'
 import { waitingReviews } from './records/reviews.ts'
 
 /** Every part of the library, under an address of its own. */
 const tabs = [
-  {
-    key: 'library',
-    label: 'Template library',
-    Screen: lazyView(() => import('./library/TemplateList.tsx')),
-  },
-  {
-    key: 'approvals',
-    label: 'Approvals',
-    Screen: lazyView(() => import('./review/ReviewInbox.tsx')),
-  },
+  { key: 'library', label: 'Template library', load: () => import('./library/TemplateList.tsx') },
+  { key: 'discover', label: 'Discover', load: () => import('./market/Discover.tsx') },
+  { key: 'marketplace', label: 'Marketplace', load: () => import('./market/Marketplace.tsx') },
+  { key: 'approvals', label: 'Approvals', load: () => import('./review/ReviewInbox.tsx') },
   {
     key: 'generated',
     label: 'Generated documents',
-    Screen: lazyView(() => import('./documents/DocumentList.tsx')),
+    load: () => import('./documents/DocumentList.tsx'),
   },
-  { key: 'runs', label: 'Bulk runs', Screen: lazyView(() => import('./runs/RunList.tsx')) },
-]
+  { key: 'runs', label: 'Bulk runs', load: () => import('./runs/RunList.tsx') },
+  { key: 'insights', label: 'Insights', load: () => import('./insights/InsightsView.tsx') },
+  { key: 'changelog', label: 'Changelog', load: () => import('./library/TemplateChangelog.tsx') },
+  {
+    key: 'moderation',
+    label: 'Moderation',
+    load: () => import('./moderation/ModerationConsole.tsx'),
+  },
+  { key: 'settings', label: 'Settings', load: () => import('./settings/PatternlySettings.tsx') },
+].map(({ load, ...tab }) => ({ ...tab, Screen: lazyView<LibraryTabProps>(load) }))
 
 const isId = (part: string) => /^[\da-f-]{36}$/i.test(part)
 
@@ -37,6 +41,7 @@ export default function PatternlyLibrary() {
   const { detail, open } = useFrame()
   const { workspaceId, userId } = usePatternly()
   const { data: waiting = [] } = useQuery(waitingReviews(workspaceId, userId))
+  const { data: curates = false } = useQuery(isCurator(userId))
   const [first = '', ...rest] = detail.split('/')
   const [lastTab, setLastTab] = useState('library')
   const show = (place: string) => open(`templates/${place}`)
@@ -61,17 +66,19 @@ export default function PatternlyLibrary() {
         className="shrink-0 [&>:first-child]:px-6"
         value={tab.key}
         onValueChange={show}
-        tabs={tabs.map(({ key, label }) => ({
-          value: key,
-          label:
-            key === 'approvals' && waiting.length > 0 ? (
-              <>
-                {label} <Badge>{String(waiting.length)}</Badge>
-              </>
-            ) : (
-              label
-            ),
-        }))}
+        tabs={tabs
+          .filter(({ key }) => key !== 'moderation' || curates)
+          .map(({ key, label }) => ({
+            value: key,
+            label:
+              key === 'approvals' && waiting.length > 0 ? (
+                <>
+                  {label} <Badge>{String(waiting.length)}</Badge>
+                </>
+              ) : (
+                label
+              ),
+          }))}
       />
       <div className="@container/view flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-6 py-4 [&>*]:shrink-0">
         <AppErrorBoundary key={tab.key}>

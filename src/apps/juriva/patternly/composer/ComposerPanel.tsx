@@ -10,6 +10,7 @@ import { ClausesPanel } from './panels/ClausesPanel.tsx'
 import { CommentsPanel } from './panels/CommentsPanel.tsx'
 import { FieldsPanel } from './panels/FieldsPanel.tsx'
 import { LineagePanel } from './panels/LineagePanel.tsx'
+import { PublishPanel } from './panels/PublishPanel.tsx'
 import { ReviewPanel } from './panels/ReviewPanel.tsx'
 import { TestsPanel } from './panels/TestsPanel.tsx'
 import { TranslationsPanel } from './panels/TranslationsPanel.tsx'
@@ -22,6 +23,7 @@ const panels = {
   comments: { label: 'Comments', Panel: CommentsPanel },
   versions: { label: 'Versions', Panel: VersionsPanel },
   review: { label: 'Review', Panel: ReviewPanel },
+  publish: { label: 'Publish', Panel: PublishPanel },
   translations: { label: 'Translations', Panel: TranslationsPanel },
   tests: { label: 'Tests', Panel: TestsPanel },
   lineage: { label: 'Lineage', Panel: LineagePanel },

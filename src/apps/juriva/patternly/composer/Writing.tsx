@@ -10,6 +10,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useAiReady } from '#core/ai/useAiReady.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -47,6 +48,7 @@ type Open = 'version' | 'details' | 'generate' | 'run'
 
 /** The composer: a template in sections, and beside it whatever belongs to it. */
 export function Writing({ template, stored, userId, panel, onBack, onOpen }: WritingProps) {
+  const hasAi = useAiReady()
   const text = useComposer(template.id, stored, userId)
   const { sections, setSections, isDirty, isSaving, save } = text
   const registry = useVariableRegistry(template.id, template.workspace_id ?? undefined)
@@ -182,7 +184,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
                 setAboutSection(id)
                 setShown('comments')
               }}
-              onDraftSection={setDrafted}
+              onDraftSection={hasAi ? setDrafted : undefined}
             />
             <Button variant="outline" className="self-start" onClick={() => addSection()}>
               <Plus aria-hidden /> Section

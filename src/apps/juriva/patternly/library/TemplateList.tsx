@@ -7,9 +7,11 @@ import {
   Pencil,
   Plus,
   SearchX,
+  Sparkles,
   Trash2,
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -40,6 +42,7 @@ type Open =
 /** The workspace's templates, and below them those that come with the app. */
 export default function TemplateList({ onOpen }: LibraryTabProps) {
   const { workspaceId, canEdit } = usePatternly()
+  const hasAi = useAiReady()
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('any')
   const settled = useSettled(search)
@@ -122,9 +125,11 @@ export default function TemplateList({ onOpen }: LibraryTabProps) {
         />
         {canEdit && (
           <div className="ml-auto flex flex-wrap gap-2">
-            <Button variant="outline" onClick={() => setOpen({ dialog: 'draft' })}>
-              Draft with AI
-            </Button>
+            {hasAi && (
+              <Button variant="outline" onClick={() => setOpen({ dialog: 'draft' })}>
+                <Sparkles aria-hidden /> Draft with AI
+              </Button>
+            )}
             <CommandButton command={add} variant="default" />
           </div>
         )}

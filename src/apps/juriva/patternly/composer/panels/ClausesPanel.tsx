@@ -26,7 +26,7 @@ export function ClausesPanel({ template, text, onAddSection }: PanelProps) {
         label="Search clauses"
         value={search}
         onValueChange={setSearch}
-        className="w-full"
+        className="w-full shrink-0"
       />
       <QueryView
         query={query}

@@ -4,10 +4,13 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { variables as known } from '#lib/templates/variables.ts'
+import { readRegistry } from '#lib/templates/fillTemplate.ts'
 import { variables } from '../../records/variables.ts'
 import { VariableDialog } from '../../settings/VariableDialog.tsx'
 import type { PanelProps } from '../ComposerPanel.tsx'
+
+/** Those that the product brings along. */
+const known = readRegistry([])
 
 /** The fields that stand in the text. One that nobody knows yet is filled in as plain text. */
 export function FieldsPanel({ template, text, registry }: PanelProps) {
