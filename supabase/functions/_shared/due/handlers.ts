@@ -11,6 +11,7 @@ import { inquiraHandlers } from './inquira.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
+import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { patternlyHandlers } from './patternly.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
@@ -44,6 +45,7 @@ export const dueHandlers: DueHandlers = {
   ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,
+  ...offerlyHandlers,
   ...pactoraHandlers,
   ...patternlyHandlers,
   ...inquiraHandlers,

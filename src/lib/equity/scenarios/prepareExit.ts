@@ -3,8 +3,31 @@ import { allRows } from '#lib/equity/fullyDiluted.ts'
 import { prepareSale, saleStages } from '#lib/equity/waterfall/sale.ts'
 import { toWaterfallClass } from '#lib/equity/waterfall/waterfall.ts'
 import { roundTo, sum } from '#lib/number.ts'
-import type { Capital } from '../../parts/useCapTable.ts'
-import { type ExitPayout, type ExitResult, perShareOf } from './exitWaterfall.ts'
+import type { Capital } from '../capital.ts'
+
+export interface ExitPayout {
+  name: string
+  shares: number
+  payout: number
+  perShare: number
+  /** Null where nothing was invested. */
+  returnMultiple: number | null
+  /** "preferred" for a class, "pool" for the options, else the kind of holder. */
+  type: string
+}
+
+export interface ExitResult {
+  /** The largest first. */
+  payouts: ExitPayout[]
+  totalDistributed: number
+  pricePerShare: number
+  exitVal: number
+  totalLiqPref: number
+  fullyDilutedShares: number
+}
+
+export const perShareOf = (amount: number, shares: number): number =>
+  shares > 0 ? amount / shares : 0
 
 /** One person's payout, over all that they hold. */
 export interface PersonPayout extends ExitPayout {
@@ -15,14 +38,12 @@ interface PaidExit extends ExitResult {
   payouts: PersonPayout[]
 }
 
-type ExitCapital = Omit<Capital, 'issuedOnly'>
-
 /**
  * What a sale brings everybody, to the smallest unit of the currency. Who holds what is gathered
  * once, for as many prices as someone tries.
  */
 export function prepareExit(
-  capital: ExitCapital,
+  capital: Capital,
   today: Day,
   digits = 2,
 ): (exitValue: number) => PaidExit | undefined {

@@ -1,11 +1,11 @@
 import type { Day } from '#lib/day.ts'
-import { convertAtRound } from '#lib/equity/conversion.ts'
+import { convertAtRound, type RoundConversion } from '#lib/equity/conversion.ts'
 import { buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import type { Numeric, OptionGrant, SafeInstrument } from '#lib/equity/records.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { nameKey } from '#lib/text.ts'
-import type { ScenarioRound } from './scenario.ts'
+import type { ScenarioRound } from './scenarioRound.ts'
 import { poolSharesBeforeMoney, type RoundResult, simulateRounds } from './simulateRounds.ts'
 
 /** Grants as far as they count here; one without a status is live. */
@@ -48,6 +48,8 @@ export interface RoundScenario {
   currentShares: number
   finalShares: number
   convertedShares: number
+  /** What each SAFE and note became at the first round. */
+  conversions: RoundConversion['conversions']
 }
 
 /** What the pool holds now, granted or not. Exercised options have left it as shares. */
@@ -142,6 +144,7 @@ export function computeRoundScenario({
     currentShares,
     finalShares,
     convertedShares: sum(lines.map(({ converted }) => converted)),
+    conversions: conversion?.conversions ?? [],
   }
 }
 

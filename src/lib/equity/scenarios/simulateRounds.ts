@@ -1,4 +1,4 @@
-import type { ScenarioRound } from './scenario.ts'
+import type { ScenarioRound } from './scenarioRound.ts'
 
 export interface RoundResult {
   round: ScenarioRound

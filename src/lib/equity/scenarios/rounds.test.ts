@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { SafeInstrument } from '#lib/equity/records.ts'
 import { sum } from '#lib/number.ts'
 import { computeRoundScenario } from './computeRoundScenario.ts'
-import type { ScenarioRound } from './scenario.ts'
+import type { ScenarioRound } from './scenarioRound.ts'
 import { validateRoundField } from './simulateRounds.ts'
 
 const round = (
