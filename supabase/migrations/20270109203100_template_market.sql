@@ -921,6 +921,8 @@ create policy read on public.patternly_moderation_decisions for select to authen
 
 select app.protect_by('public.patternly_collections', '(select auth.uid()) is not null', '(select app.is_curator())'),
   app.protect_by('public.patternly_collection_items', '(select auth.uid()) is not null', '(select app.is_curator())');
+revoke insert on public.patternly_collections from authenticated;
+grant insert (slug, title, description, cover_image_url, is_featured, display_order) on public.patternly_collections to authenticated;
 
 -- Money: whoever runs the workspace sees what it earns, and its editors what it bought. The functions for it write all of this.
 select app.protect_workspace('public.patternly_payment_accounts', 'admin', 'admin'), app.protect_workspace('public.patternly_earnings', 'admin', 'admin'),
