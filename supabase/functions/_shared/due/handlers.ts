@@ -15,6 +15,7 @@ import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
 import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
+import { patternlyHandlers } from './patternly.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -48,6 +49,7 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...offerlyHandlers,
   ...pactoraHandlers,
+  ...patternlyHandlers,
   ...inquiraHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
