@@ -1,14 +1,21 @@
 import { createContext } from 'react'
 import { useRequired } from '#core/ui/useRequired.ts'
-import type { FundraiseActivity, FundraiseRound } from '#lib/fundraising/records.ts'
+import type {
+  FundraiseActivity,
+  FundraiseInvestor,
+  FundraiseRound,
+} from '#lib/fundraising/records.ts'
 
 /** A dialog that any view can open. */
 export type Asked =
   /** A round to change, or a new one. */
   | { kind: 'round'; round?: FundraiseRound }
-  | { kind: 'investor'; stage?: string }
+  /** An investor to change, or a new one in some stage. */
+  | { kind: 'investor'; investor?: FundraiseInvestor; stage?: string }
   | { kind: 'activity'; investorId?: string; activity?: FundraiseActivity; type?: string }
   | { kind: 'letter'; investorIds: readonly string[]; subject?: string; body?: string }
+  /** Letters that follow each other. */
+  | { kind: 'sequence'; investorIds: readonly string[] }
 
 interface Desk {
   ask: (asked: Asked) => void

@@ -1,18 +1,25 @@
+import type { LucideIcon } from 'lucide-react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useMoney } from './money.ts'
 import { type Look, stageStyle, warmthStyle } from './styles.ts'
 
+interface LookBadgeProps {
+  look: Look & { icon?: LucideIcon }
+  className?: string
+}
+
 /** A word on its ground, as for stages and kinds. */
-export const LookBadge = ({ look, className }: { look: Look; className?: string }) => (
+export const LookBadge = ({ look, className }: LookBadgeProps) => (
   <span
     className={cn(
-      'inline-flex h-5 max-w-full shrink-0 items-center rounded-sm px-1.5 font-medium text-xs',
+      'inline-flex h-5 max-w-full shrink-0 items-center gap-1 rounded-sm px-1.5 font-medium text-xs',
       look.color,
       look.tint,
       className,
     )}
   >
+    {look.icon && <look.icon aria-hidden className="size-3 shrink-0" />}
     <span className="truncate">{look.label}</span>
   </span>
 )

@@ -89,7 +89,7 @@ const people: Sample[] = [
     [-6, -1],
     ['AI/ML', 'Enterprise SaaS'],
     ['top-tier'],
-    ['Invented Interiors', 'Placeholder Pay'],
+    ['Invented Interiors', 'Placeholder Labs'],
   ],
   [
     'Mara Sample',
@@ -104,7 +104,7 @@ const people: Sample[] = [
     [-4, 0],
     ['Productivity', 'AI/ML'],
     ['platform-team'],
-    ['Fictional Foods'],
+    ['Fictional Foods', 'Sample Mills'],
   ],
   [
     'Ravi Sample',
@@ -119,7 +119,7 @@ const people: Sample[] = [
     [-1, 2],
     ['Enterprise'],
     ['board-seat'],
-    ['Sample Sensors', 'Invented Optics'],
+    ['Sample Sensors', 'Invented Robotics'],
   ],
   [
     'Lena Sample',
@@ -164,7 +164,7 @@ const people: Sample[] = [
     [-20, undefined],
     ['SaaS'],
     ['platform-team'],
-    ['Fictional Finance'],
+    ['Fictional Finance', 'Placeholder Labs'],
   ],
   [
     'Jonas Sample',
@@ -179,7 +179,7 @@ const people: Sample[] = [
     [-9, -2],
     ['Enterprise', 'Fintech'],
     [],
-    ['Placeholder Post'],
+    ['Placeholder Post', 'Fictional Foods'],
   ],
   [
     'Aiko Sample',
@@ -254,7 +254,7 @@ const people: Sample[] = [
     [undefined, undefined],
     ['SaaS', 'AI/ML'],
     ['top-tier'],
-    ['Example Exports'],
+    ['Example Exports', 'Sample Sensors'],
   ],
   [
     'Sol Sample',

@@ -1,6 +1,7 @@
 import type { FunctionHost } from '../host.ts'
 import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
+import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { fiscoraHandlers } from './fiscora.ts'
@@ -14,6 +15,7 @@ import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
 import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
+import { patternlyHandlers } from './patternly.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -47,6 +49,8 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...offerlyHandlers,
   ...pactoraHandlers,
+  ...patternlyHandlers,
   ...inquiraHandlers,
+  ...capitraHandlers,
   ...jurivaHandlers,
 }
