@@ -15,6 +15,7 @@ import { pactoraHandlers } from './pactora.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
+import { slatewellHandlers } from './slatewell.ts'
 import { suiteHandlers } from './suite.ts'
 import { suiteryHandlers } from './suitery.ts'
 import { workstepHandlers } from './workstep.ts'
@@ -45,4 +46,5 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
+  ...slatewellHandlers,
 }
