@@ -11,6 +11,7 @@ export const aiApps = [
   'inkseal',
   'inquira',
   'jotwell',
+  'juriva',
   'pactora',
   'proselo',
   'scrivana',
