@@ -18,6 +18,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readFilled } from '#lib/read.ts'
 import type { Point } from '#lib/shapes/box.ts'
+import { AiBoardDialog } from '../ai/AiBoardDialog.tsx'
 import { CommentsLayer } from '../comments/CommentsLayer.tsx'
 import { useBoardComments } from '../comments/comments.ts'
 import { cssColor } from '../elements/colors.ts'
@@ -80,6 +81,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
   const [isPresented, setPresented] = useState(false)
   const [isReacting, setReacting] = useState(false)
   const [isFestive, setFestive] = useState(false)
+  const [isThinking, setThinking] = useState(false)
   const [light, setLight] = useState<BoardLight>()
   const [chatAt, setChatAt] = useState<Point>()
   const [followedId, setFollowedId] = useState<string>()
@@ -108,6 +110,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
   useUndoKey()
   useFonts(useMemo(() => fontsOf(elements.rows), [elements.rows]))
   useBoardCommands(board, {
+    setThinking,
     setPresented,
     setLight,
     setReacting,
@@ -151,6 +154,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
       element.is_visible && paintElement(pen, element, zoom, pictureOf),
     [pictureOf],
   )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they run between the elements as these are now
   const paintedLines = useMemo(
     (): Drawn[] =>
       lists.connectors.flatMap((line) => {
@@ -174,7 +178,6 @@ export function BoardScreen({ board: row }: { board: Board }) {
           },
         ]
       }),
-    // biome-ignore lint/correctness/useExhaustiveDependencies: they run between the elements as these are now
     [lists.connectors, elements.rows, stage],
   )
   const background = cssColor(row.background, 'var(--background)')
@@ -202,6 +205,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
           loading={<Skeleton className="size-full rounded-none" />}
         >
           {() => (
+            // biome-ignore lint/a11y/noStaticElementInteractions: things are dropped here, which the panels do by a press, too
             <div
               ref={canvas}
               className="relative min-h-0 flex-1 overflow-hidden"
@@ -288,6 +292,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
                   onAddText={() => board.tool.set('text')}
                   onAddSticky={() => board.tool.set('sticky')}
                   onImportJSON={() => importInto(board)}
+                  onAIGenerate={() => setThinking(true)}
                   onInsertTemplate={(id) => {
                     placeTemplate(
                       board,
@@ -344,6 +349,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
       </div>
       {isPresented && <Presentation onClose={() => setPresented(false)} />}
       {isFestive && <ConfettiBurst onEnd={() => setFestive(false)} />}
+      {isThinking && <AiBoardDialog onClose={() => setThinking(false)} />}
       {embedAt && (
         <EmbedUrlDialog
           onClose={() => setEmbedAt(undefined)}

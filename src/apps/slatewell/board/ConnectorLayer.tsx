@@ -153,11 +153,7 @@ interface ConnectorLayerProps {
 export function ConnectorLayer({ stage, connectors, area, ...more }: ConnectorLayerProps) {
   const { selectedId, ...handlers } = more
   return (
-    <svg
-      aria-label="Connectors"
-      role="group"
-      className="pointer-events-none absolute size-px overflow-visible"
-    >
+    <svg aria-hidden className="pointer-events-none absolute size-px overflow-visible">
       {connectors.map((line) => {
         const [from, to] = [stage.element(line.fromElementId), stage.element(line.toElementId)]
         if (!from || !to) return null

@@ -35,7 +35,6 @@ export function EmbedUrlDialog({ onClose, onConfirm }: EmbedUrlDialogProps) {
       <DialogBody>
         <Field label="Address" error={mistake}>
           <Input
-            // biome-ignore lint/a11y/noAutofocus: it is what the dialog is for
             autoFocus
             value={text}
             placeholder="https://www.youtube.com/watch?v=..."

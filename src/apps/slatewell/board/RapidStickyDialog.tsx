@@ -38,7 +38,6 @@ function Ideas({ onClose }: Pick<RapidStickyDialogProps, 'onClose'>) {
     <>
       <DialogBody>
         <Textarea
-          // biome-ignore lint/a11y/noAutofocus: it is what the dialog is for
           autoFocus
           aria-label="Ideas"
           rows={7}

@@ -20,7 +20,10 @@ const read = (text: string): unknown => {
 /** Takes what is dropped: a template, a shape of the library, or pictures. */
 export function dropOn(board: BoardControl, data: DataTransfer, at: Point): void {
   const template = data.getData(templateFormat)
-  if (template) return placeTemplate(board, read(template), at)
+  if (template) {
+    placeTemplate(board, read(template), at)
+    return
+  }
   const text = data.getData(shapeFormat)
   if (text) {
     const shape = read(text)

@@ -59,8 +59,8 @@ export function duplicate(board: BoardControl): void {
 
 export function removeSelected(board: BoardControl): void {
   const connector = board.connector.get()
-  if (connector) return board.removeConnector(connector)
-  board.remove(board.stage.selection().flatMap(({ id, is_locked }) => (is_locked ? [] : id)))
+  if (connector) board.removeConnector(connector)
+  else board.remove(board.stage.selection().flatMap(({ id, is_locked }) => (is_locked ? [] : id)))
 }
 
 export function moveTo(board: BoardControl, places: Places | ReadonlyMap<string, Point>): void {

@@ -9,6 +9,7 @@ import {
   Play,
   RefreshCcw,
   Smile,
+  Sparkles,
   Star,
   WandSparkles,
 } from 'lucide-react'
@@ -42,6 +43,7 @@ import {
 import { allTools } from './tools.ts'
 
 export interface ScreenMeans {
+  setThinking: (isThinking: boolean) => void
   setPresented: (isPresented: boolean) => void
   setLight: (change: (now: BoardLight) => BoardLight) => void
   setReacting: (change: (now: boolean) => boolean) => void
@@ -175,6 +177,14 @@ export function useBoardCommands(board: BoardControl, means: ScreenMeans): void 
         icon: RefreshCcw,
         available: selected > 0,
         run: () => convertType(board),
+      },
+    ]),
+    ...editing([
+      {
+        id: 'board.think',
+        label: 'AI Generate',
+        icon: Sparkles,
+        run: () => means.setThinking(true),
       },
     ]),
     ...fileCommands(board),

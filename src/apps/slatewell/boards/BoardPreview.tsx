@@ -133,8 +133,8 @@ function SmallElement({ element }: { element: BoardElement }) {
     return (
       <g transform={place}>
         {shapeParts(type, element, look).map(({ d, isFilled, width: line }, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a shape's lines have an order and no names
           <path
+            // biome-ignore lint/suspicious/noArrayIndexKey: a shape's lines have an order and no names
             key={i}
             d={d}
             style={{ fill: isFilled ? look.fill : 'none', stroke: line ? look.stroke : 'none' }}

@@ -106,7 +106,6 @@ function CommentComposer({ position, onSubmit, onCancel }: CommentComposerProps)
   const [text, setText] = useState('')
   const post = () => text.trim() && onSubmit(text.trim())
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: presses in here are no places on the board
     <div
       className="absolute z-30"
       style={{ left: position.x - 12, top: position.y - 24 }}
@@ -117,7 +116,6 @@ function CommentComposer({ position, onSubmit, onCancel }: CommentComposerProps)
       </Pin>
       <div className="mt-1 w-56 rounded-lg border bg-popover p-2 shadow-popover">
         <Textarea
-          // biome-ignore lint/a11y/noAutofocus: somebody pressed the place to write there
           autoFocus
           aria-label="Comment"
           placeholder="Add a comment..."

@@ -82,7 +82,7 @@ function WrittenText({ element, actions, name, text, placeholder, className }: W
   // biome-ignore lint/correctness/useExhaustiveDependencies: what stands there when the writing begins
   useEffect(() => {
     const field = node.current!
-    field.textContent = text
+    field.replaceChildren(text)
     field.focus({ preventScroll: true })
     getSelection()?.selectAllChildren(field)
   }, [])
@@ -104,6 +104,7 @@ function WrittenText({ element, actions, name, text, placeholder, className }: W
       )}
       onInput={({ currentTarget }) => {
         // A browser leaves a break behind where the last letter was taken out.
+        // biome-ignore lint/performance/useDomNodeTextContent: it alone knows where lines end
         const typed = currentTarget.innerText.replace(/\n$/, '')
         if (!typed) currentTarget.textContent = ''
         draft.onChange({ target: { value: typed } })

@@ -108,10 +108,122 @@ function paintText(
   }
 }
 
-const even = { top: 10, right: 10, bottom: 10, left: 10 }
-
 /** Pictures that are there already; asking for one has it brought. */
 export type PictureSource = (stored: string) => CanvasImageSource | undefined
+
+interface Painted {
+  element: BoardElement
+  look: Look
+  zoom: number
+  pictureOf: PictureSource
+}
+type Painter = (pen: CanvasRenderingContext2D, painted: Painted) => void
+
+const paintLine: Painter = (pen, { element, look, zoom }) => {
+  const points = pointsOf(element)
+  pen.strokeStyle = paintColor(look.stroke)
+  pen.lineWidth = look.strokeWidth
+  pen.lineCap = 'round'
+  pen.stroke(new Path2D(linePath(element.type, points)))
+  if (element.type !== 'arrow' || headSize(look) * zoom < 2) return
+  pen.fillStyle = pen.strokeStyle
+  pen.beginPath()
+  for (const [x, y] of arrowHead(points, headSize(look))) pen.lineTo(x, y)
+  pen.fill()
+}
+
+const paintSticker: Painter = (pen, { element: { width, height, content } }) => {
+  pen.font = `${Math.min(width, height) * 0.82}px sans-serif`
+  pen.textAlign = 'center'
+  pen.textBaseline = 'middle'
+  pen.fillText(readText(content.emoji, '⭐'), width / 2, height / 2)
+}
+
+const paintPicture: Painter = (pen, { element: { width, height, content }, pictureOf }) => {
+  const picture = pictureOf(readFilled(content.src) ?? '')
+  pen.fillStyle = paintColor('var(--muted)')
+  if (picture) pen.drawImage(picture, 0, 0, width, height)
+  else pen.fillRect(0, 0, width, height)
+}
+
+const paintShape: Painter = (pen, { element, look, zoom }) => {
+  const fill = look.fillType === 'solid' ? look.fill : look.gradientFrom
+  for (const { path, isFilled, width: line } of partsOf(element, look)) {
+    if (isFilled && fill !== 'transparent') {
+      pen.fillStyle = paintColor(fill)
+      if (look.fillPattern !== 'solid') pen.globalAlpha = look.opacity * 0.4
+      pen.fill(path)
+      pen.globalAlpha = look.opacity
+    }
+    if (line && line * zoom > 0.15) {
+      pen.strokeStyle = paintColor(look.stroke)
+      pen.lineWidth = line
+      pen.stroke(path)
+    }
+  }
+  const text = readText(element.content.text, '')
+  paintText(pen, element, { text, inset: textInset(element.type, element), look, zoom })
+}
+
+function paintGround(
+  pen: CanvasRenderingContext2D,
+  { width, height }: BoardElement,
+  color: string,
+  radius: number,
+  zoom: number,
+) {
+  if (color === 'transparent') return
+  pen.fillStyle = paintColor(color)
+  pen.beginPath()
+  if (width * zoom < 24) pen.rect(0, 0, width, height)
+  else pen.roundRect(0, 0, width, height, radius)
+  pen.fill()
+}
+
+const paintNote: Painter = (pen, { element, look, zoom }) => {
+  paintGround(pen, element, look.fill, 4, zoom)
+  const room = element.type === 'text' ? 4 : 12
+  const inset = { top: room, right: room, bottom: room, left: room }
+  paintText(pen, element, { text: readText(element.content.text, ''), inset, look, zoom })
+}
+
+/** Widgets and whatever else stands on a card: from afar, its name is enough. */
+const paintCard: Painter = (pen, { element, look, zoom }) => {
+  const { type, width, height, style, content } = element
+  const isFrame = type === 'frame'
+  paintGround(pen, element, cssColor(style.fill, 'var(--card)'), 8, zoom)
+  if (zoom > 0.08) {
+    pen.strokeStyle = paintColor(cssColor(style.stroke, 'var(--border)'))
+    pen.lineWidth = 1
+    pen.strokeRect(0, 0, width, height)
+  }
+  const texts = [content.title, content.text, content.markdown, content.code]
+  const isWidget = widgetTypes.has(type)
+  const ink = isFrame
+    ? 'var(--muted-foreground)'
+    : type === 'code'
+      ? '#e2e8f0'
+      : 'var(--foreground)'
+  paintText(pen, element, {
+    text: texts.map(readFilled).find(Boolean) ?? kinds.get(type)?.label ?? '',
+    inset: isFrame
+      ? { top: -24, right: 0, bottom: 0, left: 0 }
+      : { top: 10, right: 10, bottom: 10, left: 10 },
+    look: { ...look, isBold: isWidget, textAlign: 'left', verticalAlign: 'top', fontColor: ink },
+    zoom,
+  })
+}
+
+const painters: Record<string, Painter> = {
+  line: paintLine,
+  arrow: paintLine,
+  pen: paintLine,
+  sticker: paintSticker,
+  image: paintPicture,
+  sticky: paintNote,
+  text: paintNote,
+  callout: paintCard,
+}
 
 /** An element as part of a picture of thousands, from its top left corner. */
 export function paintElement(
@@ -120,107 +232,8 @@ export function paintElement(
   zoom: number,
   pictureOf: PictureSource,
 ): void {
-  const { type, width, height, style, content } = element
   const look = lookOf(element)
+  const paint = painters[element.type] ?? (isShape(element.type) ? paintShape : paintCard)
   pen.globalAlpha = look.opacity
-  const text = readText(content.text, '')
-  if (type === 'line' || type === 'arrow' || type === 'pen') {
-    const points = pointsOf(element)
-    pen.strokeStyle = paintColor(look.stroke)
-    pen.lineWidth = look.strokeWidth
-    pen.lineCap = 'round'
-    pen.stroke(new Path2D(linePath(type, points)))
-    if (type !== 'arrow' || headSize(look) * zoom < 2) return
-    pen.fillStyle = pen.strokeStyle
-    pen.beginPath()
-    for (const [x, y] of arrowHead(points, headSize(look))) pen.lineTo(x, y)
-    pen.fill()
-    return
-  }
-  if (type === 'sticker') {
-    pen.font = `${Math.min(width, height) * 0.82}px sans-serif`
-    pen.textAlign = 'center'
-    pen.textBaseline = 'middle'
-    pen.fillText(readText(content.emoji, '⭐'), width / 2, height / 2)
-    return
-  }
-  if (type === 'image') {
-    const picture = pictureOf(readFilled(content.src) ?? '')
-    if (picture) return pen.drawImage(picture, 0, 0, width, height)
-    pen.fillStyle = paintColor('var(--muted)')
-    return pen.fillRect(0, 0, width, height)
-  }
-  if (isShape(type) && type !== 'callout') {
-    const fill = look.fillType === 'solid' ? look.fill : look.gradientFrom
-    for (const { path, isFilled, width: line } of partsOf(element, look)) {
-      if (isFilled && fill !== 'transparent') {
-        pen.fillStyle = paintColor(fill)
-        if (look.fillPattern !== 'solid') pen.globalAlpha = look.opacity * 0.4
-        pen.fill(path)
-        pen.globalAlpha = look.opacity
-      }
-      if (line && line * zoom > 0.15) {
-        pen.strokeStyle = paintColor(look.stroke)
-        pen.lineWidth = line
-        pen.stroke(path)
-      }
-    }
-    return paintText(pen, element, { text, inset: textInset(type, element), look, zoom })
-  }
-  const isCard = type !== 'sticky' && type !== 'text'
-  const ground = cssColor(style.fill, isCard ? 'var(--card)' : look.fill)
-  if (ground !== 'transparent') {
-    pen.fillStyle = paintColor(ground)
-    if (width * zoom < 24) pen.fillRect(0, 0, width, height)
-    else {
-      pen.beginPath()
-      pen.roundRect(0, 0, width, height, isCard ? 8 : 4)
-      pen.fill()
-    }
-  }
-  if (isCard && zoom > 0.08) {
-    pen.strokeStyle = paintColor(cssColor(style.stroke, 'var(--border)'))
-    pen.lineWidth = 1
-    pen.strokeRect(0, 0, width, height)
-  }
-  if (type === 'frame') {
-    const title = {
-      ...look,
-      fontSize: 14,
-      fontColor: 'var(--muted-foreground)',
-      textAlign: 'left',
-      verticalAlign: 'top',
-    } as const
-    return paintText(pen, element, {
-      text: readText(content.title, 'Frame'),
-      inset: { top: -24, right: 0, bottom: 0, left: 0 },
-      look: title,
-      zoom,
-    })
-  }
-  if (!isCard)
-    return paintText(pen, element, {
-      text,
-      inset: type === 'text' ? { top: 4, right: 4, bottom: 4, left: 4 } : even,
-      look,
-      zoom,
-    })
-  const name =
-    readFilled(content.title) ??
-    readFilled(content.text) ??
-    readFilled(content.markdown) ??
-    readFilled(content.code)
-  const isWidget = widgetTypes.has(type)
-  paintText(pen, element, {
-    text: name ?? kinds.get(type)?.label ?? '',
-    inset: even,
-    look: {
-      ...look,
-      isBold: isWidget,
-      textAlign: 'left',
-      verticalAlign: 'top',
-      fontColor: type === 'code' ? '#e2e8f0' : 'var(--foreground)',
-    },
-    zoom,
-  })
+  paint(pen, { element, look, zoom, pictureOf })
 }

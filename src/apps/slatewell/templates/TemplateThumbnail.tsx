@@ -1,3 +1,4 @@
+import { Fragment } from 'react'
 import { readNumber, readText } from '#lib/read.ts'
 import { boundsOf, grown } from '#lib/shapes/box.ts'
 import type { TemplateShape } from './templates.ts'
@@ -25,20 +26,19 @@ export function TemplateThumbnail({ elements }: { elements: readonly TemplateSha
           stroke: readText(style.stroke, 'none'),
           strokeWidth: readNumber(style.strokeWidth, 1),
         }
-        // biome-ignore lint/suspicious/noArrayIndexKey: a template's shapes have an order and no names
-        if (type === 'ellipse')
-          return (
-            <ellipse key={i} cx={dx} cy={dy} rx={box.width / 2} ry={box.height / 2} {...look} />
+        const shape =
+          type === 'ellipse' ? (
+            <ellipse cx={dx} cy={dy} rx={box.width / 2} ry={box.height / 2} {...look} />
+          ) : type === 'diamond' ? (
+            <polygon
+              points={`${dx},${box.y} ${box.x + box.width},${dy} ${dx},${box.y + box.height} ${box.x},${dy}`}
+              {...look}
+            />
+          ) : (
+            <rect {...box} rx={Math.min(readNumber(style.borderRadius, 0), 8)} {...look} />
           )
-        if (type === 'diamond') {
-          const points = `${dx},${box.y} ${box.x + box.width},${dy} ${dx},${box.y + box.height} ${box.x},${dy}`
-          // biome-ignore lint/suspicious/noArrayIndexKey: as above
-          return <polygon key={i} points={points} {...look} />
-        }
-        // biome-ignore lint/suspicious/noArrayIndexKey: as above
-        return (
-          <rect key={i} {...box} rx={Math.min(readNumber(style.borderRadius, 0), 8)} {...look} />
-        )
+        // biome-ignore lint/suspicious/noArrayIndexKey: a template's shapes have an order and no names
+        return <Fragment key={i}>{shape}</Fragment>
       })}
     </svg>
   )

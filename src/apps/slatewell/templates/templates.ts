@@ -122,8 +122,8 @@ const mind: TemplateShape[] = [
       style: { stroke: '#94a3b8', strokeWidth: 2 },
       content: {
         points: [
-          [dx > 0 ? 0 : -dx, dy > 0 ? 0 : -dy],
-          [dx > 0 ? dx : 0, dy > 0 ? dy : 0],
+          [Math.max(0, -dx), Math.max(0, -dy)],
+          [Math.max(0, dx), Math.max(0, dy)],
         ],
       },
     }

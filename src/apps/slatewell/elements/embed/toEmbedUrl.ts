@@ -22,7 +22,9 @@ export function toEmbedUrl(address: string): string {
     return `https://${figma.main}/embed?embed_host=slatewell&url=${encodeURIComponent(address)}`
   }
   if (hostname.includes(googleDocs)) {
-    return address.includes('/pub') ? address : address.replace(/\/edit[^]*$/, '/pub?embedded=true')
+    return address.includes('/pub')
+      ? address
+      : address.replace(/\/edit[\s\S]*$/, '/pub?embedded=true')
   }
   if (hostname.includes(loom) && pathname.includes('/share/')) {
     return address.replace('/share/', '/embed/')

@@ -114,8 +114,8 @@ export function Fishbone({ element, lists }: DrawnProps & { lists: readonly Cont
                 const y = isUp ? 28 + k * 13 : h - 24 - k * 13
                 const along = (y - tipY) / (middle - tipY)
                 return (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: the causes are plain texts in an order
                   <text
+                    // biome-ignore lint/suspicious/noArrayIndexKey: the causes are plain texts in an order
                     key={k}
                     x={tipX + along * (x - tipX) - 5}
                     y={y + 3}
@@ -146,8 +146,8 @@ function wrappedText({ text, x, y, width }: { text: string; x: number; y: number
   }
   const shown = lines.slice(0, 3)
   return shown.map((line, i) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: lines of one text
     <text
+      // biome-ignore lint/suspicious/noArrayIndexKey: lines of one text
       key={i}
       x={x}
       y={y + 3 + (i - (shown.length - 1) / 2) * 11}
@@ -194,8 +194,8 @@ export function StrategyCanvas({ element }: DrawnProps) {
           </g>
         ))}
         {rows.map((row, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the factors stand in their order
           <text
+            // biome-ignore lint/suspicious/noArrayIndexKey: the factors stand in their order
             key={i}
             x={((i + 0.5) * w) / rows.length}
             y={bottom + 15}
@@ -253,8 +253,8 @@ export function RiskMatrix({ element }: DrawnProps) {
                 step(numberOf(other, 'impact', 1)) === bad,
             ).length
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: old rows have no names
             <text
+              // biome-ignore lint/suspicious/noArrayIndexKey: old rows have no names
               key={i}
               x={left + (likely + 0.5) * cw}
               y={(4 - bad) * ch + 13 + before * 11}
@@ -453,8 +453,8 @@ export function HubDiagram({
       <svg viewBox={`0 0 ${w} ${h}`} className="size-full overflow-visible" aria-hidden>
         {places.map(({ x, y }, i) =>
           i === 3 ? null : (
-            // biome-ignore lint/suspicious/noArrayIndexKey: as the lists
             <path
+              // biome-ignore lint/suspicious/noArrayIndexKey: as the lists
               key={i}
               d={`M ${w / 2} ${h / 2} L ${x} ${y}`}
               style={{ stroke: 'var(--border)' }}
@@ -495,8 +495,8 @@ export function HubDiagram({
               {textsIn(element.content, key)
                 .slice(0, isHub ? 2 : 1)
                 .map((item, k) => (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: the items are plain texts in an order
                   <text
+                    // biome-ignore lint/suspicious/noArrayIndexKey: the items are plain texts in an order
                     key={k}
                     x={x}
                     y={y + 0.15 * r + (k + 1) * 9 * scale}
@@ -598,8 +598,8 @@ export function Objectives({ element }: DrawnProps) {
               </p>
               {bar(progress, color)}
               {results.map((row, k) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: old rows have no names
                 <div
+                  // biome-ignore lint/suspicious/noArrayIndexKey: old rows have no names
                   key={k}
                   className="grid grid-cols-[2.2em_1fr_20%_2.6em] items-center gap-2 text-[0.9em]"
                 >

@@ -106,6 +106,7 @@ export function TableElement({ element }: DrawnProps) {
             const key = `${r} ${c}`
             const isLast = { row: r + rowSpan >= cells.length, col: c + colSpan >= row.length }
             return (
+              // biome-ignore lint/a11y/noStaticElementInteractions: cells are reached as the table is opened, and from there by Tab
               <div
                 key={key}
                 data-stage-own={isActive || undefined}

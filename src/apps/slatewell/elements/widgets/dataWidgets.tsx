@@ -245,8 +245,7 @@ export function Checklist({ element }: DrawnProps) {
               {actions ? (
                 <button
                   type="button"
-                  // biome-ignore lint/a11y/useSemanticElements: drawn as the picture of it is
-                  role="checkbox"
+                  role="switch"
                   aria-checked={checked}
                   aria-label={textOf(item, 'text') || `Item ${i + 1}`}
                   onClick={() => write(i, { checked: !checked })}

@@ -325,7 +325,7 @@ revoke insert, update on public.slatewell_element_reactions from authenticated;
 grant insert (id, element_id, board_id, user_id, emoji) on public.slatewell_element_reactions to authenticated;
 
 select app.open_folder('slatewell', 'app.slatewell_may_use_files');
-select app.open_channels('slatewell-', 'public.slatewell_boards');
+select app.open_channels('slatewell-', 'public.slatewell_boards'), app.open_channels('slatewell-pointers-', 'public.slatewell_boards');
 select app.repeat_work('slatewell-care', 'app.slatewell_plan_care');
 select app.slatewell_plan_care();
 
@@ -334,5 +334,4 @@ create trigger tell after insert or update on public.slatewell_boards for each r
 create trigger a_place before insert on public.slatewell_comment_replies for each row execute function app.slatewell_place_reply();
 create trigger tell after insert on public.slatewell_comments for each row execute function app.slatewell_tell_of_comment();
 create trigger tell after insert on public.slatewell_comment_replies for each row execute function app.slatewell_tell_of_comment();
-select app.announce('public.slatewell_boards', 'public.slatewell_comments', 'public.slatewell_comment_replies', 'public.slatewell_element_reactions',
-  'public.slatewell_snapshots');
+select app.announce('public.slatewell_boards', 'public.slatewell_comments', 'public.slatewell_comment_replies', 'public.slatewell_element_reactions');
