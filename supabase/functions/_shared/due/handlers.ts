@@ -19,6 +19,7 @@ import { patternlyHandlers } from './patternly.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
+import { slatewellHandlers } from './slatewell.ts'
 import { suiteHandlers } from './suite.ts'
 import { suiteryHandlers } from './suitery.ts'
 import { workstepHandlers } from './workstep.ts'
@@ -51,6 +52,7 @@ export const dueHandlers: DueHandlers = {
   ...pactoraHandlers,
   ...patternlyHandlers,
   ...inquiraHandlers,
+  ...slatewellHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
 }
