@@ -1,3 +1,5 @@
+import { usualAssessmentSettings } from './assessments/assessmentSettings.ts'
+import { candidateLetters } from './assessments/candidateLetters.ts'
 import { contractSettings } from './contracts/contractSettings.ts'
 import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
@@ -19,5 +21,7 @@ export const settingDefaults = {
   heraldo: noticeDefaults,
   sharewick: equityDefaults,
   dealwright,
+  examora: usualAssessmentSettings,
+  examora_letters: candidateLetters,
   pactora: contractSettings,
 }

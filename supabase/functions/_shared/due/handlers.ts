@@ -3,6 +3,7 @@ import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
+import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
@@ -45,4 +46,5 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
+  ...examoraHandlers,
 }
