@@ -248,7 +248,16 @@ it('opens stored files to those whom their folder knows, and an unknown folder t
     )
     return answers.flat().sort()
   }
-  const shared = ['dealwright', 'editor', 'examora/images', 'glyphen', 'jotwell', 'offerly', 'sharewick', 'workstep']
+  const shared = [
+    'dealwright',
+    'editor',
+    'examora/images',
+    'glyphen',
+    'jotwell',
+    'offerly',
+    'sharewick',
+    'workstep',
+  ]
   // What customers mailed is read by all, and filed by the backend alone.
   expect(await open(owner, false)).toEqual(['assistra', ...shared])
   expect(await open(owner, true)).toEqual(shared)

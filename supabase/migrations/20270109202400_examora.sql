@@ -147,8 +147,11 @@ create table public.examora_invitations (
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
   assessment_id uuid not null references public.examora_assessments (id) on delete cascade,
   candidate_id uuid not null references public.examora_candidates (id) on delete cascade,
-  -- Who was invited to what, as it was called then: the log goes by it.
-  called text not null default '',
+  -- Kept by the database as candidate and assessment have them, so that long lists are searched and sorted by them.
+  candidate_name text not null default '',
+  candidate_email text not null default '',
+  assessment_title text not null default '',
+  called text not null generated always as (candidate_name || ' · ' || assessment_title) stored,
   token text not null default left(replace(gen_random_uuid()::text, '-', ''), 24),
   status text not null default 'sent' check (status in ('sent', 'opened', 'started', 'completed', 'expired', 'revoked')),
   is_active boolean not null generated always as (status <> 'revoked') stored,
@@ -257,7 +260,9 @@ create table public.examora_results (
   invitation_id uuid not null unique references public.examora_invitations (id) on delete cascade,
   assessment_id uuid not null references public.examora_assessments (id) on delete cascade,
   candidate_id uuid not null references public.examora_candidates (id) on delete cascade,
-  called text not null default '',
+  candidate_name text not null default '',
+  candidate_email text not null default '',
+  assessment_title text not null default '',
   total_score numeric not null default 0,
   max_score numeric not null default 0,
   -- Empty where nothing of the test has a right answer.
@@ -401,6 +406,19 @@ create table public.examora_question_figures (
 create index on public.examora_question_figures (workspace_id, share);
 create index on public.examora_question_figures (assessment_id);
 
+-- Whom the team asks HR to take in, where it may not do so itself.
+create table public.examora_hires (
+  id uuid primary key default gen_random_uuid(),
+  workspace_id uuid not null references public.workspaces (id) on delete cascade,
+  candidate_id uuid unique references public.examora_candidates (id) on delete set null,
+  name text not null,
+  email text not null,
+  asked_by uuid default auth.uid() references auth.users (id) on delete set null,
+  created_at timestamptz not null default now()
+);
+create index on public.examora_hires (workspace_id);
+create index on public.examora_hires (asked_by) where asked_by is not null;
+
 create table public.examora_webhooks (
   id uuid primary key default gen_random_uuid(),
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
@@ -535,8 +553,15 @@ end $$;
 
 create or replace function app.examora_follow_candidate() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  if tg_op = 'INSERT' then perform app.happened(new, 'added');
-  else perform app.happened(new, 'changed', '{}', app.changes(old, new, 'name', 'email', 'status')); end if;
+  if tg_op = 'INSERT' then
+    perform app.happened(new, 'added');
+    return null;
+  end if;
+  perform app.happened(new, 'changed', '{}', app.changes(old, new, 'name', 'email', 'status'));
+  if (new.name, new.email) is distinct from (old.name, old.email) then
+    update public.examora_invitations set candidate_name = new.name, candidate_email = new.email where candidate_id = new.id;
+    update public.examora_results set candidate_name = new.name, candidate_email = new.email where candidate_id = new.id;
+  end if;
   return null;
 end $$;
 
@@ -586,8 +611,8 @@ begin
   elsif cardinality(p_candidate_ids) > 1000 then raise exception 'Invite no more than 1,000 people at once.' using errcode = 'PT422'; end if;
   update public.examora_assessments set status = 'active' where id = a.id and status = 'draft';
   with added as (
-    insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, called, expires_at, created_by)
-    select a.workspace_id, a.id, c.id, left(c.name || ' · ' || a.title, 500), p_expires_at, auth.uid() from public.examora_candidates c
+    insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, expires_at, created_by)
+    select a.workspace_id, a.id, c.id, c.name, c.email, a.title, p_expires_at, auth.uid() from public.examora_candidates c
     where c.id = any (p_candidate_ids) and c.workspace_id = a.workspace_id and c.id <> all (app.my_own_candidates())
     on conflict do nothing returning *)
   select coalesce(array_agg(added::public.examora_invitations), '{}') into v from added;
@@ -638,6 +663,23 @@ begin
 end $$;
 
 select app.offer('public.examora_resend_invitation(uuid,text,text)', 'authenticated');
+
+create or replace function public.examora_ask_to_hire(p_candidate_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  c public.examora_candidates;
+  h public.examora_hires;
+begin
+  select * into c from public.examora_candidates where id = p_candidate_id and id <> all (app.my_own_candidates());
+  perform app.require_exam(c.workspace_id);
+  insert into public.examora_hires (workspace_id, candidate_id, name, email) values (c.workspace_id, c.id, c.name, c.email) on conflict do nothing returning * into h;
+  if h.id is null then return; end if;
+  perform app.happened(h, 'asked', array(
+    select user_id from public.workspace_members where workspace_id = c.workspace_id and role in ('owner', 'admin')
+    union select user_id from public.crewden_roles where workspace_id = c.workspace_id and sees_pay),
+    jsonb_build_object('notice', format('%s is to be hired. Please add them.', c.name), 'message', c.email));
+end $$;
+
+select app.offer('public.examora_ask_to_hire(uuid)', 'authenticated');
 
 create or replace function app.examora_plan_care() returns void language sql security definer set search_path = '' as $$
   select public.schedule_work('examora-care', '{}', date_trunc('hour', now()) + interval '1 hour 10 minutes', 'care ' || date_trunc('hour', now()))
@@ -1225,6 +1267,10 @@ begin
   else
     perform app.happened(new, case when new.status = 'active' and old.status = 'draft' then 'published' else 'changed' end, '{}',
       app.changes(old, new, 'title', 'status', 'passing_score', 'time_limit'));
+    if new.title <> old.title then
+      update public.examora_invitations set assessment_title = new.title where assessment_id = new.id;
+      update public.examora_results set assessment_title = new.title where assessment_id = new.id;
+    end if;
   end if;
   return null;
 end $$;
@@ -1359,8 +1405,8 @@ begin
   v_sum := app.examora_sum(v_key, (select coalesce(jsonb_object_agg(question_id, points), '{}') from public.examora_responses where invitation_id = i.id));
   if v_former.id is not null and v_former.percentage is not distinct from (v_sum ->> 'percentage')::numeric and v_former.section_scores = v_sum -> 'section_scores'
     and v_former.passed is not distinct from (v_sum ->> 'passed')::boolean then return; end if;
-  insert into public.examora_results as r (workspace_id, invitation_id, assessment_id, candidate_id, called, total_score, max_score, percentage, passed, section_scores, completed_at, anti_cheat_flags)
-  values (i.workspace_id, i.id, i.assessment_id, i.candidate_id, i.called, (v_sum ->> 'total_score')::numeric, (v_sum ->> 'max_score')::numeric, (v_sum ->> 'percentage')::numeric, (v_sum ->> 'passed')::boolean,
+  insert into public.examora_results as r (workspace_id, invitation_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, total_score, max_score, percentage, passed, section_scores, completed_at, anti_cheat_flags)
+  values (i.workspace_id, i.id, i.assessment_id, i.candidate_id, i.candidate_name, i.candidate_email, i.assessment_title, (v_sum ->> 'total_score')::numeric, (v_sum ->> 'max_score')::numeric, (v_sum ->> 'percentage')::numeric, (v_sum ->> 'passed')::boolean,
     v_sum -> 'section_scores', i.completed_at,
     (select coalesce(jsonb_object_agg(kind, count), '{}') from (select kind, count(*) from public.examora_signals where invitation_id = i.id group by kind) s))
   -- What was said about the former score says nothing about this one.
@@ -2334,6 +2380,9 @@ drop policy change on public.examora_entries;
 drop policy remove on public.examora_entries;
 select app.protect_exam('public.examora_entries');
 
+select app.lock_table('public.examora_hires');
+create policy read on public.examora_hires for select to authenticated using (workspace_id = any ((select app.my_hiring_workspaces())::uuid[]));
+select app.keep_history('public.examora_hires', 'crewden/hires', 'new colleague', 'name', 'people');
 select app.protect_exam('public.examora_webhooks', 'admin', 'admin');
 revoke insert, update on public.examora_webhooks from authenticated;
 grant update (is_active) on public.examora_webhooks to authenticated;

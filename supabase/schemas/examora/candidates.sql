@@ -16,8 +16,15 @@ end $$;
 
 create or replace function app.examora_follow_candidate() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  if tg_op = 'INSERT' then perform app.happened(new, 'added');
-  else perform app.happened(new, 'changed', '{}', app.changes(old, new, 'name', 'email', 'status')); end if;
+  if tg_op = 'INSERT' then
+    perform app.happened(new, 'added');
+    return null;
+  end if;
+  perform app.happened(new, 'changed', '{}', app.changes(old, new, 'name', 'email', 'status'));
+  if (new.name, new.email) is distinct from (old.name, old.email) then
+    update public.examora_invitations set candidate_name = new.name, candidate_email = new.email where candidate_id = new.id;
+    update public.examora_results set candidate_name = new.name, candidate_email = new.email where candidate_id = new.id;
+  end if;
   return null;
 end $$;
 
@@ -68,8 +75,8 @@ begin
   elsif cardinality(p_candidate_ids) > 1000 then raise exception 'Invite no more than 1,000 people at once.' using errcode = 'PT422'; end if;
   update public.examora_assessments set status = 'active' where id = a.id and status = 'draft';
   with added as (
-    insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, called, expires_at, created_by)
-    select a.workspace_id, a.id, c.id, left(c.name || ' · ' || a.title, 500), p_expires_at, auth.uid() from public.examora_candidates c
+    insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, expires_at, created_by)
+    select a.workspace_id, a.id, c.id, c.name, c.email, a.title, p_expires_at, auth.uid() from public.examora_candidates c
     where c.id = any (p_candidate_ids) and c.workspace_id = a.workspace_id and c.id <> all (app.my_own_candidates())
     on conflict do nothing returning *)
   select coalesce(array_agg(added::public.examora_invitations), '{}') into v from added;
@@ -118,3 +125,20 @@ begin
   perform app.happened(i, 'invited_again');
 end $$;
 select app.offer('public.examora_resend_invitation(uuid,text,text)', 'authenticated');
+
+-- Asks those who take people in at Crewden to do so, once.
+create or replace function public.examora_ask_to_hire(p_candidate_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  c public.examora_candidates;
+  h public.examora_hires;
+begin
+  select * into c from public.examora_candidates where id = p_candidate_id and id <> all (app.my_own_candidates());
+  perform app.require_exam(c.workspace_id);
+  insert into public.examora_hires (workspace_id, candidate_id, name, email) values (c.workspace_id, c.id, c.name, c.email) on conflict do nothing returning * into h;
+  if h.id is null then return; end if;
+  perform app.happened(h, 'asked', array(
+    select user_id from public.workspace_members where workspace_id = c.workspace_id and role in ('owner', 'admin')
+    union select user_id from public.crewden_roles where workspace_id = c.workspace_id and sees_pay),
+    jsonb_build_object('notice', format('%s is to be hired. Please add them.', c.name), 'message', c.email));
+end $$;
+select app.offer('public.examora_ask_to_hire(uuid)', 'authenticated');

@@ -183,6 +183,10 @@ begin
   else
     perform app.happened(new, case when new.status = 'active' and old.status = 'draft' then 'published' else 'changed' end, '{}',
       app.changes(old, new, 'title', 'status', 'passing_score', 'time_limit'));
+    if new.title <> old.title then
+      update public.examora_invitations set assessment_title = new.title where assessment_id = new.id;
+      update public.examora_results set assessment_title = new.title where assessment_id = new.id;
+    end if;
   end if;
   return null;
 end $$;

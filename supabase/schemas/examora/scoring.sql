@@ -64,8 +64,8 @@ begin
   v_sum := app.examora_sum(v_key, (select coalesce(jsonb_object_agg(question_id, points), '{}') from public.examora_responses where invitation_id = i.id));
   if v_former.id is not null and v_former.percentage is not distinct from (v_sum ->> 'percentage')::numeric and v_former.section_scores = v_sum -> 'section_scores'
     and v_former.passed is not distinct from (v_sum ->> 'passed')::boolean then return; end if;
-  insert into public.examora_results as r (workspace_id, invitation_id, assessment_id, candidate_id, called, total_score, max_score, percentage, passed, section_scores, completed_at, anti_cheat_flags)
-  values (i.workspace_id, i.id, i.assessment_id, i.candidate_id, i.called, (v_sum ->> 'total_score')::numeric, (v_sum ->> 'max_score')::numeric, (v_sum ->> 'percentage')::numeric, (v_sum ->> 'passed')::boolean,
+  insert into public.examora_results as r (workspace_id, invitation_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, total_score, max_score, percentage, passed, section_scores, completed_at, anti_cheat_flags)
+  values (i.workspace_id, i.id, i.assessment_id, i.candidate_id, i.candidate_name, i.candidate_email, i.assessment_title, (v_sum ->> 'total_score')::numeric, (v_sum ->> 'max_score')::numeric, (v_sum ->> 'percentage')::numeric, (v_sum ->> 'passed')::boolean,
     v_sum -> 'section_scores', i.completed_at,
     (select coalesce(jsonb_object_agg(kind, count), '{}') from (select kind, count(*) from public.examora_signals where invitation_id = i.id group by kind) s))
   -- What was said about the former score says nothing about this one.

@@ -239,6 +239,20 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'See which contracts renew themselves next, and hear of each before its notice period ends.',
     ),
   ],
+  examora: [
+    use(
+      ListChecks,
+      'The same fair test for everyone',
+      'Invite everybody who applies, and grade what they write without knowing whose it is.',
+      'Agencies',
+      'Software',
+    ),
+    use(
+      CalendarDays,
+      'Between two devices',
+      'People begin on a phone and go on at a laptop, and no answer is lost on the way.',
+    ),
+  ],
   inquira: [
     use(
       ListChecks,
