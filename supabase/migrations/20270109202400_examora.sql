@@ -46,6 +46,7 @@ create table public.examora_questions (
   workspace_id uuid not null references public.workspaces (id) on delete cascade,
   -- Empty for a question of the bank. A test has copies of its own.
   test_id uuid references public.examora_tests (id) on delete cascade,
+  in_bank boolean not null generated always as (test_id is null) stored,
   copied_from uuid references public.examora_questions (id) on delete set null,
   type text not null check (length(type) between 1 and 100),
   -- Candidates get this. What is right stands in the options and in the solution.
@@ -62,7 +63,8 @@ create table public.examora_questions (
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
-create index on public.examora_questions (workspace_id, position, id);
+create index on public.examora_questions (workspace_id, position, created_at desc, id) where in_bank;
+create index on public.examora_questions (workspace_id);
 create index on public.examora_questions (test_id, position) where test_id is not null;
 create index on public.examora_questions (copied_from) where copied_from is not null;
 create index on public.examora_questions (created_by) where created_by is not null;

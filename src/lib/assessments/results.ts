@@ -3,12 +3,17 @@ import { longDay } from './longDay.ts'
 
 /** What a percentage comes to. Whether somebody has passed is another question, which their test decides. */
 const grades = [
-  { from: 90, letter: 'A+', label: 'Exceptional', color: '#34d399' },
-  { from: 80, letter: 'A', label: 'Excellent', color: '#10b981' },
-  { from: 70, letter: 'B', label: 'Good', color: '#3b82f6' },
-  { from: 60, letter: 'C', label: 'Average', color: '#f59e0b' },
-  { from: 50, letter: 'D', label: 'Below Average', color: '#f97316' },
-  { from: Number.NEGATIVE_INFINITY, letter: 'F', label: 'Needs Improvement', color: '#f87171' },
+  { from: 90, letter: 'A+', label: 'Exceptional', color: 'var(--success)' },
+  { from: 80, letter: 'A', label: 'Excellent', color: 'var(--success)' },
+  { from: 70, letter: 'B', label: 'Good', color: 'var(--primary)' },
+  { from: 60, letter: 'C', label: 'Average', color: 'var(--warning)' },
+  { from: 50, letter: 'D', label: 'Below Average', color: 'var(--warning)' },
+  {
+    from: Number.NEGATIVE_INFINITY,
+    letter: 'F',
+    label: 'Needs Improvement',
+    color: 'var(--destructive)',
+  },
 ] as const
 
 export const gradeForPercentage = (percentage: number) =>

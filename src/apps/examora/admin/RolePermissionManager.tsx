@@ -79,7 +79,7 @@ export default function RolePermissionManager() {
                   return (
                     own.length > 0 && (
                       <section key={category}>
-                        <h3 className="mb-1 text-muted-foreground text-xs">{category}</h3>
+                        <h2 className="mb-1 text-muted-foreground text-xs">{category}</h2>
                         <ul className="flex flex-wrap gap-x-4 gap-y-1">
                           {own.map(([, text]) => (
                             <li key={text} className="flex items-center gap-1.5">
@@ -93,7 +93,7 @@ export default function RolePermissionManager() {
                 })}
                 {denied.length > 0 && (
                   <section>
-                    <h3 className="mb-1 text-muted-foreground text-xs">Denied</h3>
+                    <h2 className="mb-1 text-muted-foreground text-xs">Denied</h2>
                     <ul className="flex flex-wrap gap-x-4 gap-y-1 text-muted-foreground">
                       {denied.slice(0, mostDenied).map(([, text]) => (
                         <li key={text} className="flex items-center gap-1.5">

@@ -73,6 +73,8 @@ export default function CandidatePipeline() {
         cardId={({ id }) => id}
         cardName={({ name }) => name}
         renderCard={renderCard}
+        columnWidth={230}
+        emptyText=""
         renderName={({ id, name }) => (
           <span className="flex items-center gap-2">
             <span
@@ -81,7 +83,9 @@ export default function CandidatePipeline() {
               style={{ background: candidateStatuses[id as CandidateStatus].color }}
             />
             {name}
-            <span className="text-muted-foreground tabular-nums">{counts?.[id] ?? 0}</span>
+            {(counts?.[id] ?? 0) > columns[id as CandidateStatus].rows.length && (
+              <span className="text-muted-foreground tabular-nums">of {counts?.[id]}</span>
+            )}
           </span>
         )}
         renderAdd={(id) => {

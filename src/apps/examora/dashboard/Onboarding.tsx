@@ -40,7 +40,7 @@ export function Onboarding({ counts, onOpen, onDismiss }: OnboardingProps) {
             <button
               type="button"
               onClick={() => onOpen(place)}
-              className="flex items-center gap-2 hover:underline"
+              className="finger-room flex items-center gap-2 hover:underline"
             >
               {isDone ? (
                 <CircleCheck aria-label="Done" className="size-4 text-success" />

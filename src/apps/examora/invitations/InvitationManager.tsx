@@ -86,7 +86,9 @@ export default function InvitationManager() {
         minWidth: 200,
         cell: ({ candidate_name, candidate_email }) => (
           <span className="flex min-w-0 gap-2">
-            <span className="truncate font-medium">{candidate_name || 'Unknown'}</span>
+            <span className="max-w-2/3 shrink-0 truncate font-medium">
+              {candidate_name || 'Unknown'}
+            </span>
             <span className="truncate text-muted-foreground">{candidate_email}</span>
           </span>
         ),

@@ -23,6 +23,9 @@ const statuses: Record<string, { label: string; tone: Tone }> = {
   bounced: { label: 'Bounced', tone: 'destructive' },
 }
 
+/** As its reader gets it, as far as that is known here. */
+const filled = (text: string, name = '…') => text.replaceAll('{{candidate_name}}', name)
+
 const filters = [
   { value: '', label: 'All' },
   ...Object.entries(statuses).map(([value, { label }]) => ({ value, label })),
@@ -70,12 +73,12 @@ function MessageLog() {
         id: 'subject',
         header: 'Subject',
         minWidth: 220,
-        cell: ({ subject, is_starred }) => (
+        cell: ({ subject, is_starred, candidate_id }) => (
           <span className="flex min-w-0 items-center gap-1.5">
             {is_starred && (
               <Star aria-label="Starred" className="size-3.5 fill-warning text-warning" />
             )}
-            <span className="truncate">{subject}</span>
+            <span className="truncate">{filled(subject, names.get(candidate_id))}</span>
           </span>
         ),
       },

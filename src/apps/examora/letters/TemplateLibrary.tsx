@@ -49,7 +49,7 @@ export function TemplateLibrary() {
             return (
               <Card key={letter.key} interactive className="relative flex flex-col gap-2">
                 <HueChip color="var(--primary)">{letter.category}</HueChip>
-                <h3 className="font-medium">
+                <h2 className="font-medium">
                   <button
                     type="button"
                     onClick={() => setEdited(letter)}
@@ -57,7 +57,7 @@ export function TemplateLibrary() {
                   >
                     {letter.name}
                   </button>
-                </h3>
+                </h2>
                 <p className="truncate">Subject: {letter.subject}</p>
                 <p className="line-clamp-2 text-muted-foreground">{letter.body.slice(0, 100)}...</p>
                 <p className="flex flex-wrap gap-1 text-muted-foreground text-xs">

@@ -21,11 +21,11 @@ export function ReadyTestCard({ test, onOpen, onUse }: ReadyTestCardProps) {
         )}
         <CategoryChip value={category} />
       </span>
-      <h3 className="font-medium">
+      <h2 className="font-medium">
         <button type="button" onClick={onOpen} className="text-start after:absolute after:inset-0">
           {title}
         </button>
-      </h3>
+      </h2>
       <p className="line-clamp-2 text-muted-foreground">{description}</p>
       <p className="flex items-center gap-2 text-muted-foreground text-xs">
         {duration_minutes}m · {questions.length} Qs

@@ -36,7 +36,7 @@ export const assessmentRules = (
   const only = [{ key: 'assessment_id', label: 'Assessment', kind: 'choice' as const, choices }]
   return {
     app: 'examora',
-    noun: 'invitation',
+    noun: 'candidate',
     events: {
       invited: { label: 'Candidate invited', icon: Send, settings: only },
       started: { label: 'Assessment started', icon: CirclePlay },

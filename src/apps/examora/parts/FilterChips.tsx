@@ -14,7 +14,7 @@ export const FilterChips = <Value extends string>({
   value: chosen,
   onValueChange,
 }: FilterChipsProps<Value>) => (
-  <fieldset aria-label={label} className="flex shrink-0 flex-wrap gap-1.5">
+  <fieldset aria-label={label} className="flex min-w-0 flex-wrap gap-1.5">
     {options.map(({ value, label: text, count }) => (
       <button
         key={value}

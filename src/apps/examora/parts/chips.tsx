@@ -47,7 +47,7 @@ export const RecommendationChip = (word: WordProps) => <Word looks={recommendati
 /** Words that describe a record: the first few, and how many more there are. */
 export const Tags = ({ tags, most = 3 }: { tags: readonly string[]; most?: number }) =>
   tags.length > 0 && (
-    <span className="flex min-w-0 flex-wrap gap-1">
+    <span className="flex min-w-0 items-center gap-1 overflow-hidden">
       {tags.slice(0, most).map((tag) => (
         <span key={tag} className="truncate rounded-sm border px-1.5 text-muted-foreground text-xs">
           {tag}

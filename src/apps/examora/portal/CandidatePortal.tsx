@@ -30,6 +30,7 @@ export default function CandidatePortal() {
         <QueryView query={query}>
           {({ assessment, paper }) => (
             <Welcome
+              isPreview
               onBegin={onlyShown}
               onAsk={onlyShown}
               visit={{

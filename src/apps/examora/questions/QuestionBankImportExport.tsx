@@ -105,7 +105,11 @@ function ImportPanel() {
             <Copy aria-hidden /> Copy
           </Button>
         </div>
-        <pre className="max-h-44 overflow-auto rounded-md border bg-muted p-3 text-xs">
+        <pre
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard.
+          tabIndex={0}
+          className="max-h-44 overflow-auto rounded-md border bg-muted p-3 text-xs"
+        >
           {template}
         </pre>
       </div>

@@ -40,6 +40,8 @@ export function TestRunner(props: TestRunnerProps) {
     hasMoved.current = true
   }, [place])
 
+  // A view of the app stands in a main part already.
+  const Main = className === undefined ? 'main' : 'div'
   const question = questions[place]
   const given = question && answers[question.id]
   const open = questions.filter(({ id }) => !isAnswered(answers[id])).length
@@ -92,7 +94,7 @@ export function TestRunner(props: TestRunnerProps) {
           ))}
         </nav>
       )}
-      <main className="flex-1">
+      <Main className="flex-1">
         {question ? (
           <section key={question.id} aria-labelledby="question">
             <p className="text-base text-muted-foreground">
@@ -179,7 +181,7 @@ export function TestRunner(props: TestRunnerProps) {
             )}
           </section>
         )}
-      </main>
+      </Main>
       <footer className="mt-8 flex items-center justify-between gap-3">
         <OutsideButton
           variant="secondary"

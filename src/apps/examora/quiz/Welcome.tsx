@@ -13,6 +13,8 @@ interface WelcomeProps {
   error?: string
   onBegin: () => Promise<unknown>
   onAsk: (asked: AskedFor) => Promise<unknown>
+  /** In a view of the app, which stands in a main part already. */
+  isPreview?: boolean
 }
 
 const noted: Record<string, string> = {
@@ -27,14 +29,15 @@ const writeMoment = (moment: string) =>
   new Date(moment).toLocaleString(undefined, { dateStyle: 'long', timeStyle: 'short' })
 
 /** What awaits somebody, before their time begins. */
-export function Welcome({ visit, error, onBegin, onAsk }: WelcomeProps) {
+export function Welcome({ visit, error, onBegin, onAsk, isPreview }: WelcomeProps) {
+  const Main = isPreview ? 'div' : 'main'
   const { company, title, description, welcome, minutes, sections, expires_at, notes } = visit
   const [isBusy, setBusy] = useState(false)
   const count = sections.reduce((total, { questions }) => total + questions, 0)
   const facts = Object.entries(noted).flatMap(([name, text]) => (notes[name] ? [text] : []))
   const isEarly = visit.state === 'early'
   return (
-    <main className="mx-auto flex min-h-dvh w-full max-w-xl flex-col justify-center px-5 py-10 text-lg">
+    <Main className="mx-auto flex min-h-dvh w-full max-w-xl flex-col justify-center px-5 py-10 text-lg">
       <p className="font-medium text-muted-foreground">{company}</p>
       <h1 className="wrap-anywhere mt-1 text-balance font-semibold text-3xl tracking-tight">
         {title}
@@ -83,7 +86,7 @@ export function Welcome({ visit, error, onBegin, onAsk }: WelcomeProps) {
         </OutsideButton>
       )}
       <AskForTime request={visit.request} onAsk={onAsk} />
-    </main>
+    </Main>
   )
 }
 

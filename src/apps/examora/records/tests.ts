@@ -29,7 +29,7 @@ export const questions = defineRecords({
   table: 'examora_questions',
   key: 'examora-questions',
   scope: 'workspace_id',
-  where: { test_id: null } as never,
+  where: { in_bank: true },
   order: [
     ['position', 'asc'],
     ['created_at', 'desc'],

@@ -44,7 +44,10 @@ export default function CandidateComparison() {
                     <span className="truncate text-muted-foreground text-xs">
                       {candidate.email}
                     </span>
-                    <span className="font-semibold text-xl" style={{ color }}>
+                    <span className="font-semibold text-xl">
+                      <span aria-hidden style={{ color }}>
+                        ●{' '}
+                      </span>
                       {candidate.average_score === null ? (
                         <NoData />
                       ) : (

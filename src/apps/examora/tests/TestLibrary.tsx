@@ -140,11 +140,11 @@ function TestCard({ test, onOpen }: { test: AssessmentTest; onOpen: () => void }
         <CategoryChip value={category} />
         <CommandMenu label="More" commands={commands} className="relative z-1" />
       </span>
-      <h3 className="font-medium">
+      <h2 className="font-medium">
         <button type="button" onClick={onOpen} className="text-start after:absolute after:inset-0">
           {title}
         </button>
-      </h3>
+      </h2>
       {description && <p className="line-clamp-2 text-muted-foreground">{description}</p>}
       <p className="flex items-center gap-2 text-muted-foreground text-xs">
         {duration_minutes}m · {question_count} Qs
