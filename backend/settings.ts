@@ -76,6 +76,10 @@ SECRET=${randomBytes(48).toString('base64url')}
 # MICROSOFT_LOGIN_SERVER=https://login.microsoftonline.com/common
 # MICROSOFT_GRAPH_SERVER=https://graph.microsoft.com/v1.0
 
+# Google mailboxes and calendars, in the same way: an OAuth client of the kind "web application".
+# GOOGLE_CLIENT_ID=
+# GOOGLE_CLIENT_SECRET=
+
 # Pipedrive, whose token each workspace sets for its import. Another address is only for trying things out.
 # PIPEDRIVE_SERVER=https://api.pipedrive.com
 

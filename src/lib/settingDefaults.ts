@@ -5,6 +5,7 @@ import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
 import { financeSettings } from './ledger/financeSettings.ts'
 import { defaultNotificationSettings } from './ledger/notifications.ts'
+import { practiceSettings } from './legal/practiceSettings.ts'
 import { noticeDefaults } from './marketing/noticeEvents.ts'
 
 /**
@@ -24,4 +25,5 @@ export const settingDefaults = {
   examora: usualAssessmentSettings,
   examora_letters: candidateLetters,
   pactora: contractSettings,
+  juriva: practiceSettings,
 }

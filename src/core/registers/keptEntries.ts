@@ -36,6 +36,9 @@ const fieldName = (key: string) => (stamps.includes(key) ? key : partName('data'
 const fieldsOf = (values: object): Fields =>
   Object.fromEntries(Object.entries(values).map(([key, value]) => [fieldName(key), value]))
 
+/** Lists stand in the order in which their entries were made. */
+const momentAgo = (seconds: number) => new Date(Date.now() - seconds * 1000).toISOString()
+
 /** An entry with its fields beside each other, the same object for as long as its row is. */
 const known = new WeakMap<HeldRow, object>()
 function entryOf(row: HeldRow): object {
@@ -111,7 +114,11 @@ export function keptEntries(
   const sampleRows = () => {
     opened ??= openSampleRows(
       held,
-      Object.entries(samples).flatMap(([kind, entries]) => entries.map((one) => newRow(kind, one))),
+      Object.entries(samples).flatMap(([kind, entries]) =>
+        entries.map((one, i) =>
+          newRow(kind, { created_at: momentAgo(entries.length - i), ...one }),
+        ),
+      ),
     )
     return opened
   }

@@ -12,6 +12,7 @@ export const aiApps = [
   'inkseal',
   'inquira',
   'jotwell',
+  'juriva',
   'pactora',
   'proselo',
   'scrivana',

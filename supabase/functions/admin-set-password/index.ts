@@ -16,6 +16,7 @@ export default async function adminSetPassword(request: Request, host: FunctionH
   const { user } = await superAdmin(request, host)
   const { userId, password } = await readBody(request, body)
   const db = asService(host)
+  if (userId !== user.id) dataOf(await db.rpc('prepare_set_password', { p_user_id: userId }))
   const { data, error } = await db.auth.admin.updateUserById(userId, { password })
   if (error) throw new Refusal(422, 'refused', error.message)
   dataOf(

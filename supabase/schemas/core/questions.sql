@@ -7,6 +7,7 @@
 --   named_things    {workspace_id}: [{id, name, created_at}] of what gives a workspace its name
 --   held_back       {}: workspaces in which the caller makes no keys, since something there is closed to them
 --   without_guests  {}: those in which the caller knows no guests
+--   password_set    {user_id}: somebody else is about to set this person's password, and could then sign in as them
 --   under_admins    {}: those in which the caller knows only whoever runs them
 create or replace function app.answer(p_question text, p_app text, p_function text) returns void language plpgsql set search_path = '' as $$
 begin

@@ -82,6 +82,12 @@ begin
 end $$;
 select app.offer('public.wardel_names(uuid[])', 'authenticated');
 
+-- Asked before somebody gets a password that another one knows: what is only theirs closes first.
+create or replace function public.prepare_set_password(p_user_id uuid) returns void language sql security definer set search_path = '' as $$
+  select app.ask('password_set', jsonb_build_object('user_id', p_user_id))
+$$;
+select app.offer('public.prepare_set_password(uuid)', 'service_role');
+
 -- A new password makes whoever chose it that person, so it is written down.
 create or replace function public.note_set_password(p_admin_id uuid, p_user_id uuid, p_address text default null) returns void
 language sql security definer set search_path = '' as $$

@@ -314,6 +314,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  juriva: {
+    tagline: 'A matter with its papers, hours and deadlines in one place.',
+    highlights: [
+      'Conflicts found among all matters',
+      'Deadlines in the court’s own time',
+      'No source that does not exist',
+    ],
+    featureGroups: [
+      {
+        title: 'Working',
+        features: [
+          'Briefs with their pages',
+          'Two texts compared word by word',
+          'Hours billed once',
+        ],
+      },
+      {
+        title: 'Keeping clients informed',
+        features: ['A page by link', 'Messages', 'Papers to sign'],
+      },
+    ],
+  },
   examora: {
     tagline: 'Assessments that are the same fair test for everyone who applies.',
     highlights: ['A bank of questions', 'Grading without names', 'No score that nobody measured'],

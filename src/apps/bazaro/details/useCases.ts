@@ -239,6 +239,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'See which contracts renew themselves next, and hear of each before its notice period ends.',
     ),
   ],
+  juriva: [
+    use(
+      CalendarDays,
+      'No court date missed',
+      'Enter each date as the court’s clock shows it, and hear of it in time.',
+      'Services',
+    ),
+    use(
+      Users,
+      'Who is on the other side',
+      'Name the parties of a new matter, and hear at once where one of them was a client.',
+    ),
+  ],
   examora: [
     use(
       ListChecks,

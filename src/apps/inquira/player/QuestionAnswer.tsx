@@ -18,11 +18,11 @@ import {
   pointsOf,
   usualContactFields,
 } from '#lib/forms/form.ts'
-import type { PhoneValue } from '#lib/forms/phone.ts'
 import type { PlayerWords } from '#lib/forms/playerWords.ts'
 import { addressParts, mostLetters } from '#lib/forms/readAnswer.ts'
 import { fieldWord } from '#lib/forms/strings.ts'
 import { otherMark } from '#lib/forms/validateAnswer.ts'
+import type { PhoneValue } from '#lib/phone/phone.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { mediaAddress } from './formLook.ts'
 

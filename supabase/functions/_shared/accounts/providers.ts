@@ -12,6 +12,8 @@ export interface AccountProvider {
   clientSecret: string | undefined
   /** What every app needs: to be let in again later, and to know whose account it is. */
   scopes: string[]
+  /** What its sign-in page is told beside the usual. */
+  asks: Record<string, string>
 }
 
 /** The services that the settings name an app registration for. */
@@ -27,6 +29,22 @@ const providers: Record<string, (host: FunctionHost) => AccountProvider | undefi
       clientId,
       clientSecret: host.env('MICROSOFT_CLIENT_SECRET'),
       scopes: ['openid', 'email', 'profile', 'offline_access'],
+      asks: { prompt: 'select_account' },
+    }
+  },
+  google(host) {
+    const clientId = host.env('GOOGLE_CLIENT_ID')
+    if (!clientId) return undefined
+    const server = host.env('GOOGLE_LOGIN_SERVER')
+    return {
+      name: 'Google',
+      authorize: `${server || 'https://accounts.google.com'}/o/oauth2/v2/auth`,
+      token: `${server || 'https://oauth2.googleapis.com'}/token`,
+      clientId,
+      clientSecret: host.env('GOOGLE_CLIENT_SECRET'),
+      scopes: ['openid', 'email', 'profile'],
+      // Only whoever is asked for consent gives a key that lasts.
+      asks: { prompt: 'select_account consent', access_type: 'offline' },
     }
   },
 }

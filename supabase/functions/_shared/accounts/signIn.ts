@@ -30,7 +30,10 @@ interface Wish {
   /** What the account is for, such as "dealwright". */
   app: string
   workspaceId?: string
+  /** What the app may do with the account, as the service names it. People can leave some of it out: see "granted". */
   scopes: readonly string[]
+  /** An account that is signed in to anew. */
+  address?: string
   /** The address of the window that begins. */
   returnTo: string
   /** What the service hands back beside our own secret, for the window to know whose it is. */
@@ -41,7 +44,7 @@ interface Wish {
 export async function beginSignIn(
   { user }: Caller,
   host: FunctionHost,
-  { provider: id, app, workspaceId, scopes, returnTo, source = app }: Wish,
+  { provider: id, app, workspaceId, scopes, address: login, returnTo, source = app }: Wish,
 ): Promise<string> {
   const provider = providerOf(host, id)
   if (!isOwnPage(returnTo, [host.env('PAGE_URL'), host.env('SUPABASE_URL')])) {
@@ -73,7 +76,8 @@ export async function beginSignIn(
     state,
     code_challenge: createHash('sha256').update(verifier).digest('base64url'),
     code_challenge_method: 'S256',
-    prompt: 'select_account',
+    ...provider.asks,
+    ...(login && { login_hint: login }),
   }).toString()
   return address.href
 }
@@ -133,13 +137,14 @@ export async function finishSignIn(
     name: readText(name, ''),
     ...storedTokens(tokens),
   }
-  return dataOf(
+  const kept = dataOf(
     await db
       .from('connected_accounts')
       .upsert(account, { onConflict: 'user_id,workspace_id,app,provider,address' })
-      .select('id, user_id, workspace_id, address')
+      .select('id, user_id, workspace_id, provider, address, name')
       .single(),
   )
+  return { ...kept, granted: tokens.scope?.split(' ') }
 }
 
 const Tokens = z.object({
@@ -147,6 +152,8 @@ const Tokens = z.object({
   expires_in: z.coerce.number(),
   refresh_token: z.string().optional(),
   id_token: z.string().optional(),
+  /** What people agreed to, where the service says so. */
+  scope: z.string().optional(),
 })
 type Tokens = z.infer<typeof Tokens>
 
@@ -196,25 +203,34 @@ async function askForTokens(
   )
 }
 
-/** The key with which an account is used now, renewed where it has run out. */
-export async function openAccount(host: FunctionHost, accountId: string): Promise<string> {
+/**
+ * The key with which an account is used now, renewed where it has run out. Microsoft gives one key for each of its
+ * services: "scopes" asks for that of another one than the account was connected for, and it isn't kept.
+ */
+export async function openAccount(
+  host: FunctionHost,
+  accountId: string,
+  scopes?: readonly string[],
+): Promise<string> {
   const db = asService(host)
   const account = dataOf(
     await db.from('connected_accounts').select().eq('id', accountId).maybeSingle(),
   )
   if (!account) throw new Refusal(404, 'not_connected', 'This account isn’t connected any more.')
   const { access_token, access_expires_at, refresh_token } = account
-  if (access_token && access_expires_at && Date.parse(access_expires_at) > Date.now()) {
-    return access_token
-  }
+  const isFresh = access_expires_at && Date.parse(access_expires_at) > Date.now()
+  if (access_token && isFresh && !scopes) return access_token
   const save = async (change: object) =>
     dataOf(await db.from('connected_accounts').update(change).eq('id', accountId))
   try {
     const tokens = await askForTokens(host, providerOf(host, account.provider), {
       grant_type: 'refresh_token',
       refresh_token: refresh_token ?? '',
+      ...(scopes && { scope: scopes.join(' ') }),
     })
-    await save(storedTokens(tokens))
+    const { refresh_token: next } = tokens
+    if (!scopes) await save(storedTokens(tokens))
+    else if (next) await save({ refresh_token: next })
     return tokens.access_token
   } catch (error) {
     if (error instanceof Refusal && error.code === 'signed_out') {

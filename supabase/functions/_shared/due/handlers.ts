@@ -1,6 +1,7 @@
 import type { FunctionHost } from '../host.ts'
 import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
+import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { examoraHandlers } from './examora.ts'
@@ -9,9 +10,11 @@ import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { inquiraHandlers } from './inquira.ts'
+import { jurivaHandlers } from './juriva.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
+import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
@@ -44,7 +47,10 @@ export const dueHandlers: DueHandlers = {
   ...assistraHandlers,
   ...crewdenHandlers,
   ...workstepHandlers,
+  ...offerlyHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
   ...examoraHandlers,
+  ...capitraHandlers,
+  ...jurivaHandlers,
 }

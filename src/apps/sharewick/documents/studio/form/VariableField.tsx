@@ -11,8 +11,8 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { currencySymbolFor } from '#lib/currency.ts'
 import { readDay } from '#lib/day.ts'
-import type { FieldValue, TemplateVariable } from '../template.ts'
-import { readFinite } from '../values/formatValue.ts'
+import { readFinite } from '#lib/templates/formatValue.ts'
+import type { FieldValue, TemplateVariable } from '#lib/templates/variable.ts'
 
 interface VariableFieldProps {
   variable: TemplateVariable

@@ -1,5 +1,5 @@
 import { cn } from '#core/ui/cn.ts'
-import type { FieldValue, FieldValues, VariableRegistry } from '../template.ts'
+import type { FieldValue, FieldValues, VariableRegistry } from '#lib/templates/variable.ts'
 import { checkFieldValue } from './checkFieldValue.ts'
 import { effectiveValues } from './draftFields.ts'
 import { VariableField } from './VariableField.tsx'

@@ -1,0 +1,168 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+import { connectMailbox, mailHead } from '../../../../tests/ground/mailHeads.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let eve: TestUser
+let workspaceId: string
+let box: Awaited<ReturnType<typeof connectMailbox>>
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  eve = await backend.user('eve')
+  // Eve runs the workspace, and reads nobody's mail for that.
+  workspaceId = await backend.workspace(eve, [
+    [ann, 'editor'],
+    [ben, 'viewer'],
+  ])
+  box = await connectMailbox(backend, ann)
+})
+afterAll(() => backend.close())
+
+const threads = async ({ client }: TestUser) =>
+  (await client.from('postara_threads').select().order('listed_at').throwOnError()).data
+const act = (
+  { client }: TestUser,
+  p_threads: Record<string, number>,
+  p_action: string,
+  more = {},
+) => client.rpc('postara_act', { p_account_id: box.accountId, p_threads, p_action, ...more })
+const waiting = async () =>
+  (await backend.service.from('postara_changes').select('what, wanted').order('what')).data
+
+it('joins mails to threads, also where the one that they answer comes last', async () => {
+  await box.store([
+    mailHead(1, { answers: ['<plan@here.example>'], subject: 'Re: Plan' }),
+    mailHead(2, { answers: ['<other@here.example>'], subject: 'Re: Plan' }),
+    mailHead(3, { subject: 'Lunch' }),
+  ])
+  expect(await threads(ann)).toHaveLength(3)
+  await box.store([
+    mailHead(0, {
+      mail_id: '<plan@here.example>',
+      answers: ['<other@here.example>'],
+      subject: 'Plan',
+    }),
+  ])
+  const [plan, lunch] = await threads(ann)
+  expect(plan).toMatchObject({ subject: 'Plan', message_count: 3, is_read: false })
+  expect(plan).toMatchObject({ participant_emails: ['zoe@x.example'], sender_name: 'Zoe' })
+  expect(lunch).toMatchObject({ subject: 'Lunch', is_archived: false })
+})
+
+it('lets what somebody did stand until the provider knows it, and leaves the mail alone that came just now', async () => {
+  const [plan] = await threads(ann)
+  await box.store([mailHead(4, { answers: ['<plan@here.example>'] })])
+  expect((await act(ann, { [plan!.id]: plan!.last_seq }, 'mark_read')).error).toBeNull()
+  expect((await act(ann, { [plan!.id]: plan!.last_seq }, 'archive')).error).toBeNull()
+  const boxes = async () =>
+    (
+      await ann.client
+        .from('postara_messages')
+        .select('box, is_read')
+        .eq('thread_id', plan!.id)
+        .order('seq')
+    ).data!.map(({ box: at, is_read }) => `${at} ${is_read}`)
+  const wanted = ['archive true', 'archive true', 'archive true', 'inbox false']
+  expect(await boxes()).toEqual(wanted)
+  // The provider still has them as they were.
+  const marks = {
+    p_folder_id: box.folder('INBOX'),
+    p_marks: { 0: [false, false], 1: [false, false] },
+  }
+  await backend.service.rpc('postara_keep_marks', marks).throwOnError()
+  await box.store([mailHead(1, { answers: ['<plan@here.example>'] })])
+  expect(await boxes()).toEqual(wanted)
+  const { data } = await backend.service.rpc('postara_waiting_changes', {
+    p_account_id: box.accountId,
+  })
+  expect(data).toHaveLength(6)
+  await backend.service
+    .rpc('postara_told', { p_account_id: box.accountId, p_changes: data as never })
+    .throwOnError()
+  expect(await waiting()).toEqual([])
+})
+
+it('puts a thread off, and brings it back on top, or earlier with an answer', async () => {
+  const lunch = (await threads(ann)).find(({ subject }) => subject === 'Lunch')!
+  const p_wake_at = new Date(Date.now() + 3_600_000).toISOString()
+  const seen = { [lunch.id]: lunch.last_seq }
+  expect((await act(ann, seen, 'snooze', { p_wake_at })).error).toBeNull()
+  expect((await act(ann, seen, 'snooze', { p_wake_at })).error).toBeNull()
+  const listed = async (folder: string) =>
+    (
+      await ann.client
+        .rpc('postara_list', { p_account_id: box.accountId, p_wish: { folder } })
+        .throwOnError()
+    ).data.map(({ subject }) => subject)
+  expect(await listed('inbox')).toEqual(['Plan'])
+  expect(await listed('snoozed')).toEqual(['Lunch'])
+  const snoozes = backend.service.from('postara_snoozes')
+  expect((await snoozes.select().eq('status', 'pending')).data).toHaveLength(1)
+  await snoozes.update({ wake_at: new Date().toISOString() }).eq('status', 'pending').throwOnError()
+  await backend.service.rpc('postara_wake').throwOnError()
+  expect(await listed('inbox')).toEqual(['Lunch', 'Plan'])
+
+  await act(ann, seen, 'snooze', { p_wake_at })
+  await box.store([mailHead(5, { answers: ['<3@here.example>'] })])
+  expect(await listed('inbox')).toContain('Lunch')
+  expect((await snoozes.select().eq('status', 'pending')).data).toEqual([])
+})
+
+it('is open to its owner, and to colleagues whom they let in, but for letters that open the account', async () => {
+  const code = { is_private: true, subject: 'Your new password' }
+  await box.store([mailHead(9, code)])
+  expect(await threads(eve)).toEqual([])
+  expect(await threads(ben)).toEqual([])
+  const invite = (who: TestUser, p_email: string) =>
+    who.client.rpc('postara_invite_delegate', {
+      p_account_id: box.accountId,
+      p_email,
+      p_permissions: { organize: true },
+    })
+  expect((await invite(ben, ben.email)).error?.code).toBe('42501')
+  expect((await invite(ann, ann.email)).error?.message).toContain('yourself')
+  expect((await invite(ann, ben.email)).error).toBeNull()
+
+  const seen = await threads(ben)
+  expect(seen).toHaveLength(2)
+  const p_account_id = box.accountId
+  const all = { p_account_id, p_wish: { folder: 'all' } }
+  expect((await ben.client.rpc('postara_list', all)).data).toHaveLength(2)
+  expect((await ann.client.rpc('postara_list', all)).data).toHaveLength(3)
+  const found = { p_account_id, p_query: 'password' }
+  expect((await ben.client.rpc('search_postara_threads', found)).data).toEqual([])
+  expect((await ann.client.rpc('search_postara_threads', found)).data).toHaveLength(1)
+  // He may put mail in order, and neither write in her name nor have it sent on for ever.
+  expect((await act(ben, { [seen[0]!.id]: seen[0]!.last_seq }, 'star')).error).toBeNull()
+  const letter = { to: [{ email: 'x@x.example', name: '' }], subject: '', body_html: '' }
+  const queued = await ben.client.rpc('postara_queue', {
+    p_account_id,
+    p_key: '1',
+    p_letter: letter,
+  })
+  expect(queued.error?.code).toBe('42501')
+  const filter = { account_id: p_account_id, name: 'Mine' }
+  expect((await ben.client.from('postara_filters').insert(filter)).error?.code).toBe('42501')
+
+  const left = { workspace_id: workspaceId, user_id: ben.id }
+  await backend.service.from('workspace_members').delete().match(left).throwOnError()
+  expect(await threads(ben)).toEqual([])
+})
+
+it('closes when somebody else sets the owner’s password, until it is connected anew', async () => {
+  await backend.service.rpc('prepare_set_password', { p_user_id: ann.id }).throwOnError()
+  expect(await threads(ann)).toEqual([])
+  const own = await ann.client.from('postara_accounts').select('closed_at, connection_id').single()
+  expect(own.data?.closed_at).toBeTruthy()
+  const reopen = { p_connection_id: own.data!.connection_id! }
+  expect((await backend.service.rpc('postara_keep_account', reopen)).data).toBe(box.accountId)
+  expect(await threads(ann)).toHaveLength(3)
+})

@@ -1,0 +1,147 @@
+-- Has the letters of a mailbox sent when their time has come, whether or not a window is open.
+create or replace function app.postara_plan_letters(p_account_id uuid) returns void language sql security definer set search_path = '' as $$
+  select app.wake_work('postara-letters', min(send_at), jsonb_build_object('account_id', p_account_id, 'lane', 'letters ' || p_account_id))
+  from public.postara_scheduled_sends where account_id = p_account_id and status = 'queued'
+$$;
+
+-- Takes a whole letter, from then on it leaves, once: pressed again, or sent again by a device that was offline, it is the same.
+create or replace function public.postara_queue(
+  p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false
+) returns public.postara_scheduled_sends language plpgsql security definer set search_path = '' as $$
+declare
+  v public.postara_scheduled_sends;
+  v_is_own constant boolean := p_account_id = any (app.postara_mine('own'));
+  v_file jsonb;
+begin
+  perform app.postara_require(p_account_id, 'send');
+  if jsonb_array_length(app.list(p_letter -> 'to') || app.list(p_letter -> 'cc') || app.list(p_letter -> 'bcc')) not between 1 and 500 then
+    raise exception 'A letter goes to one person at least, and to 500 at most.' using errcode = 'PT422';
+  end if;
+  -- Files are fetched by the server: only what the sender could open themselves.
+  for v_file in select * from jsonb_array_elements(app.list(p_letter -> 'attachments')) loop
+    if coalesce(v_file ->> 'path', '') not like auth.uid() || '/%' and not exists (
+      select from public.postara_messages where id = app.as_id(v_file ->> 'message_id') and account_id = p_account_id and (v_is_own or not is_private))
+    then
+      raise exception 'One of the files isn''t yours to send.' using errcode = '42501';
+    end if;
+  end loop;
+  if not v_is_own and exists (
+    select from public.postara_messages where id = app.as_id(p_letter ->> 'reply_to_message_id') and is_private) then
+    raise exception 'This mail isn''t yours to answer.' using errcode = '42501';
+  end if;
+  insert into public.postara_scheduled_sends (account_id, idempotency_key, payload, send_at, draft_id, is_scheduled)
+  values (p_account_id, p_key, p_letter - 'automatic' - 'passes_on', greatest(p_send_at, now()), p_draft_id, p_is_scheduled)
+  on conflict (account_id, idempotency_key) do nothing returning * into v;
+  if v.id is null then
+    select * into v from public.postara_scheduled_sends where account_id = p_account_id and idempotency_key = p_key and (created_by = auth.uid() or v_is_own);
+  else
+    perform app.postara_plan_letters(p_account_id);
+  end if;
+  return v;
+end $$;
+select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean)', 'authenticated');
+
+create or replace function app.postara_send_of(p_id uuid) returns public.postara_scheduled_sends language sql stable security definer set search_path = '' as $$
+  select s from public.postara_scheduled_sends s where id = p_id and account_id = any (app.postara_mine('send'))
+    and (created_by = auth.uid() or account_id = any (app.postara_mine('own')))
+$$;
+
+-- Takes a letter back, if it hasn't begun to leave.
+create or replace function public.postara_cancel_send(p_id uuid) returns boolean language plpgsql security definer set search_path = '' as $$
+begin
+  update public.postara_scheduled_sends set status = 'cancelled', cancelled_at = now(), updated_at = now()
+  where id = (app.postara_send_of(p_id)).id and status = 'queued';
+  return found;
+end $$;
+select app.offer('public.postara_cancel_send(uuid)', 'authenticated');
+
+-- Sends again what failed, or what may or may not have arrived: only a person decides that.
+create or replace function public.postara_send_again(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare v constant public.postara_scheduled_sends := app.postara_send_of(p_id);
+begin
+  update public.postara_scheduled_sends set status = 'queued', send_at = now(), attempt_count = 0, last_error = null, handed_at = null, updated_at = now()
+  where id = v.id and status in ('failed', 'uncertain');
+  if not found then raise exception 'This letter doesn''t wait to be sent again.' using errcode = 'PT409'; end if;
+  perform app.postara_plan_letters(v.account_id);
+end $$;
+select app.offer('public.postara_send_again(uuid)', 'authenticated');
+
+-- Hands a letter to whoever sends it, and to nobody else. One whose sender was stopped before the mail server heard of it is
+-- taken up again; where the server had it, nobody knows whether it arrived.
+create or replace function public.postara_claim_send(p_account_id uuid, p_id uuid default null) returns public.postara_scheduled_sends
+language plpgsql security definer set search_path = '' as $$
+declare v public.postara_scheduled_sends;
+begin
+  update public.postara_scheduled_sends set status = 'uncertain', updated_at = now(),
+    last_error = 'The connection ended while the mail server took it. It may have arrived.'
+  where account_id = p_account_id and status = 'sending' and handed_at < now() - interval '3 minutes';
+  update public.postara_scheduled_sends set status = 'sending', attempt_count = attempt_count + 1, handed_at = null, updated_at = now()
+  where id = (
+    select id from public.postara_scheduled_sends
+    where account_id = p_account_id and (p_id is null or id = p_id) and (p_id is not null or send_at <= now())
+      and (status = 'queued' or status = 'sending' and handed_at is null and updated_at < now() - interval '3 minutes')
+    order by send_at, id limit 1 for update skip locked)
+  returning * into v;
+  return v;
+end $$;
+select app.offer('public.postara_claim_send(uuid,uuid)', 'service_role');
+
+-- The mail server is about to get it. From here on it isn't sent a second time by itself.
+create or replace function public.postara_begin_send(p_id uuid, p_attempt int) returns boolean language plpgsql security definer set search_path = '' as $$
+begin
+  update public.postara_scheduled_sends set handed_at = now(), updated_at = now()
+  where id = p_id and status = 'sending' and attempt_count = p_attempt and handed_at is null;
+  return found;
+end $$;
+select app.offer('public.postara_begin_send(uuid,integer)', 'service_role');
+
+-- What became of a letter. One that left stands among the mails at once; a server that is busy or away is asked again.
+create or replace function public.postara_end_send(p_id uuid, p_attempt int, p_event text, p_error text default null, p_mail jsonb default null)
+returns public.postara_scheduled_sends language plpgsql security definer set search_path = '' as $$
+declare
+  v public.postara_scheduled_sends;
+  v_mail record;
+  v_again constant boolean := p_event in ('later', 'held') and p_attempt < 8;
+  v_status constant text := case when p_event in ('sent', 'uncertain') then p_event when v_again then 'queued' else 'failed' end;
+begin
+  update public.postara_scheduled_sends set status = v_status, last_error = left(p_error, 500), updated_at = now(),
+    sent_at = case when v_status = 'sent' then now() end,
+    send_at = case when v_again then now() + interval '1 minute' * power(3, p_attempt - 1) else send_at end
+  where id = p_id and attempt_count = p_attempt and status in ('sending', 'uncertain') returning * into v;
+  if v.id is null then return null; end if;
+  if v_again then
+    perform app.postara_plan_letters(v.account_id);
+    return v;
+  end if;
+  if v_status = 'sent' then
+    perform from public.postara_accounts where id = v.account_id for no key update;
+    if p_mail is not null then
+      select * into v_mail from app.postara_keep_mail(v.account_id,
+        (select lower(address) from public.postara_accounts where id = v.account_id), 'sent', p_mail);
+      perform app.postara_sum_up(array[v_mail.thread_id]);
+      update public.postara_scheduled_sends set message_id = v_mail.id where id = v.id returning * into v;
+      update public.postara_sequence_enrollments set thread_id = v_mail.thread_id where id = app.as_id(v.payload ->> 'enrollment_id');
+    end if;
+    delete from public.postara_drafts where id = v.draft_id and account_id = v.account_id;
+  end if;
+  insert into public.postara_send_log (account_id, send_id, status, error_message, metadata)
+  values (v.account_id, v.id, v_status, left(p_error, 500), jsonb_build_object('subject', v.payload ->> 'subject', 'to', v.payload -> 'to'));
+  perform app.postara_tell(v.account_id, case v_status when 'sent' then 'message.sent' else 'message.failed' end,
+    jsonb_build_object('message_id', v.message_id, 'subject', v.payload ->> 'subject', 'to', v.payload -> 'to', 'error', p_error));
+  return v;
+end $$;
+select app.offer('public.postara_end_send(uuid,integer,text,text,jsonb)', 'service_role');
+
+-- Somebody opened a letter whose sender asked to hear of it.
+create or replace function public.postara_note_opening(p_send_id uuid, p_user_agent text) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.postara_read_receipts (account_id, message_id, send_log_id, recipient_email, user_agent)
+  select s.account_id, s.message_id, l.id,
+    case when jsonb_array_length(app.list(s.payload -> 'to') || app.list(s.payload -> 'cc') || app.list(s.payload -> 'bcc')) = 1 then s.payload -> 'to' -> 0 ->> 'email' end,
+    left(p_user_agent, 500)
+  from public.postara_scheduled_sends s join public.postara_send_log l on l.send_id = s.id and l.status = 'sent'
+  where s.id = p_send_id and (s.payload -> 'track_open') = 'true'
+    and (select count(*) from public.postara_read_receipts r where r.message_id = s.message_id) < 200
+  limit 1;
+end $$;
+select app.offer('public.postara_note_opening(uuid,text)', 'service_role');
