@@ -1,6 +1,7 @@
 import { lazyView } from '#core/ui/lazyView.ts'
 
 /** What other apps may ask of documents. */
+export type { PageFrameProps } from './editor/DocumentEditor.tsx'
 export { readTemplate, type Template as DocumentTemplate } from './panels/templates/readTemplate.ts'
 
 /**
@@ -16,3 +17,6 @@ export const loadDocumentTemplates = async () =>
 /** A text of an app's own, written as these are. */
 export const readDocumentTemplate = async (id: string, text: string) =>
   (await import('./panels/templates/readTemplate.ts')).readTemplate(id, text)
+
+/** What can be done with the texts of records beside writing them: read, compare, copy, replace and save as files. */
+export const loadRecordTexts = () => import('./inside/recordTexts.ts')
