@@ -131,3 +131,14 @@ begin
   return v_id;
 end $$;
 select app.offer('public.postara_invite_delegate(uuid,text,jsonb)', 'authenticated');
+
+create or replace function public.postara_may(p_account_id uuid, p_right text) returns boolean language sql stable set search_path = '' as $$
+  select p_account_id = any (app.postara_mine(p_right))
+$$;
+select app.offer('public.postara_may(uuid,text)', 'authenticated');
+
+-- There is more to read than one call could.
+create or replace function public.postara_look_again(p_account_id uuid) returns void language sql security definer set search_path = '' as $$
+  select app.postara_look_at(p_account_id, now())
+$$;
+select app.offer('public.postara_look_again(uuid)', 'service_role');

@@ -12,6 +12,7 @@ import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
 import { pactoraHandlers } from './pactora.ts'
+import { postaraHandlers } from './postara.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -45,4 +46,5 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...pactoraHandlers,
   ...inquiraHandlers,
+  ...postaraHandlers,
 }
