@@ -12,6 +12,7 @@ export const aiApps = [
   'inquira',
   'jotwell',
   'pactora',
+  'postara',
   'proselo',
   'scrivana',
   'sharewick',

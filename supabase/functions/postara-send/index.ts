@@ -12,11 +12,11 @@ const people = z.array(z.object({ email: z.email().max(320), name: z.string().ma
 
 export const body = z.object({
   account_id: z.guid(),
-  to: people,
+  to: people.default([]),
   cc: people.default([]),
   bcc: people.default([]),
-  subject: z.string().max(1000),
-  body_html: z.string().max(6_000_000),
+  subject: z.string().max(1000).default(''),
+  body_html: z.string().max(6_000_000).default(''),
   attachments: z.array(z.record(z.string(), z.unknown())).max(100).default([]),
   reply_to_thread_id: z.guid().nullish(),
   reply_to_message_id: z.guid().nullish(),
@@ -26,21 +26,30 @@ export const body = z.object({
 })
 
 /**
- * Sends a letter now and says what became of it: one for each key, whoever asks how often. One that waits already, as
- * from the moment when somebody pressed "Send", is the same.
+ * Sends a letter now and says what became of it: one for each key, whoever asks how often. Of one that waits already, as
+ * from the moment when somebody pressed "Send", the key is enough.
  */
 export default async function send(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { account_id, draft_id, idempotency_key, ...letter } = await readBody(request, body)
   await requireBox(person, account_id, 'send')
-  const queued = dataOf(
-    await person.db.rpc('postara_queue', {
-      p_account_id: account_id,
-      p_key: idempotency_key,
-      p_letter: letter as Json,
-      p_draft_id: draft_id ?? undefined,
-    }),
+  const waiting = dataOf(
+    await person.db
+      .from('postara_scheduled_sends')
+      .select()
+      .match({ account_id, idempotency_key })
+      .maybeSingle(),
   )
+  const queued =
+    waiting ??
+    dataOf(
+      await person.db.rpc('postara_queue', {
+        p_account_id: account_id,
+        p_key: idempotency_key,
+        p_letter: letter as Json,
+        ...(draft_id && { p_draft_id: draft_id }),
+      }),
+    )
   if (!queued?.id) throw new Refusal(409, 'not_yours', 'Somebody else has written this letter.')
   const { status, last_error, id } = (await sendWaiting(host, account_id, queued.id)) ?? queued
   if (status === 'failed' || status === 'uncertain') {

@@ -81,11 +81,8 @@ const act = async (subject: string, p_action: string, folder = 'inbox') => {
 }
 /** What the phone shows of a folder. */
 const onPhone = async (path: string) => {
-  await phone.mailboxOpen(path)
-  const found =
-    phone.mailbox && phone.mailbox.exists
-      ? await phone.fetchAll('1:*', { envelope: true, flags: true })
-      : []
+  const { exists } = await phone.mailboxOpen(path)
+  const found = exists > 0 ? await phone.fetchAll('1:*', { envelope: true, flags: true }) : []
   return found.map(
     ({ envelope, flags }) => `${envelope?.subject}${flags?.has('\\Seen') ? '' : ' (new)'}`,
   )
@@ -282,5 +279,5 @@ it('opens a mail with its pictures and files, for those who may read it', async 
 it('shows new mail at once in an open page', async () => {
   await call('postara-sync', { accountId, listens: true })
   await arrive('Now')
-  await expect.poll(subjects, { timeout: 5000 }).toContain('Now')
+  await expect.poll(() => subjects(), { timeout: 5000 }).toContain('Now')
 })
