@@ -1,3 +1,6 @@
+-- Until when somebody listens to a mailbox: providers allow few connections.
+alter table public.postara_accounts add column listened_until timestamptz;
+
 -- What of other apps belongs to a deal, such as a thread of mails. Everybody who sees the deal sees it.
 create table public.dealwright_deal_links (
   id uuid primary key default gen_random_uuid(),
@@ -35,6 +38,15 @@ create or replace function public.postara_look_again(p_account_id uuid) returns 
 $$;
 
 select app.offer('public.postara_look_again(uuid)', 'service_role');
+
+create or replace function public.postara_listen(p_account_id uuid, p_seconds int) returns boolean language plpgsql security definer set search_path = '' as $$
+begin
+  update public.postara_accounts set listened_until = now() + make_interval(secs => p_seconds)
+  where id = p_account_id and coalesce(listened_until, '-infinity') < now() + interval '8 seconds';
+  return found;
+end $$;
+
+select app.offer('public.postara_listen(uuid,integer)', 'service_role');
 
 create or replace function public.postara_figures(p_account_id uuid, p_days int, p_zone text default 'UTC') returns jsonb
 language plpgsql stable security definer set search_path = '' as $$

@@ -59,9 +59,21 @@ export const mailViews = (t: ReturnType<typeof useMailLocale>['t']): ViewGroup[]
     startsFolded: true,
     views: [
       { key: 'files', label: t('places.files'), icon: Paperclip, isFull: true, screen: Files },
-      { key: 'people', label: t('places.people'), icon: Users, screen: People },
-      { key: 'analytics', label: t('places.analytics'), icon: ChartColumn, screen: Analytics },
-      { key: 'sequences', label: t('places.sequences'), icon: ListOrdered, screen: Sequences },
+      { key: 'people', label: t('places.people'), icon: Users, isFull: true, screen: People },
+      {
+        key: 'analytics',
+        label: t('places.analytics'),
+        icon: ChartColumn,
+        isFull: true,
+        screen: Analytics,
+      },
+      {
+        key: 'sequences',
+        label: t('places.sequences'),
+        icon: ListOrdered,
+        isFull: true,
+        screen: Sequences,
+      },
     ],
   },
 ]

@@ -1,4 +1,6 @@
 import { z } from 'zod'
+import { readObject, readText } from '#lib/read.ts'
+import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { inMail, readPage } from '../_shared/mail/box/openMail.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -11,5 +13,15 @@ export const body = z.object({ messageId: z.guid() })
 export default async function open(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { messageId } = await readBody(request, body)
+  // One that left a moment ago lies in no folder yet.
+  const sent = dataOf(
+    await person.db
+      .from('postara_scheduled_sends')
+      .select('payload')
+      .eq('message_id', messageId)
+      .maybeSingle(),
+  )
+  const html = readText(readObject(sent?.payload).body_html, '')
+  if (html) return reply({ html, text: '', pictures: {} as Record<string, string> })
   return reply(await inMail(person, host, messageId, readPage))
 }

@@ -33,6 +33,10 @@ export default async function sync(request: Request, host: FunctionHost) {
     most: host.isBrief ? 250 : Number.POSITIVE_INFINITY,
   })
   const db = asService(host)
+  if (listens) {
+    const asked = { p_account_id: accountId, p_seconds: listening / 1000 }
+    if (!dataOf(await db.rpc('postara_listen', asked))) return reply({ isMore: false })
+  }
   const first = Promise.withResolvers<boolean>()
   const work = inBox(host, accountId, async (box) => {
     await tellBox(box)
@@ -41,14 +45,16 @@ export default async function sync(request: Request, host: FunctionHost) {
     if (isMore) dataOf(await db.rpc('postara_look_again', { p_account_id: accountId }))
     if (listens) await waitForNews(box, listening, () => readBox(box, reading(10_000)))
   }).catch(async (error) => {
-    const isWrong = error?.authenticationFailed || error?.code === 'signed_out'
+    // Some say the same to whoever has too many connections.
+    const isBusy = ['UNAVAILABLE', 'LIMIT', 'INUSE'].includes(error?.serverResponseCode)
+    const isWrong = (error?.authenticationFailed && !isBusy) || error?.code === 'signed_out'
     const reason = isWrong
       ? 'The mail server refused the sign-in. Connect this mailbox again.'
       : `This mailbox can’t be read now: ${error?.responseText || reasonOf(error)}`
     if (!(error instanceof Refusal && error.code === 'not_connected')) {
       await db
         .from('postara_accounts')
-        .update({ error: reason.slice(0, 500) })
+        .update({ error: reason.slice(0, 500), ...(listens && { listened_until: null }) })
         .eq('id', accountId)
     }
     first.reject(

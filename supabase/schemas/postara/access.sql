@@ -142,3 +142,12 @@ create or replace function public.postara_look_again(p_account_id uuid) returns 
   select app.postara_look_at(p_account_id, now())
 $$;
 select app.offer('public.postara_look_again(uuid)', 'service_role');
+
+-- Whether the caller is the one who listens to a mailbox from now on. For all other windows its news come as rows.
+create or replace function public.postara_listen(p_account_id uuid, p_seconds int) returns boolean language plpgsql security definer set search_path = '' as $$
+begin
+  update public.postara_accounts set listened_until = now() + make_interval(secs => p_seconds)
+  where id = p_account_id and coalesce(listened_until, '-infinity') < now() + interval '8 seconds';
+  return found;
+end $$;
+select app.offer('public.postara_listen(uuid,integer)', 'service_role');

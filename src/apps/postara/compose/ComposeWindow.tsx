@@ -277,6 +277,7 @@ export default function ComposeWindow({
               placeholder={t('compose.placeholder')}
               kit={letterText}
               toolbar={letterToolbar}
+              className="min-h-3/4 rounded-none border-0 focus-within:ring-0"
               onEditorReady={takeEditor}
             />
             {editor && (

@@ -1,5 +1,5 @@
 import { Bookmark, History, Search, Trash2, X } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { defineRecords } from '#core/data/records.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -42,10 +42,11 @@ export function useRecentSearches(accountId: string | null) {
 interface MailSearchProps {
   value: string
   onChange: (text: string) => void
+  children: ReactNode
 }
 
 /** The search field with what was sought before. */
-export function MailSearch({ value, onChange }: MailSearchProps) {
+export function MailSearch({ value, onChange, children }: MailSearchProps) {
   const { t } = useMailLocale()
   const { accountId } = useMailAccounts()
   const { recent, record, remove } = useRecentSearches(accountId)
@@ -97,6 +98,7 @@ export function MailSearch({ value, onChange }: MailSearchProps) {
           </div>
         ))}
       </Popover>
+      {children}
       {accountId && <SavedSearchesMenu accountId={accountId} query={value} onApply={onChange} />}
     </div>
   )

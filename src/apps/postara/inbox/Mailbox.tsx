@@ -141,9 +141,10 @@ export default function Mailbox() {
           )}
         >
           <div className="grid gap-2 border-b px-3 py-2">
-            <MailSearch value={search} onChange={setSearch} />
+            <MailSearch value={search} onChange={setSearch}>
+              <QuickFilterBar counts={counts.filters} active={active} onChange={setActive} />
+            </MailSearch>
             {view === 'inbox' && <CategoryBar active={category} onChange={setCategory} />}
-            <QuickFilterBar counts={counts.filters} active={active} onChange={setActive} />
           </div>
           <QueryView
             query={query}

@@ -1,6 +1,8 @@
-import { X } from 'lucide-react'
+import { ListFilter, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Popover } from '#core/ui/Popover.tsx'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { categories, type QuickFilter, quickFilters } from './folders.ts'
 
@@ -26,7 +28,7 @@ const Chip = ({ isOn, color, onClick, children }: ChipProps) => (
   </button>
 )
 
-const row = 'flex gap-1 overflow-x-auto [scrollbar-width:none]'
+const row = 'flex flex-wrap gap-1'
 
 /** What programs send, by its kind; "all" without a choice. */
 export function CategoryBar({
@@ -58,35 +60,50 @@ interface QuickFilterBarProps {
   onChange: (active: QuickFilter[]) => void
 }
 
+/** Narrows a list by what its threads are like. They add up. */
 export function QuickFilterBar({ counts, active, onChange }: QuickFilterBarProps) {
   const { t } = useMailLocale()
   return (
-    <div className={row}>
-      {quickFilters.map((key) => {
-        const isOn = active.includes(key)
-        return (
-          <Chip
-            key={key}
-            isOn={isOn}
-            onClick={() =>
-              onChange(isOn ? active.filter((each) => each !== key) : [...active, key])
-            }
-          >
-            {t(`quickFilter.${key}`)}
-            {(counts[key] ?? 0) > 0 && (
-              <span className="text-muted-foreground tabular-nums">
-                {counts[key]! >= 10_000 ? '9999+' : counts[key]}
-              </span>
-            )}
+    <Popover
+      title={t('quickFilter.heading')}
+      align="end"
+      className="w-72"
+      trigger={
+        <IconButton
+          variant="ghost"
+          icon={ListFilter}
+          label={t('quickFilter.heading')}
+          className={active.length > 0 ? 'bg-primary-tint text-primary' : undefined}
+        />
+      }
+    >
+      <div className={row}>
+        {quickFilters.map((key) => {
+          const isOn = active.includes(key)
+          return (
+            <Chip
+              key={key}
+              isOn={isOn}
+              onClick={() =>
+                onChange(isOn ? active.filter((each) => each !== key) : [...active, key])
+              }
+            >
+              {t(`quickFilter.${key}`)}
+              {(counts[key] ?? 0) > 0 && (
+                <span className="text-muted-foreground tabular-nums">
+                  {counts[key]! >= 10_000 ? '9999+' : counts[key]}
+                </span>
+              )}
+            </Chip>
+          )
+        })}
+        {active.length > 0 && (
+          <Chip isOn={false} onClick={() => onChange([])}>
+            <X aria-hidden className="size-3" />
+            {t('quickFilter.clearAll')}
           </Chip>
-        )
-      })}
-      {active.length > 0 && (
-        <Chip isOn={false} onClick={() => onChange([])}>
-          <X aria-hidden className="size-3" />
-          {t('quickFilter.clearAll')}
-        </Chip>
-      )}
-    </div>
+        )}
+      </div>
+    </Popover>
   )
 }

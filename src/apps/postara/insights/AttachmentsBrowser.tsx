@@ -112,7 +112,7 @@ export default function AttachmentsBrowser() {
   )
   if (!accountId) return <p className="p-6 text-muted-foreground">{t('demo.needsMailbox')}</p>
   return (
-    <div className="grid min-h-0 content-start gap-4 overflow-y-auto p-4">
+    <div className="grid min-h-0 flex-1 auto-rows-max gap-4 overflow-y-auto p-4">
       <SegmentedControl
         label={t('files.kind')}
         value={shown}

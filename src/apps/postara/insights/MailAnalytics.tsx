@@ -33,7 +33,7 @@ export default function MailAnalytics() {
       </p>
     )
   return (
-    <div className="grid content-start gap-4 overflow-y-auto p-6">
+    <div className="grid min-h-0 flex-1 auto-rows-max grid-cols-[minmax(0,1fr)] gap-4 overflow-y-auto p-6">
       <SegmentedControl
         label={t('analytics.period')}
         value={period}

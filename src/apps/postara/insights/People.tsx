@@ -45,7 +45,7 @@ export default function People() {
       </p>
     )
   return (
-    <div className="min-h-0 overflow-y-auto p-6">
+    <div className="min-h-0 flex-1 overflow-y-auto p-6">
       <QueryView
         query={query}
         failure={t('analytics.failed')}

@@ -50,7 +50,7 @@ export function SequenceDetail({
     onBack()
   }
   return (
-    <div className="grid content-start gap-5 overflow-y-auto p-6">
+    <div className="grid min-h-0 flex-1 auto-rows-max gap-5 overflow-y-auto p-6">
       <header className="flex flex-wrap items-center gap-2">
         <IconButton variant="ghost" icon={ArrowLeft} label={t('common.back')} onClick={onBack} />
         <h2 className="font-semibold text-lg">{sequence.name}</h2>

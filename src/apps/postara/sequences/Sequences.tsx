@@ -58,7 +58,7 @@ export default function Sequences() {
       />
     )
   return (
-    <div className="grid content-start gap-3 overflow-y-auto p-6">
+    <div className="grid min-h-0 flex-1 auto-rows-max gap-3 overflow-y-auto p-6">
       <Button className="w-fit" onClick={() => setNaming(true)}>
         <Plus aria-hidden />
         {t('sequences.add')}

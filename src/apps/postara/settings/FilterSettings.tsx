@@ -180,59 +180,61 @@ function FilterDialog({
       onClose={onClose}
       size="lg"
     >
-      <Field label={t('common.name')} name="name">
+      <Field label={t('common.name')} name="name" className="col-span-full">
         <Input value={name} onValueChange={setName} autoFocus />
       </Field>
       <OutsideField>
-        <h3 className="font-medium">{t('filters.when')}</h3>
-        <ConditionList fields={offered} group={group} onChange={setGroup} />
-        <h3 className="font-medium">{t('filters.then')}</h3>
-        <AddedRows
-          items={actions}
-          noun={t('filters.actionNoun')}
-          newItem={(): FilterAction => ({ type: 'archive' })}
-          onChange={setActions}
-        >
-          {(action, change, remove) => (
-            <div className="flex items-center gap-2">
-              <Select
-                options={actionTypes.map((value) => ({
-                  value,
-                  label: t(`filters.action.${value}`),
-                }))}
-                value={action.type as 'label'}
-                onValueChange={(type) =>
-                  change({ type, value: type === 'priority' ? 'important' : '' })
-                }
-              />
-              {action.type === 'priority' ? (
+        <div className="col-span-full grid gap-2">
+          <h3 className="font-medium">{t('filters.when')}</h3>
+          <ConditionList fields={offered} group={group} onChange={setGroup} />
+          <h3 className="font-medium">{t('filters.then')}</h3>
+          <AddedRows
+            items={actions}
+            noun={t('filters.actionNoun')}
+            newItem={(): FilterAction => ({ type: 'archive' })}
+            onChange={setActions}
+          >
+            {(action, change, remove) => (
+              <div className="flex items-center gap-2">
                 <Select
-                  options={(['urgent', 'important', 'normal', 'low'] as const).map((value) => ({
+                  options={actionTypes.map((value) => ({
                     value,
-                    label: t(`priority.${value}`),
+                    label: t(`filters.action.${value}`),
                   }))}
-                  value={action.value as 'urgent'}
-                  onValueChange={(value) => change({ ...action, value })}
+                  value={action.type as 'label'}
+                  onValueChange={(type) =>
+                    change({ type, value: type === 'priority' ? 'important' : '' })
+                  }
                 />
-              ) : (
-                withValue.has(action.type) && (
-                  <Input
-                    aria-label={t(`filters.action.${action.type}` as MailText)}
-                    value={action.value ?? ''}
+                {action.type === 'priority' ? (
+                  <Select
+                    options={(['urgent', 'important', 'normal', 'low'] as const).map((value) => ({
+                      value,
+                      label: t(`priority.${value}`),
+                    }))}
+                    value={action.value as 'urgent'}
                     onValueChange={(value) => change({ ...action, value })}
                   />
-                )
-              )}
-              <IconButton
-                variant="ghost"
-                size="icon-sm"
-                icon={Trash2}
-                label={t('common.delete')}
-                onClick={remove}
-              />
-            </div>
-          )}
-        </AddedRows>
+                ) : (
+                  withValue.has(action.type) && (
+                    <Input
+                      aria-label={t(`filters.action.${action.type}` as MailText)}
+                      value={action.value ?? ''}
+                      onValueChange={(value) => change({ ...action, value })}
+                    />
+                  )
+                )}
+                <IconButton
+                  variant="ghost"
+                  size="icon-sm"
+                  icon={Trash2}
+                  label={t('common.delete')}
+                  onClick={remove}
+                />
+              </div>
+            )}
+          </AddedRows>
+        </div>
       </OutsideField>
     </FormDialog>
   )

@@ -85,11 +85,11 @@ function SignatureDialog({
       onClose={onClose}
       size="lg"
     >
-      <Field label={t('common.name')} name="name">
+      <Field label={t('common.name')} name="name" className="col-span-full">
         <Input value={name} onValueChange={setName} autoFocus />
       </Field>
       <OutsideField>
-        <div className="min-h-32 rounded-md border">
+        <div className="col-span-full min-h-32">
           <RichTextEditor
             content={empty as never}
             label={t('signatures.text')}

@@ -366,6 +366,7 @@ export const ar: Record<MailText, string> = {
   'privacy.remoteImagesDesc': 'يرى المرسلون عندها متى وأين قرأت بريدهم.',
   'quickFilter.attachments': 'ملفات',
   'quickFilter.clearAll': 'مسح',
+  'quickFilter.heading': 'ترشيح',
   'quickFilter.important': 'مهم',
   'quickFilter.replies': 'بها ردود',
   'quickFilter.snoozed': 'مؤجل',

@@ -99,7 +99,7 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
         )}
       </header>
       {isOpen && (
-        <div className="grid gap-3 px-3 pb-3">
+        <div className="grid grid-cols-[minmax(0,1fr)] gap-3 px-3 pb-3">
           <MessageBody message={message} />
           {message.attachments.length > 0 && <Attachments files={message.attachments} />}
           {message.is_sent && <ReadReceipts message={message} />}

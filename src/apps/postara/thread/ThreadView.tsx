@@ -181,7 +181,7 @@ function OpenThread({
         )}
         <ThreadHandoff thread={thread} />
       </header>
-      <div className="grid min-h-0 flex-1 content-start gap-3 overflow-y-auto px-4 py-4">
+      <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto px-4 py-4">
         {messages.length > 2 && <ThreadDigestPanel messages={messages} />}
         {messages.map((message, at) => (
           <MessageView

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { FetchMessageObject, FetchQueryObject, MessageStructureObject } from 'imapflow'
 import parseAddresses from 'nodemailer/lib/addressparser'
 import PostalMime from 'postal-mime'
+import { splitMail } from '#lib/support/splitMail.ts'
 import type { FunctionHost } from '../../host.ts'
 import { storable } from '../storable.ts'
 import { writtenText } from '../writtenText.ts'
@@ -103,8 +104,8 @@ export async function readHead(host: FunctionHost, message: FetchMessageObject) 
 export async function readText(source: Uint8Array) {
   const mail = await PostalMime.parse(source, { forceRfc822Attachments: true })
   const body_text = storable(writtenText(mail).trim(), 100_000)
-  const snippet = body_text
-    .replace(/^>.*$/gm, '')
+  const snippet = splitMail(body_text)
+    .text.replace(/^>.*$/gm, '')
     .replace(/\(?https?:\/\/\S+/g, '')
     .replace(/\s+/g, ' ')
     .trim()
