@@ -74,8 +74,8 @@ const settings = [
   // Bounds what has to be read again after a crash.
   'max_wal_size=64MB',
   'wal_sync_method=fsync',
-  // A migration, or a copy of everything, may touch all of a thousand tables and their indexes at once.
-  'max_locks_per_transaction=160',
+  // A migration may touch every table and index there is, in one step.
+  'max_locks_per_transaction=256',
 ]
 // Filling larger buffers takes most of the time of a start, and the system caches files anyway.
 const onDisk = [...settings, 'shared_buffers=16MB']

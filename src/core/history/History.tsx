@@ -98,7 +98,8 @@ function Act({ acts, now, words, label = labelOf, write, hasTitle, onOpen }: Act
           {hasTitle && records.length === 1 && <RecordTitle entry={entry} onOpen={onOpen} />}
         </p>
         {records.length > 1 && (
-          <ul>
+          // As far apart as a finger needs.
+          <ul className="flex flex-col gap-1.5 py-1">
             {named.map((record) => (
               <li key={record.id}>
                 <RecordTitle entry={record} onOpen={onOpen} />

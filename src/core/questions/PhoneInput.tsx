@@ -1,6 +1,6 @@
 import { cn } from '#core/ui/cn.ts'
-import type { PhoneValue } from '#lib/forms/phone.ts'
-import { phoneCountries } from '#lib/forms/phoneCountries.ts'
+import type { PhoneValue } from '#lib/phone/phone.ts'
+import { phoneCountries } from '#lib/phone/phoneCountries.ts'
 import { answerFieldClass } from './answerClass.ts'
 
 interface PhoneInputProps {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Specimen } from '#core/ui/gallery/Specimen.tsx'
-import type { PhoneValue } from '#lib/forms/phone.ts'
+import type { PhoneValue } from '#lib/phone/phone.ts'
 import { ChoiceList } from './ChoiceList.tsx'
 import { FileAnswer } from './FileAnswer.tsx'
 import { MatrixChoice } from './MatrixChoice.tsx'

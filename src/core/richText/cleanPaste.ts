@@ -4,8 +4,12 @@ import { safeLink } from '#lib/richText/safeLink.ts'
 const rubbish =
   'script, style, meta, link, title, xml, template, noscript, iframe, object, svg, button, input, select, textarea, nav'
 
+export const pictureMark = () => `\uE000${crypto.randomUUID()}\uE000`
+
 export interface PastedPicture {
+  /** With `load` it only says what is on its way. */
   file: File
+  load?: () => Promise<File>
   /** Stands in the text where the picture goes. */
   mark: string
 }
@@ -30,7 +34,7 @@ export function cleanPaste(html: string, keep?: (pictures: PastedPicture[]) => v
   if (keep) {
     const kept = embedded.flatMap((picture) => {
       const file = fileOf(picture)
-      const mark = `\uE000${crypto.randomUUID()}\uE000`
+      const mark = pictureMark()
       picture.replaceWith(file ? mark : '')
       return file ? [{ file, mark }] : []
     })

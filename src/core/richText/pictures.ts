@@ -2,16 +2,25 @@ import { type Editor, Extension } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import type { StorageObjectRef } from '#core/files/storageObjects.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { cleanPaste, hasWords, type PastedPicture } from './cleanPaste.ts'
+import { copyPictures } from './copyPictures.ts'
 
 type Report = (percent: number) => void
 
 /** Keeps a picture where the app keeps its files, and gives the attributes of its `image` node. */
-export type AddPicture = (
-  file: File,
-  onProgress?: Report,
-) => Promise<{ src: string; alt?: string } & Record<string, unknown>>
+export interface AddPicture {
+  (
+    file: File,
+    onProgress?: Report,
+  ): Promise<{ src: string; alt?: string } & Record<string, unknown>>
+  /**
+   * Who may read the text may read the files of this place. Pictures pasted from texts that keep theirs elsewhere are
+   * copied there.
+   */
+  home?: Omit<StorageObjectRef, 'key'>
+}
 
 /** Keeps any other file, and gives the node that shows it. */
 export type AddFile = (
@@ -127,9 +136,12 @@ export const keepPictures = (editor: Editor) =>
   editor.storage.pictures?.add &&
   ((pictures: PastedPicture[]) => {
     setTimeout(() => {
-      for (const { file, mark } of pictures) {
+      for (const { file, load, mark } of pictures) {
         const place = editor.isDestroyed ? undefined : takeMark(editor, mark)
-        if (place !== undefined) void insertPictures(editor, [file], place)
+        const add = wayIn(editor, file)
+        if (place === undefined || !add) continue
+        const addLoaded: AddFile = async (_, onProgress) => add(await load!(), onProgress)
+        void bringIn(editor, file, load ? addLoaded : add, place, Promise.resolve())
       }
     })
   })
@@ -193,7 +205,9 @@ export const Pictures = Extension.create<
   name: 'pictures',
   addStorage: () => ({}),
   transformPastedHTML(html) {
-    return cleanPaste(html, keepPictures(this.editor))
+    const keep = keepPictures(this.editor)
+    const home = this.editor.storage.pictures?.add?.home
+    return cleanPaste(home && keep ? copyPictures(html, home, keep) : html, keep)
   },
   addProseMirrorPlugins() {
     const { editor } = this

@@ -6,6 +6,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
 import { cleanPaste, type PastedPicture } from './cleanPaste.ts'
+import { copyPictures } from './copyPictures.ts'
 import { extensionsOf } from './extensions.ts'
 import { findText } from './find.ts'
 import { htmlOfText } from './pasteText.ts'
@@ -122,6 +123,24 @@ it('tells where each letter of the plain text stands, and finds words that are b
   ])
   const laugh = await open(textOf('haha hahaha')).ready()
   expect(findText(laugh.state.doc, 'HAHA').map(({ from }) => from)).toEqual([1, 6, 8])
+})
+
+it('copies the pictures of other texts, whose readers and life are others', () => {
+  const home = { app: 'offerly', workspaceId: 'w1' }
+  const stored = (app: string, workspace: string) =>
+    `<img alt="Team" data-s3-key="a.png" data-s3-app="${app}" data-s3-workspace="${workspace}">`
+  const own = `${stored('offerly', 'w1')}<img src="https://example.com/b.png">`
+  const html = `<p data-pm-slice="0 0 []">Us</p>${own}`
+  const copied: PastedPicture[] = []
+  const keep = (pictures: PastedPicture[]) => copied.push(...pictures)
+  expect(copyPictures(html, home, keep)).toBe(html)
+  const mixed = copyPictures(
+    `${html}${stored('editor/images', 'w1')}${stored('offerly', 'w2')}`,
+    home,
+    keep,
+  )
+  expect(mixed).toBe(`${html}${copied.map(({ mark }) => `<p>${mark}</p>`).join('')}`)
+  expect(copied.map(({ file }) => file.name)).toEqual(['Team', 'Team'])
 })
 
 describe('what is pasted', () => {

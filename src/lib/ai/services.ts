@@ -11,11 +11,13 @@ export const aiApps = [
   'inkseal',
   'inquira',
   'jotwell',
+  'juriva',
   'pactora',
   'postara',
   'proselo',
   'scrivana',
   'sharewick',
+  'slatewell',
   'suitery',
   'workstep',
 ] as const

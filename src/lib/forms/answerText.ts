@@ -1,6 +1,6 @@
+import { phoneText } from '../phone/phone.ts'
 import { isObject, readList } from '../read.ts'
 import { contactFieldsOf, type FormQuestion, matrixColumnsOf, matrixRowsOf } from './form.ts'
-import { phoneText } from './phone.ts'
 import { addressParts } from './readAnswer.ts'
 
 /** "Speed → Good, Price → Fair", in the words that people were given. */

@@ -1,7 +1,7 @@
 import { matchesFilter } from '../databases/filters.ts'
+import { phoneText } from '../phone/phone.ts'
 import { isObject, readList, readText } from '../read.ts'
 import { type Answers, type FormQuestion, isLayoutOnly } from './form.ts'
-import { phoneText } from './phone.ts'
 import { isAnswerEmpty } from './validateAnswer.ts'
 
 export interface LogicCondition {

@@ -1,3 +1,4 @@
+import { isPhoneEmpty, validatePhone } from '../phone/phone.ts'
 import { isObject, readObject, readText } from '../read.ts'
 import {
   contactFieldsOf,
@@ -6,7 +7,6 @@ import {
   matrixRowsOf,
   type QuestionValidation,
 } from './form.ts'
-import { isPhoneEmpty, validatePhone } from './phone.ts'
 
 /** Stands for "Other" among the chosen options; what was typed stands beside it. */
 export const otherMark = '__other__'

@@ -115,6 +115,50 @@ it('opens the pictures of its sections to visitors, and no other files', async (
   expect(sources).toEqual([expect.stringContaining('/offerly/pictures/a?'), null, null, null])
 })
 
+it('publishes what a colleague is in the midst of writing only once its words are wanted', async () => {
+  const id = await addSection('Terms of payment')
+  const other = await addSection('Guarantee')
+  const save = (p_revision: number, text: string) =>
+    ben.client.rpc('save_offerly_text', {
+      p_section_id: id,
+      p_revision,
+      p_body: textOf(text) as never,
+    })
+  await save(0, 'Thirty days, or unt')
+  const asked = await setStatus(ann, [id, other])
+  expect(asked.data).toEqual([
+    { title: 'Terms of payment', writer: expect.stringMatching(/^ben/i) },
+  ])
+  const read = () => ok(sections(ann).select('status').in('id', [id, other]))
+  expect(await read()).toEqual([{ status: 'draft' }, { status: 'draft' }])
+  // To the writer these are their own words.
+  expect((await setStatus(ben, [id])).data).toEqual([])
+  await save(1, 'Thirty days, or until')
+  const wanted = { p_ids: [id, other], p_status: 'published', p_with_unfinished: true }
+  expect((await ann.client.rpc('offerly_set_status', wanted)).data).toEqual([])
+  expect(await read()).toEqual([{ status: 'published' }, { status: 'published' }])
+})
+
+it('lets the pictures of a deleted section go, but not those that another text shows', async () => {
+  const [lost, kept] = [crypto.randomUUID(), crypto.randomUUID()].map((id) => `pictures/${id}`)
+  const showing = (...keys: (string | undefined)[]) => ({
+    type: 'doc',
+    content: keys.map((key) => ({ type: 'image', attrs: { 'data-s3-key': key } })),
+  })
+  const id = await addSection('Team', { body: showing(lost, kept, '../../pactora/salary.pdf') })
+  const template = { workspace_id: workspaceId, name: 'Team', content: showing(kept) }
+  await ok(ann.client.from('offerly_templates').insert(template).select('id'))
+  await ok(sections(ben).delete().eq('id', id).select('id'))
+  const [work] = await ok(
+    backend.service.from('due_work').select('payload, due_at').eq('kind', 'offerly-pictures'),
+  )
+  const { keys } = work!.payload as { keys: string[] }
+  expect(keys.toSorted()).toEqual([lost, kept].toSorted())
+  expect(Date.parse(work!.due_at) - Date.now()).toBeGreaterThan(29 * 86_400_000)
+  const unused = { p_workspace_id: workspaceId, p_keys: keys }
+  expect((await backend.service.rpc('offerly_unused_pictures', unused)).data).toEqual([lost])
+})
+
 it('opens nothing by a link that ended, which nobody brings back', async () => {
   const { id, slug } = await addLink()
   expect(slug).toMatch(/^[0-9a-f]{16}$/)

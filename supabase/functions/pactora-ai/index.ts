@@ -37,47 +37,55 @@ export default async function ai(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
   const { action, workspaceId, payload } = await readBody(request, body)
   await requireWorkspaceRole(person, workspaceId, 'editor')
-  const input =
+  const contract =
     action === 'review_contract'
-      ? await readContract(person, host, payload.contractId ?? '')
-      : Object.entries(payload).map(([name, value]) => `${name}: ${value}`)
+      ? await readContract(person, host, workspaceId, payload.contractId ?? '')
+      : undefined
   const result = await askModel<unknown>(host, {
     ...questions[action],
-    input,
+    input: contract?.input ?? Object.entries(payload).map(([name, value]) => `${name}: ${value}`),
     payer: { userId: person.user.id, app: 'pactora', workspaceId },
     signal: request.signal,
   })
-  if (action === 'review_contract') {
-    // Who approves a contract depends on its risk, so nobody writes or withholds what was found.
-    const { risk_score } = result as z.infer<typeof questions.review_contract.answer>
-    const found = { risk_score, analyzed_at: new Date().toISOString() }
-    const place = { id: payload.contractId ?? '', workspace_id: workspaceId }
-    dataOf(await asService(host).from('pactora_contracts').update(found).match(place))
-  }
-  return reply({ result })
+  if (!contract) return reply({ result })
+  // Who approves a contract depends on its risk, so nobody writes or withholds what was found.
+  const found = result as z.infer<typeof questions.review_contract.answer>
+  const isNoted = dataOf(
+    await asService(host).rpc('pactora_note_risk', { ...contract.read, p_risk: found.risk_score }),
+  )
+  return reply({ result: isNoted ? found : { ...found, is_outdated: true } })
 }
 
-/** A contract as its caller may read it: its text, or else the file that it came as. */
-async function readContract({ db }: Caller, host: FunctionHost, id: string) {
+/** A contract as its caller may read it, its text or else the file that it came as, and how to tell it from a later one. */
+async function readContract({ db }: Caller, host: FunctionHost, workspace_id: string, id: string) {
   const contract = dataOf(
-    await db.from('pactora_contracts').select('title, workspace_id').eq('id', id).maybeSingle(),
+    await db
+      .from('pactora_contracts')
+      .select('title, revision')
+      .match({ id, workspace_id })
+      .maybeSingle(),
   )
   if (!contract) throw new Refusal(404, 'not_found', 'This contract is not open to you.')
   const document = dataOf(
     await db
       .from('scrivana_documents')
-      .select('content, variables')
+      .select('content, variables, content_revision')
       .match({ record_table: 'pactora_contracts', record_id: id })
       .maybeSingle(),
   )
   const title = `Title: ${contract.title}`
+  const read = {
+    p_contract_id: id,
+    p_revision: contract.revision,
+    p_text_revision: (document?.content_revision ?? null) as number,
+  }
   if (document?.content) {
     const filled = fillIn(
       document.content as unknown as RichDocument,
       document.variables as Variables,
     )
     const { text: words } = docText(filled)
-    if (words.trim()) return [title, words.slice(0, 200_000)]
+    if (words.trim()) return { read, input: [title, words.slice(0, 200_000)] }
   }
   const file = dataOf(
     await db
@@ -96,11 +104,11 @@ async function readContract({ db }: Caller, host: FunctionHost, id: string) {
       'This contract has neither a text nor a file that could be read.',
     )
   }
-  const path = `${contract.workspace_id}/pactora/${file.file_key}`
+  const path = `${workspace_id}/pactora/${file.file_key}`
   const url = presign(objectStoreOf(host), { method: 'GET', path, expiresIn: 300 })
   const stored = await host.fetch(url)
   if (!stored.ok) throw new Refusal(404, 'not_found', 'The contract’s file could not be read.')
   const bytes = Buffer.from(await stored.arrayBuffer())
   const opened = await openDocument(bytes.toString('base64'), file.file_type ?? 'application/pdf')
-  return [title, ...partsOf(opened)]
+  return { read, input: [title, ...partsOf(opened)] }
 }

@@ -97,11 +97,25 @@ it('goes by the route for risky contracts until the text as it stands was found 
   expect(data).toEqual({ risk_score: 40 })
   expect(await route()).toBeNull()
 
-  const content = {
-    type: 'doc',
-    content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Other words' }] }],
+  const write = (text: string) => {
+    const content = [{ type: 'paragraph', content: [{ type: 'text', text }] }]
+    const change = { content: { type: 'doc', content } } as never
+    return ann.client
+      .from('scrivana_documents')
+      .update(change)
+      .eq('record_id', p_contract_id)
+      .throwOnError()
   }
-  const text = ann.client.from('scrivana_documents').update({ content } as never)
-  await text.eq('record_id', p_contract_id).throwOnError()
+  await write('Other words')
+  expect(await route()).toMatchObject({ name: 'Risky' })
+
+  // Nor does the risk of a text that changed while it was read count for the new one.
+  await write('Kim lets the mill.')
+  model.answers['Kim lets the mill'] = {
+    text: JSON.stringify(review),
+    meanwhile: () => write('Kim guarantees everything.'),
+  }
+  const late = await ann.client.functions.invoke('pactora-ai', { body })
+  expect(late.data.result).toEqual({ ...review, is_outdated: true })
   expect(await route()).toMatchObject({ name: 'Risky' })
 })

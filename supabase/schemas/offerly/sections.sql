@@ -4,7 +4,11 @@
 create or replace function app.offerly_count_text() returns trigger language plpgsql set search_path = '' as $$
 begin
   new.title := trim(new.title);
-  if tg_op = 'UPDATE' and new.body is distinct from old.body then new.body_revision := old.body_revision + 1; end if;
+  if tg_op = 'UPDATE' and new.body is distinct from old.body then
+    new.body_revision := old.body_revision + 1;
+    new.written_by := auth.uid();
+    new.written_at := now();
+  end if;
   return new;
 end $$;
 
@@ -43,14 +47,26 @@ begin
 end $$;
 select app.offer('public.save_offerly_text(uuid,integer,jsonb)', 'authenticated');
 
--- Shows sections as they read now, or takes them off their pages: all of them or none.
-create or replace function public.offerly_set_status(p_ids uuid[], p_status text) returns void
-language plpgsql security definer set search_path = '' as $$
+-- Shows sections as they read now, or takes them off their pages: all of them or none. Texts are stored while they are
+-- typed. Where a colleague is in the midst of it, nothing is published and the answer says who writes where, until the
+-- caller wants their words as they stand.
+create or replace function public.offerly_set_status(p_ids uuid[], p_status text, p_with_unfinished boolean default false)
+returns table (title text, writer text) language plpgsql security definer set search_path = '' as $$
+#variable_conflict use_column
 declare
   v_publishes constant boolean := p_status = 'published';
   v_sections public.offerly_content_sections[];
 begin
-  perform from public.offerly_content_sections where id = any (p_ids) order by id for update;
+  perform from public.offerly_content_sections
+  where id = any (p_ids) and workspace_id = any (app.my_workspaces('editor')) order by id for update;
+  if v_publishes and not p_with_unfinished then
+    return query select s.title, app.person_label(s.written_by) from public.offerly_content_sections s
+      where s.id = any (p_ids) and s.workspace_id = any (app.my_workspaces('editor'))
+        and s.written_by <> auth.uid() and s.written_at > now() - interval '2 minutes'
+        and s.body is distinct from s.published_body
+      order by s.position, s.id;
+    if found then return; end if;
+  end if;
   update public.offerly_content_sections set
     status = p_status,
     published_title = case when v_publishes then title end,
@@ -64,7 +80,7 @@ begin
   end if;
   perform app.happened(v_sections, case when v_publishes then 'published' else 'taken_off' end);
 end $$;
-select app.offer('public.offerly_set_status(uuid[],text)', 'authenticated');
+select app.offer('public.offerly_set_status(uuid[],text,boolean)', 'authenticated');
 
 create or replace function public.offerly_order_sections(p_ids uuid[]) returns void language sql set search_path = '' as $$
   update public.offerly_content_sections s set position = n
@@ -91,6 +107,32 @@ returns table (section_id uuid, open_count int) language sql stable set search_p
   where s.workspace_id = p_workspace_id and s.page = p_page and c.parent_id is null and not c.is_resolved group by 1
 $$;
 select app.offer('public.offerly_comment_counts(uuid,text)', 'authenticated');
+
+-- Pictures of a deleted text go after a month, unless another one shows them by then: sections are made of templates, and
+-- of what somebody was writing when theirs was deleted.
+create or replace function app.offerly_let_pictures_go() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('offerly-pictures', jsonb_build_object('workspace_id', workspace_id, 'keys', jsonb_agg(key)),
+    now() + interval '30 days')
+  from (
+    select distinct (to_jsonb(g) ->> 'workspace_id')::uuid as workspace_id, app.offerly_pictures_in(to_jsonb(g)) as key from gone g
+  ) k
+  where exists (select from public.workspaces w where w.id = workspace_id)
+  group by workspace_id;
+  return null;
+end $$;
+
+create or replace function app.offerly_pictures_in(p_record jsonb) returns setof text language sql immutable set search_path = '' as $$
+  select distinct key #>> '{}' from jsonb_path_query(p_record, 'lax $.**."data-s3-key"') key where key #>> '{}' ~ '^pictures/[0-9a-f-]{36}$'
+$$;
+
+create or replace function public.offerly_unused_pictures(p_workspace_id uuid, p_keys text[]) returns setof text
+language sql stable security definer set search_path = '' as $$
+  select unnest(p_keys)
+  except select app.offerly_pictures_in(jsonb_build_array(body, published_body)) from public.offerly_content_sections where workspace_id = p_workspace_id
+  except select app.offerly_pictures_in(content) from public.offerly_templates where workspace_id = p_workspace_id
+$$;
+select app.offer('public.offerly_unused_pictures(uuid,text[])', 'service_role');
 
 -- The pictures of sections and templates, which the links open to visitors.
 create or replace function app.offerly_may_use_files(p_paths text[], p_write boolean) returns boolean language sql immutable set search_path = '' as $$

@@ -123,10 +123,11 @@ begin
     raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
   elsif new.status = 'terminated' and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
     raise exception 'Only a contract that was in force is terminated. Cancel this one.' using errcode = 'PT409', detail = 'status';
-  elsif new.status = any ('{active,renewed,expired}') and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
+  elsif new.status = any ('{active,expired}') and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
     -- Nor by way of a status from which it would go on.
-    v_missing := app.pactora_missing_approval(new);
-    if v_missing is not null then raise exception '%', v_missing using errcode = 'PT409', detail = 'not_approved'; end if;
+    v_missing := coalesce(app.pactora_missing_approval(new),
+      case when old.execution_date is null then 'Nobody has signed this contract here. Say who signed it where, or add the scan.' end);
+    if v_missing is not null then raise exception '%', v_missing using errcode = 'PT409', detail = 'not_signed'; end if;
   end if;
   return new;
 end $$;

@@ -4,7 +4,7 @@ create or replace function app.pactora_text(p_contract_id uuid) returns jsonb la
     'title', c.title, 'is_personal', c.is_personal,
     -- From the moment it is sent: what people sign is what was approved.
     'is_locked', exists (select from public.inkseal_documents where id = c.agreement_id and status <> all ('{declined,voided,expired}'))
-      or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed'),
+      or c.execution_date is not null or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed'),
     'variables', jsonb_build_object(
       'contract_title', c.title, 'contract_number', c.contract_number,
       'contract_value', app.write_money(c.value, c.currency, w.notation ->> 'number_format'),
@@ -39,6 +39,20 @@ create or replace function app.pactora_follow_text(p_contract_id uuid) returns v
     where o.id = p_contract_id) as is_asked) asked
   where id = p_contract_id and (is_asked or analyzed_at is not null or auth.uid() <> all (writers))
 $$;
+
+-- What the model found in a text, where that still reads as it did. Who approves a contract depends on its risk.
+create or replace function public.pactora_note_risk(p_contract_id uuid, p_revision int, p_text_revision int, p_risk int) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare v_text_revision int;
+begin
+  -- Whoever is storing another text at this moment comes first.
+  select content_revision into v_text_revision from public.scrivana_documents
+  where record_table = 'pactora_contracts' and record_id = p_contract_id for share;
+  update public.pactora_contracts set risk_score = p_risk, analyzed_at = now()
+  where id = p_contract_id and revision = p_revision and v_text_revision is not distinct from p_text_revision;
+  return found;
+end $$;
+select app.offer('public.pactora_note_risk(uuid,int,int,int)', 'service_role');
 
 create or replace function app.pactora_refresh_text() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

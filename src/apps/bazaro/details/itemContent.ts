@@ -296,6 +296,36 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  slatewell: {
+    tagline: 'One board on which a whole team thinks.',
+    highlights: [
+      'Twenty people at once',
+      'Diagrams that hold together',
+      'Frames that become slides',
+    ],
+    featureGroups: [
+      {
+        title: 'Thinking',
+        features: [
+          'Notes by the dozen',
+          'Twenty frameworks to fill in',
+          'Goes on without a connection',
+        ],
+      },
+      {
+        title: 'Drawing',
+        features: ['Arrows that follow their boxes', 'Shapes for networks, processes and software'],
+      },
+      {
+        title: 'Showing',
+        features: [
+          'Presented frame by frame',
+          'Links that end',
+          'Pictures that look like the board',
+        ],
+      },
+    ],
+  },
   pactora: {
     tagline: 'Contracts, from the first draft to the last day.',
     highlights: ['Drafts from your own clauses', 'Approvals in order', 'No notice period missed'],
@@ -311,6 +341,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       {
         title: 'Keeping',
         features: ['Obligations and renewals in one calendar', 'A log of who changed what'],
+      },
+    ],
+  },
+  juriva: {
+    tagline: 'A matter with its papers, hours and deadlines in one place.',
+    highlights: [
+      'Conflicts found among all matters',
+      'Deadlines in the court’s own time',
+      'No source that does not exist',
+    ],
+    featureGroups: [
+      {
+        title: 'Working',
+        features: [
+          'Briefs with their pages',
+          'Two texts compared word by word',
+          'Hours billed once',
+        ],
+      },
+      {
+        title: 'Keeping clients informed',
+        features: ['A page by link', 'Messages', 'Papers to sign'],
       },
     ],
   },

@@ -226,6 +226,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Say how long customers may wait by priority, and hear of it before it is too late.',
     ),
   ],
+  slatewell: [
+    use(
+      Users,
+      'Workshops from everywhere',
+      'Everybody writes notes at once, sorts them together and sees where the others point.',
+      'Consulting',
+    ),
+    use(
+      Workflow,
+      'Processes that people understand',
+      'Draw the steps once. The arrows follow when you move them, and the frames become slides.',
+    ),
+  ],
   pactora: [
     use(
       FileText,
@@ -237,6 +250,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       CalendarDays,
       'Ending them in time',
       'See which contracts renew themselves next, and hear of each before its notice period ends.',
+    ),
+  ],
+  juriva: [
+    use(
+      CalendarDays,
+      'No court date missed',
+      'Enter each date as the court’s clock shows it, and hear of it in time.',
+      'Services',
+    ),
+    use(
+      Users,
+      'Who is on the other side',
+      'Name the parties of a new matter, and hear at once where one of them was a client.',
     ),
   ],
   inquira: [

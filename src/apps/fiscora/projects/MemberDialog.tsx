@@ -70,7 +70,7 @@ export function MemberDialog({ project, member, onClose }: MemberDialogProps) {
         optional
         help="Without one, the project's rate counts."
       >
-        <NumericInput value={rate} step="0.01" prefix={currency} onChange={setRate} />
+        <NumericInput value={rate} currency={currency} prefix={currency} onChange={setRate} />
       </Field>
     </FormDialog>
   )

@@ -9,6 +9,7 @@ import { PointScale } from '#core/questions/PointScale.tsx'
 import { RankingList } from '#core/questions/RankingList.tsx'
 import { SignaturePad, type Stroke } from '#core/questions/SignaturePad.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { keysOf, optionEntries, picturesOf } from '#lib/forms/entries.ts'
 import {
   contactFieldsOf,
   type FormQuestion,
@@ -18,11 +19,11 @@ import {
   pointsOf,
   usualContactFields,
 } from '#lib/forms/form.ts'
-import type { PhoneValue } from '#lib/forms/phone.ts'
 import type { PlayerWords } from '#lib/forms/playerWords.ts'
 import { addressParts, mostLetters } from '#lib/forms/readAnswer.ts'
 import { fieldWord } from '#lib/forms/strings.ts'
 import { otherMark } from '#lib/forms/validateAnswer.ts'
+import type { PhoneValue } from '#lib/phone/phone.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { mediaAddress } from './formLook.ts'
 
@@ -65,11 +66,13 @@ export function QuestionAnswer(props: AnswerProps) {
   const { type, validation = {} } = question
   const label = shown.title || type
   const texts = optionsOf(shown)
+  const keys = keysOf(optionEntries(question))
+  const pictures = picturesOf(question)
   const choices = optionsOf(question).map(
     (id, i): Choice => ({
       id,
       label: texts[i] || id,
-      image: mediaAddress(validation.pictureChoiceImages?.[id]),
+      image: mediaAddress(pictures[keys[i] ?? id]),
     }),
   )
   const list = readList(value).map(String)

@@ -28,7 +28,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { useOfferly } from '../parts/useOfferly.ts'
-import { deleteSections, type Section, sections, setStatus } from '../records/sections.ts'
+import { deleteSections, publish, type Section, sections, takeOff } from '../records/sections.ts'
 import { keeperOf, sectionText } from '../records/sectionText.ts'
 import { templates } from '../records/templates.ts'
 import { ContentScheduleButton } from './ContentScheduleButton.tsx'
@@ -112,17 +112,20 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
     await Promise.all([keeper.flush(), naming.current])
     return keeper.state().status === 'saved'
   }
-  const publish: Command = {
+  const publishing: Command = {
     id: `offerly.publish.${id}`,
     label: isPublished ? 'Publish changes' : 'Publish',
     icon: Globe,
     shortcut: '⌘⇧P',
     run: async () => {
-      if (await save()) await setStatus([id], 'published')
+      if (await save()) await publish([id])
       else toast.error('Not published: the text isn’t saved yet.')
     },
   }
-  useCommands([{ id: 'offerly.save', label: 'Save section', shortcut: '⌘S', run: save }, publish])
+  useCommands([
+    { id: 'offerly.save', label: 'Save section', shortcut: '⌘S', run: save },
+    publishing,
+  ])
   const others: Command[] = [
     {
       id: `offerly.template.${id}`,
@@ -141,7 +144,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
       label: 'Take off the page',
       icon: ArrowDownToLine,
       available: isPublished,
-      run: () => setStatus([id], 'draft'),
+      run: () => takeOff([id]),
     },
     {
       id: `offerly.delete.${id}`,
@@ -194,7 +197,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
             <Globe aria-hidden /> Up to date
           </Button>
         ) : (
-          <CommandButton command={publish} size="sm" variant="default" />
+          <CommandButton command={publishing} size="sm" variant="default" />
         )}
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">

@@ -16,8 +16,9 @@ import {
   commentCounts,
   deleteSections,
   orderSections,
+  publish,
   type Section,
-  setStatus,
+  takeOff,
 } from '../records/sections.ts'
 import { sectionState } from './sectionState.ts'
 
@@ -43,13 +44,13 @@ export function SectionList({ page, rows, shownId, add, onOpen }: SectionListPro
       id: 'offerly.sections.publish',
       label: 'Publish',
       icon: Globe,
-      run: () => setStatus(ids, 'published').then(clear),
+      run: async () => void ((await publish(ids)) && clear()),
     },
     {
       id: 'offerly.sections.takeOff',
       label: 'Take off',
       icon: ArrowDownToLine,
-      run: () => setStatus(ids, 'draft').then(clear),
+      run: () => takeOff(ids).then(clear),
     },
     {
       id: 'offerly.sections.delete',

@@ -23,9 +23,8 @@ export const sectionKit: TextKit = {
 }
 
 /** Keeps pictures where the links of the workspace's pages open them. */
-export const pictureStore =
-  (workspaceId: string): AddPicture =>
-  async (file, onProgress) => {
+export function pictureStore(workspaceId: string): AddPicture {
+  const addPicture: AddPicture = async (file, onProgress) => {
     const fault = faultOf('image', file)
     if (fault) throw new Error(fault)
     const key = `pictures/${crypto.randomUUID()}`
@@ -38,3 +37,6 @@ export const pictureStore =
       'data-s3-workspace': workspaceId,
     }
   }
+  addPicture.home = { app: 'offerly', workspaceId }
+  return addPicture
+}

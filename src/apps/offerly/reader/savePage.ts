@@ -1,13 +1,14 @@
 import { saveFile } from '#core/files/saveFile.ts'
 import { loadPictures } from '#core/papers/loadPictures.ts'
 import type { OfferlyPage } from '#lib/offerly/page.ts'
-import type { Block } from '#lib/papers/paper.ts'
+import { type Block, defaultFooter } from '#lib/papers/paper.ts'
 import { writePdf } from '#lib/papers/writePdf.ts'
 import { toBlocks } from '#lib/richText/toPaper.ts'
 import { fileNamePart } from '#lib/text.ts'
 
 /** The page as a file, with real text. */
-export async function savePage({ title, company, accent, sections }: OfferlyPage): Promise<void> {
+export async function savePage(page: OfferlyPage): Promise<void> {
+  const { title, company, accent, footer, sections } = page
   const texts = sections.flatMap(({ body }) => body?.content ?? [])
   const pictures = await loadPictures({ type: 'doc', content: texts })
   const { bytes } = await writePdf({
@@ -15,6 +16,7 @@ export async function savePage({ title, company, accent, sections }: OfferlyPage
     author: company,
     face: 'sans',
     header: { start: company },
+    footer: { start: footer ?? '', ...defaultFooter },
     ...(accent && { colour: accent, linkColour: accent }),
     blocks: [
       { kind: 'heading', level: 1, text: title },

@@ -4,7 +4,8 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { plural } from '#lib/text.ts'
+import { confirm } from '#core/ui/confirm.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import type { PageKey } from '../parts/pages.ts'
 
 /** Without the texts, which can be long. */
@@ -41,12 +42,41 @@ export type Section = Pick<
 
 const changes = ['offerly_content_sections', 'history'] as const
 
-export const setStatus = (ids: string[], status: 'draft' | 'published') =>
+const list = new Intl.ListFormat('en')
+
+const setStatus = (ids: string[], status: 'draft' | 'published', withUnfinished = false) =>
   write({
-    run: () => callDatabase('offerly_set_status', { p_ids: ids, p_status: status }),
+    run: () =>
+      callDatabase('offerly_set_status', {
+        p_ids: ids,
+        p_status: status,
+        p_with_unfinished: withUnfinished,
+      }),
     changes,
-    success: `${plural(ids.length, 'section')} ${status === 'published' ? 'published' : 'taken off the page'}`,
   })
+
+/** Shows visitors the texts as they read now, after a question where a colleague is in the midst of writing. */
+export async function publish(ids: string[]): Promise<boolean> {
+  const unfinished = await setStatus(ids, 'published')
+  if (unfinished.length > 0) {
+    const writers = [...new Set(unfinished.map(({ writer }) => writer))]
+    const agreed = await confirm({
+      title: `${list.format(writers)} ${writers.length === 1 ? 'is' : 'are'} still writing`,
+      description: `Visitors would read ${list.format(unfinished.map(({ title }) => `“${title}”`))} as it stands now, half a sentence included.`,
+      confirmLabel: 'Publish as it stands',
+      cancelLabel: 'Not yet',
+    })
+    if (!agreed) return false
+    await setStatus(ids, 'published', true)
+  }
+  toast.success('Status updated')
+  return true
+}
+
+export async function takeOff(ids: string[]): Promise<void> {
+  await setStatus(ids, 'draft')
+  toast.success('Status updated')
+}
 
 export const orderSections = (workspaceId: string, ordered: readonly Section[]) =>
   write({

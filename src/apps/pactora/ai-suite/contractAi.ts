@@ -51,6 +51,8 @@ export interface ContractAnswers {
     explanation: string
     summary: string
     obligations: FoundObligation[]
+    /** Somebody changed the contract while the model read it, so its risk isn't on record. */
+    is_outdated?: boolean
   }
 }
 

@@ -14,6 +14,7 @@ const words: Record<string, readonly [ofMany: string, ofOne: string]> = {
   signed: ['noted the last signature of', 'noted the last signature'],
   not_signed: ['ended the signing of', 'ended the signing'],
   signed_on_paper: ['entered signatures on paper for', 'entered signatures on paper'],
+  signed_elsewhere: ['entered as signed elsewhere:', 'entered this as signed elsewhere'],
   renewed: ['renewed', 'renewed this contract'],
   approval_requested: ['asked for approval of', 'asked for approval'],
   approval_given: ['approved', 'approved this; others still decide'],

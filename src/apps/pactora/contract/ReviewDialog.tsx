@@ -4,6 +4,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { write } from '#core/data/write.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { readDay } from '#lib/day.ts'
 import type { ContractAnswers } from '../ai-suite/contractAi.ts'
@@ -79,6 +80,12 @@ export function ReviewDialog({ contract, onClose }: ReviewDialogProps) {
         </p>
       ) : (
         <>
+          {found.is_outdated && (
+            <Notice tone="warning">
+              Somebody changed the contract while the AI read it. This is about the text before, and
+              no risk is on record. Have it read again.
+            </Notice>
+          )}
           <div className="flex items-start gap-4">
             <RiskScoreRing size="lg" score={found.risk_score} />
             <div className="min-w-0">

@@ -256,7 +256,7 @@ export function ContractList({ isAdding }: { isAdding: boolean }) {
       )}
       {open?.dialog === 'edit' && <ContractDialog contract={open.contract} onClose={close} />}
       {(open?.dialog === 'status' || open?.dialog === 'tags') && (
-        <BatchDialog kind={open.dialog} ids={open.chosen.map(idOf)} onClose={close} />
+        <BatchDialog kind={open.dialog} chosen={open.chosen} onClose={close} />
       )}
       {open?.dialog === 'compare' && (
         <CompareDialog left={open.chosen[0]!} right={open.chosen[1]!} onClose={close} />

@@ -3,6 +3,7 @@ import { supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
 import { write } from '#core/data/write.ts'
+import type { Day } from '#lib/day.ts'
 
 const changes = ['pactora_contracts', 'scrivana_documents', 'history'] as const
 const counted = (count: number) => `${count} contract${count === 1 ? '' : 's'}`
@@ -38,6 +39,24 @@ const change = (
 
 export const batchChangeStatus = (ids: string[], status: string) =>
   change(ids, { status }, 'Updated', 'Batch update failed')
+
+/** Brings contracts into force that were signed outside the suite. */
+export const batchSignedElsewhere = (
+  ids: string[],
+  { day, how, scanId }: { day: Day; how: string; scanId: string | undefined },
+) =>
+  write({
+    run: () =>
+      callDatabase('pactora_signed_elsewhere', {
+        p_contract_ids: ids,
+        p_day: day,
+        p_how: how,
+        ...(scanId && { p_attachment_id: scanId }),
+      }),
+    changes: [...changes, 'pactora_parties'],
+    success: `Updated ${counted(ids.length)}`,
+    failure: 'Batch update failed',
+  })
 
 export const batchArchive = (ids: string[]) =>
   change(ids, { archived_at: new Date().toISOString() }, 'Archived', 'Batch archive failed')

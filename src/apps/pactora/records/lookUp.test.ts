@@ -144,6 +144,47 @@ it('takes a signature on paper with its scan, and closes with the last one', asy
   expect(await state()).toMatchObject({ status: 'active', execution_date: '2026-12-01' })
 })
 
+it('brings a contract into force by hand only once somebody says who signed it where', async () => {
+  const contracts = () => ann.client.from('pactora_contracts')
+  const add = async () =>
+    (
+      await contracts()
+        .insert({ workspace_id: workspaceId, title: 'Lease of 2019' })
+        .select()
+        .single()
+        .throwOnError()
+    ).data
+  const [first, second] = [await add(), await add()]
+  const ids = [first.id, second.id]
+  const approve = ({ id, revision }: typeof first) =>
+    backend.service
+      .from('pactora_approvals')
+      .insert({ contract_id: id, approver_id: ben.id, status: 'approved', revision })
+      .throwOnError()
+  const say = (how: string, day = '2026-12-01', who = ann) =>
+    who.client.rpc('pactora_signed_elsewhere', { p_contract_ids: ids, p_day: day, p_how: how })
+  const how = 'Both directors, on paper in Hamburg'
+  expect((await say(how)).error?.message).toMatch(/approved/)
+  await approve(first)
+  await approve(second)
+  for (const status of ['active', 'expired']) {
+    const byHand = await contracts().update({ status }).in('id', ids)
+    expect(byHand.error?.message).toMatch(/who signed it where/)
+  }
+  expect(
+    (await contracts().update({ execution_date: '2026-12-01' }).in('id', ids)).error?.code,
+  ).toBe('42501')
+  expect((await say(' ')).error?.message).toMatch(/add the scan/)
+  expect((await say(how, '2999-01-01')).error?.message).toMatch(/still to come/)
+  expect((await say(how)).error).toBeNull()
+  const { data } = await contracts().select('status, execution_date').in('id', ids)
+  expect(data).toEqual(ids.map(() => ({ status: 'active', execution_date: '2026-12-01' })))
+  const log = ann.client.from('history').select('actor_id, details').eq('event', 'signed_elsewhere')
+  expect((await log.in('record_id', ids)).data).toEqual(
+    ids.map(() => ({ actor_id: ann.id, details: { message: how } })),
+  )
+})
+
 it('brings in each contract once, in the order of the file', async () => {
   const old = (title: string, more = {}) => ({ title, counterparty: 'Umbra', ...more })
   const rows = [old('Deed 1'), old('Deed 2', { contract_number: 'U-2' }), old('Deed 3')]

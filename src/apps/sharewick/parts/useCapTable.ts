@@ -4,6 +4,8 @@ import { type Day, localToday } from '#lib/day.ts'
 import { buildCapTable, type FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import type { CompanyAccess } from '../frame/settings/useCompanyAccess.ts'
+import type { EquityCompany } from '../records/companies.ts'
 import { type OptionGrant, useGrants } from '../records/grants.ts'
 import { type SafeInstrument, useSafes } from '../records/safes.ts'
 import { type ShareClass, useShareClasses } from '../records/shareClasses.ts'
@@ -73,18 +75,26 @@ const issuedCapitalOf = rememberLast(
   },
 )
 
-/** Who owns the company. There is data once every list is read, and a failure of any is a failure. */
-export function useCapTable(asConverted = false): QueryState<Capital> {
-  const { company, companyId, restriction } = useEquity()
+interface CapitalOwner {
+  company: Pick<EquityCompany, 'id' | 'option_pool_authorized'> | undefined
+  restriction: CompanyAccess['restriction']
+}
+
+/** Who owns a company. There is data once every list is read, and a failure of any is a failure. */
+export function useCapital(
+  { company, restriction }: CapitalOwner,
+  asConverted = false,
+): QueryState<Capital> {
+  const companyId = company?.id
   const { data: lists, ...state } = joinQueries([
     useShareholders(companyId).query,
     useShareClasses(companyId).query,
     useGrants(companyId).query,
     useWarrants(companyId).query,
     useSafes(companyId).query,
-    useQuery(roundEntries(companyId)),
+    useQuery({ ...roundEntries(companyId ?? ''), enabled: Boolean(companyId) }),
   ])
-  if (!lists) return { ...state, data: undefined }
+  if (!lists || !company) return { ...state, data: undefined }
   // Investors are shown shares, but no one's options, warrants or SAFEs: a part of these would
   // make a fully diluted table that is wrong.
   const [shareholders, shareClasses] = lists
@@ -95,3 +105,7 @@ export function useCapTable(asConverted = false): QueryState<Capital> {
       : capitalOf(...lists, company.option_pool_authorized, today, asConverted)
   return { ...state, data }
 }
+
+/** Who owns the company that is open. */
+export const useCapTable = (asConverted = false): QueryState<Capital> =>
+  useCapital(useEquity(), asConverted)

@@ -7,6 +7,7 @@ import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import { recordsOn } from '#lib/equity/capTableOn.ts'
 import { allRows, buildCapTable } from '#lib/equity/fullyDiluted.ts'
 import { buildInvestorUpdateModel, closedRounds } from '#lib/equity/investorUpdate.ts'
+import { prepareExit } from '#lib/equity/scenarios/prepareExit.ts'
 import { computeGrantFairValue, defaultAssumptions } from '#lib/grants/fairValue.ts'
 import { buildRecognizedExpense } from '#lib/grants/recognizedExpense.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
@@ -16,7 +17,6 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
-import { prepareExit } from '../modeling/scenarios/prepareExit.ts'
 import type { Capital } from '../parts/useCapTable.ts'
 import type { FundingRound } from '../records/rounds.ts'
 import { closingForm, type EnteredInvestor, proposeClosing, requestOf } from './closingProposal.ts'

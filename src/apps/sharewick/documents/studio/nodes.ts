@@ -1,8 +1,6 @@
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
-import { variables } from './variables.ts'
-
-/** The stored type of a field in a document's text. */
-export const variableType = 'patternly_variable'
+import { variableType } from '#lib/templates/variable.ts'
+import { variables } from '#lib/templates/variables.ts'
 
 export const documentOf = (...content: RichNode[]): RichDocument => ({ type: 'doc', content })
 

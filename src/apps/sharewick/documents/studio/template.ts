@@ -1,40 +1,5 @@
 import type { RichDocument } from '#lib/richText/document.ts'
-
-export type VariableKind =
-  | 'string'
-  | 'text'
-  | 'address'
-  | 'email'
-  | 'number'
-  | 'currency'
-  | 'percent'
-  | 'date'
-  | 'boolean'
-  | 'enum'
-  | 'duration'
-  | 'party'
-
-/** What the studio knows of a field that agreements fill in. */
-export interface TemplateVariable {
-  key: string
-  label: string
-  description?: string
-  variable_type: VariableKind
-  default_value?: FieldValue
-  enum_options?: { value: string; label: string }[]
-  /** The heading under which the form and the field menu list it. */
-  category?: string
-  /** Prices per share, which lose money when they are rounded to cents. */
-  isExact?: boolean
-}
-
-export type FieldValue = string | number | boolean | null
-
-/** What is filled into a document, by the key of its field. Days are written yyyy-mm-dd. */
-export type FieldValues = Record<string, FieldValue | undefined>
-
-/** Fields by their key. */
-export type VariableRegistry = Record<string, TemplateVariable | undefined>
+import type { FieldValues, TemplateVariable } from '#lib/templates/variable.ts'
 
 export type OptionSelection = Record<string, boolean | undefined>
 

@@ -1,4 +1,4 @@
-import { simulateRounds } from '../../modeling/scenarios/simulateRounds.ts'
+import { simulateRounds } from '#lib/equity/scenarios/simulateRounds.ts'
 import { seriesA } from '../content/example.ts'
 import { formatPercent, formatPrice, formatUsd } from '../figures.ts'
 import { CalculatorSheet } from './kit/CalculatorSheet.tsx'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import type { PoolTiming } from '../../modeling/scenarios/scenario.ts'
-import { simulateRounds } from '../../modeling/scenarios/simulateRounds.ts'
+import type { PoolTiming } from '#lib/equity/scenarios/scenarioRound.ts'
+import { simulateRounds } from '#lib/equity/scenarios/simulateRounds.ts'
 import { ProgressBars } from '../blocks/ProgressBars.tsx'
 import { seriesA } from '../content/example.ts'
 import { formatInteger, formatPercent, formatPrice, formatUsd } from '../figures.ts'

@@ -3,10 +3,10 @@ import { useMemo } from 'react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useFixed } from '#core/ui/numberLocale.ts'
+import type { PersonPayout } from '#lib/equity/scenarios/prepareExit.ts'
 import { useColumns } from '../../parts/useColumns.ts'
 import type { EscrowLine } from './escrow.ts'
 import { HolderCell } from './HolderCell.tsx'
-import type { PersonPayout } from './prepareExit.ts'
 import type { Baseline, ExitOutcome } from './useOutcomes.ts'
 
 interface ExitPayoutsProps {

@@ -1,8 +1,8 @@
 import { useFixed } from '#core/ui/numberLocale.ts'
+import type { ExitResult } from '#lib/equity/scenarios/prepareExit.ts'
 import { sum } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useFigures } from '../../parts/useFigures.ts'
-import type { ExitResult } from './exitWaterfall.ts'
 import { founders } from './useOutcomes.ts'
 
 const Strong = ({ children }: { children: string }) => <b className="font-semibold">{children}</b>

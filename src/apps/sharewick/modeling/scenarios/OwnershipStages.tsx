@@ -1,9 +1,9 @@
 import { type ComponentProps, Fragment } from 'react'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
+import type { RoundScenario } from '#lib/equity/scenarios/computeRoundScenario.ts'
 import { sum } from '#lib/number.ts'
 import { useFigures } from '../../parts/useFigures.ts'
 import { colorsOf, restColor } from './colorsOf.ts'
-import type { RoundScenario } from './computeRoundScenario.ts'
 import { tooltipEntries } from './tooltipEntries.ts'
 
 interface Entry {

@@ -1,9 +1,9 @@
 import { Notice } from '#core/ui/Notice.tsx'
 import { loweredPrices } from '#lib/equity/antiDilution.ts'
 import { isOutstanding } from '#lib/equity/conversion.ts'
+import type { RoundScenario } from '#lib/equity/scenarios/computeRoundScenario.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import type { Capital } from '../../parts/useCapTable.ts'
-import type { RoundScenario } from './computeRoundScenario.ts'
 
 interface RoundCautionsProps {
   capital: Capital

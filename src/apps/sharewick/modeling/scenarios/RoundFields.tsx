@@ -6,13 +6,17 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import type { OwnershipRow } from '#lib/equity/scenarios/computeRoundScenario.ts'
+import type { PoolTiming, ScenarioRound } from '#lib/equity/scenarios/scenarioRound.ts'
+import {
+  type RoundField,
+  type RoundResult,
+  validateRoundField,
+} from '#lib/equity/scenarios/simulateRounds.ts'
 import { toNumber } from '#lib/number.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { MoneyInput } from '../../parts/MoneyInput.tsx'
 import { useFigures } from '../../parts/useFigures.ts'
-import type { OwnershipRow } from './computeRoundScenario.ts'
-import type { PoolTiming, ScenarioRound } from './scenario.ts'
-import { type RoundField, type RoundResult, validateRoundField } from './simulateRounds.ts'
 
 interface RoundFieldsProps {
   round: ScenarioRound

@@ -1,9 +1,9 @@
 import { Landmark, Layers, Tag, TrendingDown } from 'lucide-react'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
+import type { RoundScenario } from '#lib/equity/scenarios/computeRoundScenario.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useFigures } from '../../parts/useFigures.ts'
-import type { RoundScenario } from './computeRoundScenario.ts'
 import { founderDilution } from './useOutcomes.ts'
 import { usePoints } from './usePoints.ts'
 

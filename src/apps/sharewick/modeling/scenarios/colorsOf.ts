@@ -1,5 +1,5 @@
+import type { OwnershipRow } from '#lib/equity/scenarios/computeRoundScenario.ts'
 import { sliceColor } from '../../charts/sliceColor.ts'
-import type { OwnershipRow } from './computeRoundScenario.ts'
 
 const named = 10
 export const restColor = sliceColor({ isRest: true }, 0)

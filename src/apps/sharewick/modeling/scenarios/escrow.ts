@@ -1,5 +1,5 @@
+import { type ExitPayout, perShareOf } from '#lib/equity/scenarios/prepareExit.ts'
 import { clamp, splitWhole, sum } from '#lib/number.ts'
-import { type ExitPayout, perShareOf } from './exitWaterfall.ts'
 import type { EscrowTranche } from './scenario.ts'
 
 export interface EscrowLine {

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import { buildCapTable } from '#lib/equity/fullyDiluted.ts'
+import { prepareExit } from '#lib/equity/scenarios/prepareExit.ts'
 import { sum } from '#lib/number.ts'
 import type { Capital } from '../../parts/useCapTable.ts'
 import { applyEscrowHoldback, patchTranche, validateEscrowTranches } from './escrow.ts'
 import { computeScenarioExitWaterfall } from './exitWaterfall.ts'
-import { prepareExit } from './prepareExit.ts'
 
 const today = '2027-01-01'
 const seriesA = {

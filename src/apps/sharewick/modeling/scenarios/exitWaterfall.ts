@@ -1,36 +1,13 @@
 import type { Numeric, Shareholder } from '#lib/equity/records.ts'
+import type { CountedGrant } from '#lib/equity/scenarios/computeRoundScenario.ts'
+import { type ExitPayout, type ExitResult, perShareOf } from '#lib/equity/scenarios/prepareExit.ts'
 import type { WaterfallClassRow } from '#lib/equity/waterfall/waterfall.ts'
 import { isOutstanding } from '#lib/grants/grant.ts'
 import { sum, toNumber } from '#lib/number.ts'
-import type { CountedGrant } from './computeRoundScenario.ts'
-
-export interface ExitPayout {
-  name: string
-  shares: number
-  payout: number
-  perShare: number
-  /** Null where nothing was invested. */
-  returnMultiple: number | null
-  /** "preferred" for a class, "pool" for the options, else the kind of holder. */
-  type: string
-}
-
-export interface ExitResult {
-  /** The largest first. */
-  payouts: ExitPayout[]
-  totalDistributed: number
-  pricePerShare: number
-  exitVal: number
-  totalLiqPref: number
-  fullyDilutedShares: number
-}
 
 type ExitClass = Pick<WaterfallClassRow, 'id' | 'name' | 'class_type' | 'issued_shares'> &
   Partial<WaterfallClassRow>
 type ExitHolder = Pick<Shareholder, 'name' | 'type' | 'shares'> & Partial<Shareholder>
-
-export const perShareOf = (amount: number, shares: number): number =>
-  shares > 0 ? amount / shares : 0
 
 const multipleOf = (payout: number, invested: Numeric): number | null =>
   toNumber(invested) > 0 ? payout / toNumber(invested) : null

@@ -1,12 +1,8 @@
 import { ownKey } from '#core/session/userOnDevice.ts'
+import type { ScenarioRound } from '#lib/equity/scenarios/scenarioRound.ts'
 import { clamp } from '#lib/number.ts'
 import { isObject, readFilled, readList, readText } from '#lib/read.ts'
-import {
-  type EscrowTranche,
-  roundExtras,
-  type ScenarioModel,
-  type ScenarioRound,
-} from './scenario.ts'
+import { type EscrowTranche, roundExtras, type ScenarioModel } from './scenario.ts'
 
 /** What a person is working on, kept on this device until they save it. */
 export interface ScenarioDraft extends ScenarioModel {

@@ -1,7 +1,8 @@
+import type { ScenarioRound } from '#lib/equity/scenarios/scenarioRound.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import type { EquitySettings } from '../../frame/settings/equitySettings.ts'
 import type { FundingRound } from '../../records/rounds.ts'
-import type { ScenarioModel, ScenarioRound } from './scenario.ts'
+import type { ScenarioModel } from './scenario.ts'
 
 const ladder = ['Seed', 'Series A', 'Series B', 'Series C', 'Series D', 'Series E']
 

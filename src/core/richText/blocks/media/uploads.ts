@@ -105,13 +105,18 @@ const kindOf = ({ type }: File): MediaKind =>
   (['video', 'audio'] as const).find((kind) => type.toLowerCase().startsWith(`${kind}/`)) ?? 'file'
 
 /** Where a text's pictures and files go: `<RichTextEditor {...mediaStore(workspaceId)} />`. Call it once. */
-export const mediaStore = (
-  workspaceId: string | undefined,
-): { addPicture: AddPicture; addFile: AddFile } => ({
-  addPicture: async (file, onProgress) =>
-    (await uploadMedia('image', file, workspaceId, onProgress)) as { src: string },
-  addFile: async (file, onProgress) => {
-    const kind = kindOf(file)
-    return { type: kind, attrs: await uploadMedia(kind, file, workspaceId, onProgress) }
-  },
-})
+export function mediaStore(workspaceId: string | undefined): {
+  addPicture: AddPicture
+  addFile: AddFile
+} {
+  const addPicture: AddPicture = async (file, onProgress) =>
+    (await uploadMedia('image', file, workspaceId, onProgress)) as { src: string }
+  if (workspaceId) addPicture.home = { app: stores.image.app, workspaceId }
+  return {
+    addPicture,
+    addFile: async (file, onProgress) => {
+      const kind = kindOf(file)
+      return { type: kind, attrs: await uploadMedia(kind, file, workspaceId, onProgress) }
+    },
+  }
+}

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
-import { variableType } from '../nodes.ts'
+import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
+import { variableType } from '#lib/templates/variable.ts'
+import { variables } from '#lib/templates/variables.ts'
 import type { StudioTemplate } from '../template.ts'
-import { collectVariableKeys } from '../values/resolveVariables.ts'
-import { variables } from '../variables.ts'
 import { builtInTemplates, defaultSelection } from './builtInTemplates.ts'
 
 const linesOf = (document: RichDocument) =>

@@ -3,14 +3,15 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { textAttribute } from '#lib/richText/document.ts'
 import { walkDoc } from '#lib/richText/walkDoc.ts'
+import type { FieldValue, VariableRegistry } from '#lib/templates/variable.ts'
+import { variableType } from '#lib/templates/variable.ts'
 import { ClauseOptionsPanel } from '../form/ClauseOptionsPanel.tsx'
 import { usedKeys, withTotal } from '../form/draftFields.ts'
 import { RecordPickers } from '../form/RecordPickers.tsx'
 import type { useAutofill } from '../form/useAutofill.ts'
 import { VariableFieldsForm } from '../form/VariableFieldsForm.tsx'
-import { variableType } from '../nodes.ts'
 import { findTemplate } from '../store/templateList.ts'
-import type { FieldValue, OptionSelection, StudioDraft, VariableRegistry } from '../template.ts'
+import type { OptionSelection, StudioDraft } from '../template.ts'
 
 interface DraftPanelProps {
   draft: StudioDraft

@@ -4,12 +4,12 @@ import { createContext, useContext } from 'react'
 import * as actions from '#core/richText/actions.ts'
 import type { TextKit } from '#core/richText/kit.ts'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
+import { InsertFieldMenu } from '#core/templates/InsertFieldMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
-import type { VariableRegistry } from '../template.ts'
-import { InsertFieldMenu } from './InsertFieldMenu.tsx'
+import type { VariableRegistry } from '#lib/templates/variable.ts'
 import './studioPage.css'
-import { variableNode } from './variableNode.ts'
+import { variableNode } from '#core/templates/variableNode.ts'
 
 /** What every output of the studio can hold. */
 const kit: TextKit = {

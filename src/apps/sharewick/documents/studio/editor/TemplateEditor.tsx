@@ -6,10 +6,10 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { registryWith } from '#lib/templates/variables.ts'
 import { optionsOf } from '../../../parts/optionsOf.ts'
 import { templateCategories } from '../gallery/templateCategories.ts'
 import type { StudioTemplate } from '../template.ts'
-import { registryWith } from '../variables.ts'
 import { StudioEditor } from './StudioEditor.tsx'
 
 interface TemplateEditorProps {

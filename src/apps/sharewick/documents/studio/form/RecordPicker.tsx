@@ -4,7 +4,7 @@ import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
-import { SearchList } from '../editor/SearchList.tsx'
+import { SearchList } from '#core/ui/SearchList.tsx'
 
 export interface RecordOption {
   id: string

@@ -1,6 +1,7 @@
 import type { Day } from '#lib/day.ts'
 import { parseProfileBlock } from '#lib/notes/stakeholderProfile.ts'
 import { toNumber } from '#lib/number.ts'
+import type { FieldValue, FieldValues } from '#lib/templates/variable.ts'
 import { plural } from '#lib/text.ts'
 import type { EquitySettings } from '../../../frame/settings/equitySettings.ts'
 import type { EquityCompany } from '../../../records/companies.ts'
@@ -8,7 +9,6 @@ import type { OptionGrant } from '../../../records/grants.ts'
 import type { FundingRound } from '../../../records/rounds.ts'
 import type { ShareClass } from '../../../records/shareClasses.ts'
 import type { Shareholder } from '../../../records/shareholders.ts'
-import type { FieldValue, FieldValues } from '../template.ts'
 import { governingLawOf } from './governingLaw.ts'
 
 /** How a company appears in its agreements, beside what its record says. */

@@ -1,6 +1,6 @@
 import { isEmail } from '#lib/email.ts'
-import type { FieldValues, TemplateVariable } from '../template.ts'
-import { readFinite } from '../values/formatValue.ts'
+import { readFinite } from '#lib/templates/formatValue.ts'
+import type { FieldValues, TemplateVariable } from '#lib/templates/variable.ts'
 
 /** What looks wrong about a value. It only warns: the person who fills the form decides. */
 export function checkFieldValue(

@@ -1,9 +1,10 @@
 import { roundTo } from '#lib/number.ts'
 import type { JsonObject } from '#lib/read.ts'
 import { readFilled, readObject } from '#lib/read.ts'
-import type { FieldValues, StudioDraft, VariableRegistry } from '../template.ts'
-import { readFinite } from '../values/formatValue.ts'
-import { collectVariableKeys } from '../values/resolveVariables.ts'
+import { readFinite } from '#lib/templates/formatValue.ts'
+import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
+import type { FieldValues, VariableRegistry } from '#lib/templates/variable.ts'
+import type { StudioDraft } from '../template.ts'
 import type { CompanyProfile } from './capTableAutofill.ts'
 
 /** Every field that a draft prints, in its text or below a signature. */

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { PaperFrame } from '#core/papers/PaperPreview.tsx'
-import type { StudioDraft, VariableRegistry } from '../template.ts'
+import type { VariableRegistry } from '#lib/templates/variable.ts'
+import type { StudioDraft } from '../template.ts'
 import { previewStudioDocument } from './renderStudioDocument.ts'
 import { useDraftFormats } from './useDraftOutput.ts'
 

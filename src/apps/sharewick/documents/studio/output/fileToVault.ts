@@ -1,8 +1,9 @@
 import type { RowChange } from '#core/data/client.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
 import { readFilled } from '#lib/read.ts'
+import type { FieldValues } from '#lib/templates/variable.ts'
 import type { EquityDocument, useEquityDocuments } from '../../../records/documents.ts'
-import type { FieldValues, StudioDraft } from '../template.ts'
+import type { StudioDraft } from '../template.ts'
 
 export interface VaultFile {
   companyId: string

@@ -3,7 +3,8 @@ import { BackendError, dataOf } from '#core/data/errors.ts'
 import { refreshTables, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { readObject } from '#lib/read.ts'
-import type { FieldValues, StudioDraft } from '../template.ts'
+import type { FieldValues } from '#lib/templates/variable.ts'
+import type { StudioDraft } from '../template.ts'
 
 /** A draft as the list shows it, without its text. */
 export interface DraftSummary {

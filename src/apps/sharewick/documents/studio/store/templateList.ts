@@ -1,5 +1,6 @@
+import type { FieldValues } from '#lib/templates/variable.ts'
 import { builtInTemplates } from '../agreements/builtInTemplates.ts'
-import type { FieldValues, StudioDraft, StudioTemplate } from '../template.ts'
+import type { StudioDraft, StudioTemplate } from '../template.ts'
 
 /** A company's own template comes before a built-in one of the same key. */
 export const findTemplate = (

@@ -1,4 +1,4 @@
-import { simulateRounds } from '../../../modeling/scenarios/simulateRounds.ts'
+import { simulateRounds } from '#lib/equity/scenarios/simulateRounds.ts'
 
 /** A round as the calculators ask for it. */
 export interface LaterRound {

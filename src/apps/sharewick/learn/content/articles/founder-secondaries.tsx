@@ -1,4 +1,4 @@
-import { simulateRounds } from '../../../modeling/scenarios/simulateRounds.ts'
+import { simulateRounds } from '#lib/equity/scenarios/simulateRounds.ts'
 import { AutoGlossary } from '../../blocks/AutoGlossary.tsx'
 import { ArticleLink } from '../../blocks/links.tsx'
 import { Quiz } from '../../blocks/Quiz.tsx'

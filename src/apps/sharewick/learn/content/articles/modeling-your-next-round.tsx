@@ -1,4 +1,4 @@
-import { simulateRounds } from '../../../modeling/scenarios/simulateRounds.ts'
+import { simulateRounds } from '#lib/equity/scenarios/simulateRounds.ts'
 import { ArticleChart } from '../../blocks/ArticleChart.tsx'
 import { AutoGlossary } from '../../blocks/AutoGlossary.tsx'
 import { ArticleLink, CalculatorLink } from '../../blocks/links.tsx'

@@ -1,0 +1,228 @@
+import { Waypoints } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { type Connection, coInvestments } from '#lib/fundraising/network.ts'
+import {
+  type FundraiseInvestor,
+  fundraiseStages,
+  stageIndex,
+  stageLabel,
+} from '#lib/fundraising/records.ts'
+import { initials } from '#lib/text.ts'
+import { Panel } from '../parts/Panel.tsx'
+import { useFundraiseState } from '../records/fundraise.ts'
+
+/** More than these are no picture any more; those furthest along are drawn. */
+const most = 60
+const size = 640
+
+/** On rings around the company: the further along, the nearer. Each ring is turned a little, so that no two lines cover each other. */
+function placed(investors: readonly FundraiseInvestor[]) {
+  const rings = Map.groupBy(investors, ({ stage }) => Math.floor((8 - stageIndex(stage)) / 3))
+  return new Map(
+    [...rings].flatMap(([ring, members]) =>
+      members.map((investor, i) => {
+        const angle = (i / members.length) * 2 * Math.PI + ring * 0.4 - Math.PI / 2
+        const distance = 110 + ring * 90
+        const x = size / 2 + distance * Math.cos(angle)
+        const y = size / 2 + distance * Math.sin(angle)
+        return [investor.id, { investor, x, y }] as const
+      }),
+    ),
+  )
+}
+
+/** The round's investors, and who of them holds a company together with whom: a way to the next introduction. */
+export default function NetworkMap() {
+  const { openInvestors, setSelectedInvestorId } = useFundraiseState()
+  const [selected, setSelected] = useState<string>()
+  const shown = useMemo(
+    () =>
+      [...openInvestors].sort((a, b) => stageIndex(b.stage) - stageIndex(a.stage)).slice(0, most),
+    [openInvestors],
+  )
+  const nodes = useMemo(() => placed(shown), [shown])
+  const connections = useMemo(() => coInvestments(shown), [shown])
+  if (shown.length === 0) {
+    return (
+      <EmptyState
+        icon={Waypoints}
+        title="No investors to draw yet"
+        description="Those who hold companies together are joined here by a line."
+        className="m-auto"
+      />
+    )
+  }
+  const near = new Set(
+    connections.flatMap(({ from, to }) => (from === selected || to === selected ? [from, to] : [])),
+  )
+  return (
+    <div className="grid grid-cols-1 items-start gap-4 @3xl/view:grid-cols-[minmax(0,1fr)_20rem]">
+      <Panel
+        title="Network"
+        aside={
+          shown.length < openInvestors.length && (
+            <span className="text-muted-foreground text-xs">
+              The {most} furthest along of {openInvestors.length}
+            </span>
+          )
+        }
+      >
+        {/* biome-ignore lint/a11y/noSvgWithoutTitle: each node has a name of its own. */}
+        <svg viewBox={`-40 0 ${size + 80} ${size}`} className="mx-auto w-full max-w-2xl">
+          {connections.map(({ from, to, company }) => {
+            const [a, b] = [nodes.get(from), nodes.get(to)]
+            const isNear = from === selected || to === selected
+            return (
+              a &&
+              b && (
+                <line
+                  key={`${from} ${to} ${company}`}
+                  x1={a.x}
+                  y1={a.y}
+                  x2={b.x}
+                  y2={b.y}
+                  className={cn('stroke-border', isNear && 'stroke-primary')}
+                  strokeWidth={isNear ? 2 : 1.5}
+                />
+              )
+            )
+          })}
+          <circle cx={size / 2} cy={size / 2} r={26} className="fill-primary-fill" />
+          <text
+            x={size / 2}
+            y={size / 2 + 4}
+            textAnchor="middle"
+            className="fill-white font-semibold text-[11px]"
+          >
+            You
+          </text>
+          {[...nodes.values()].map(({ investor, x, y }) => (
+            // biome-ignore lint/a11y/useSemanticElements: nothing else can stand in a drawing.
+            <g
+              key={investor.id}
+              role="button"
+              tabIndex={0}
+              aria-label={`${investor.name}, ${stageLabel(investor.stage)}`}
+              aria-pressed={investor.id === selected}
+              className={cn(
+                'cursor-pointer outline-none [&:focus-visible>circle]:stroke-ring',
+                selected && investor.id !== selected && !near.has(investor.id) && 'opacity-40',
+              )}
+              onClick={() => setSelected(investor.id)}
+              onKeyDown={(event) => {
+                if (event.key !== 'Enter' && event.key !== ' ') return
+                event.preventDefault()
+                setSelected(investor.id)
+              }}
+            >
+              <circle
+                cx={x}
+                cy={y}
+                r={17}
+                className="fill-card"
+                stroke={fundraiseStages[stageIndex(investor.stage)]?.color}
+                strokeWidth={investor.id === selected ? 4 : 2.5}
+              />
+              <text
+                x={x}
+                y={y + 3.5}
+                textAnchor="middle"
+                className="pointer-events-none fill-foreground font-medium text-[10px]"
+              >
+                {initials(investor.name)}
+              </text>
+              <text
+                x={x}
+                y={y + 31}
+                textAnchor="middle"
+                className="pointer-events-none fill-muted-foreground text-[10px]"
+              >
+                {(investor.firm ?? investor.name).slice(0, 18)}
+              </text>
+            </g>
+          ))}
+        </svg>
+      </Panel>
+      {nodes.has(selected ?? '') ? (
+        <NetworkInvestorPanel
+          investors={shown}
+          connections={connections}
+          selectedId={selected}
+          onSelectNode={setSelected}
+          onOpenProfile={setSelectedInvestorId}
+        />
+      ) : (
+        <p className="px-2 text-muted-foreground">
+          Choose somebody to see whom they invest with. Lines come from the portfolio companies that
+          you enter.
+        </p>
+      )}
+    </div>
+  )
+}
+
+interface NetworkInvestorPanelProps {
+  investors: readonly FundraiseInvestor[]
+  connections: readonly Connection[]
+  selectedId: string | undefined
+  onSelectNode: (id: string) => void
+  onOpenProfile: (id: string) => void
+}
+
+function NetworkInvestorPanel({
+  investors,
+  connections,
+  selectedId,
+  onSelectNode,
+  onOpenProfile,
+}: NetworkInvestorPanelProps) {
+  const investor = investors.find(({ id }) => id === selectedId)
+  if (!investor) return null
+  const { id, name, title, firm, stage, portfolioCompanies, sectorFocus } = investor
+  const others = connections.flatMap(({ from, to, company }) => {
+    if (from !== id && to !== id) return []
+    const other = investors.find((one) => one.id === (from === id ? to : from))
+    return other ? { ...other, company } : []
+  })
+  const figures = [
+    ['Connections', others.length],
+    ['Portfolio', portfolioCompanies.length],
+    ['Sectors', sectorFocus.length],
+  ]
+  return (
+    <Panel title={name} aside={<Badge tone="outline">{stageLabel(stage)}</Badge>}>
+      <p className="-mt-2 text-muted-foreground">{[title, firm].filter(Boolean).join(' · ')}</p>
+      <dl className="grid grid-cols-3 gap-2">
+        {figures.map(([label, value]) => (
+          <div key={label}>
+            <dt className="text-2xs text-muted-foreground uppercase tracking-wide">{label}</dt>
+            <dd className="font-semibold text-lg tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {others.length > 0 && (
+        <div className="flex flex-col items-start gap-1.5">
+          <p className="text-muted-foreground text-xs">Connected via co-investments:</p>
+          {others.map((other) => (
+            <button
+              key={`${other.id} ${other.company}`}
+              type="button"
+              title={`Both hold ${other.company}`}
+              className="max-w-full truncate rounded-sm bg-success-tint px-2 py-0.5 text-success text-xs hover:underline"
+              onClick={() => onSelectNode(other.id)}
+            >
+              {other.name} ({other.firm ?? '—'})
+            </button>
+          ))}
+        </div>
+      )}
+      <Button variant="outline" size="sm" onClick={() => onOpenProfile(id)}>
+        View Full Profile
+      </Button>
+    </Panel>
+  )
+}

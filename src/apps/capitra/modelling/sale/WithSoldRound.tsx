@@ -1,0 +1,36 @@
+import { BadgeDollarSign } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useDesk } from '../../frame/desk.ts'
+import { useFundraiseState } from '../../records/fundraise.ts'
+import type { RoundEquity } from '../equity/roundEquity.ts'
+import { WithEquity } from '../equity/WithEquity.tsx'
+import { useSoldRound } from './useSoldRound.ts'
+
+type SoldRound = NonNullable<ReturnType<typeof useSoldRound>>
+
+interface WithSoldRoundProps {
+  children: (sold: SoldRound, equity: RoundEquity) => ReactNode
+}
+
+/** For what a sale brings after the round: it needs the round's money and valuation. */
+export const WithSoldRound = ({ children }: WithSoldRoundProps) => (
+  <WithEquity>{(equity) => <Sold equity={equity}>{children}</Sold>}</WithEquity>
+)
+
+function Sold({ equity, children }: WithSoldRoundProps & { equity: RoundEquity }) {
+  const { activeRound, canEdit } = useFundraiseState()
+  const { ask } = useDesk()
+  const sold = useSoldRound(equity)
+  if (sold) return children(sold, equity)
+  return (
+    <EmptyState
+      icon={BadgeDollarSign}
+      title="The round needs a valuation"
+      description="With its target and pre-money valuation, in the currency of your cap table, every return here is worked out."
+      actionLabel={canEdit ? 'Enter the terms' : undefined}
+      onAction={() => ask({ kind: 'round', round: activeRound })}
+      className="m-auto"
+    />
+  )
+}

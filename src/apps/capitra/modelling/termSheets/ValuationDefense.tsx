@@ -1,0 +1,66 @@
+import { lookOf } from '../../parts/looks.ts'
+import { LookBadge } from '../../parts/marks.tsx'
+import { NoteBox, Points } from '../../parts/NoteBox.tsx'
+import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import {
+  CHALLENGE_FREQUENCY,
+  challenges,
+  DEFENSE_STRENGTH,
+  type NegotiationPlay,
+  plays,
+} from './valuationDefense.ts'
+
+/** All that is prepared to hold the valuation. */
+export default function ValuationDefense() {
+  return (
+    <>
+      <OpenEntries
+        title="What they hold against it"
+        register={challenges}
+        head={({ challenge, frequency, strength }) => (
+          <span className="flex items-center gap-2">
+            <span className="min-w-0 flex-1 truncate">{challenge}</span>
+            <LookBadge look={lookOf(CHALLENGE_FREQUENCY, frequency)} />
+            <LookBadge look={lookOf(DEFENSE_STRENGTH, strength)} />
+          </span>
+        )}
+        body={({ response, evidence }) =>
+          (response || evidence?.length) && (
+            <div className="flex flex-col gap-3">
+              {response && (
+                <NoteBox title="Your answer" hue="emerald">
+                  {response}
+                </NoteBox>
+              )}
+              <Points items={evidence} mark="✓" />
+            </div>
+          )
+        }
+      />
+      <OpenEntries
+        title="Negotiation scenarios"
+        register={plays}
+        head={({ scenario }) => <span className="block truncate">{scenario}</span>}
+        body={(play) => <PlayBody {...play} />}
+      />
+    </>
+  )
+}
+
+const PlayBody = (play: NegotiationPlay) => (
+  <div className="flex flex-col gap-3">
+    <NoteBox title="Their Position" hue="rose">
+      <em>{play.investorPosition || '—'}</em>
+    </NoteBox>
+    <NoteBox title="Your Anchor" hue="emerald">
+      {play.yourAnchor || '—'}
+    </NoteBox>
+    <NoteBox title="🚫 Walk-Away Point" hue="amber">
+      {play.walkAwayPoint || '—'}
+    </NoteBox>
+    <NoteBox title="♟️ Tactical Moves" hue="blue">
+      <Points items={play.tacticalMoves} mark="→" />
+    </NoteBox>
+    <NoteBox title="🎯 Expected Outcome">{play.outcome || '—'}</NoteBox>
+  </div>
+)

@@ -1,0 +1,130 @@
+import { callDatabase } from '#core/data/functions.ts'
+import { leaveOut } from '#core/live/offerUndo.ts'
+import type { Day } from '#lib/day.ts'
+import type {
+  FundraiseActivity,
+  FundraiseInvestor,
+  FundraiseRound,
+  StageId,
+} from '#lib/fundraising/records.ts'
+import type { ChangingRows } from './fundraise.ts'
+import {
+  type ActivityRow,
+  columnsOf,
+  type InvestorRow,
+  newActivity,
+  newInvestor,
+  newRound,
+  type RoundRow,
+} from './rows.ts'
+
+interface Sources {
+  workspaceId: string
+  roundId: string
+  today: Day
+  rounds: ChangingRows<RoundRow>
+  investors: ChangingRows<InvestorRow>
+  activities: ChangingRows<ActivityRow>
+}
+
+export type NewInvestor = Pick<FundraiseInvestor, 'name'> & Partial<FundraiseInvestor>
+export type NewActivity = Pick<FundraiseActivity, 'title' | 'type'> & Partial<FundraiseActivity>
+export type NewRound = Pick<FundraiseRound, 'name'> & Partial<FundraiseRound>
+export type FundraiseActions = ReturnType<typeof fundraiseActions>
+
+/** A file's rows go out in parts. */
+const atOnce = 1000
+
+/** Everything that people do to a round. It shows at once, and is stored when that is possible. */
+export function fundraiseActions({
+  workspaceId,
+  roundId,
+  today,
+  rounds,
+  investors,
+  activities,
+}: Sources) {
+  const changeInvestors = (ids: readonly string[], changed: Partial<FundraiseInvestor>) =>
+    investors.change({ changed: new Map(ids.map((id) => [id, columnsOf(changed)])) })
+
+  return {
+    /** Without a connection, too. The next round after another one is `beginRound`. */
+    addRound(round: NewRound): string {
+      const row = newRound(workspaceId, { startDate: today, ...round })
+      rounds.change({ added: [row] })
+      return row.id
+    },
+
+    /** The next round, with those investors from the first stage and without their amounts. */
+    beginRound: (round: NewRound, investorIds: readonly string[]): Promise<string> =>
+      callDatabase('begin_capitra_round', {
+        p_workspace_id: workspaceId,
+        p_round: columnsOf(round) as never,
+        p_investors: [...investorIds],
+      }),
+
+    /** `seen`: what stood there when its author began to type. */
+    updateRound: (id: string, changed: Partial<FundraiseRound>, seen?: Partial<FundraiseRound>) =>
+      rounds.change(
+        { changed: new Map([[id, columnsOf(changed)]]) },
+        { seen: seen && new Map([[id, columnsOf(seen)]]) },
+      ),
+
+    removeRound: (id: string) =>
+      rounds.change({ changed: new Map([[id, { deleted_at: new Date().toISOString() }]]) }),
+
+    addInvestor(investor: NewInvestor): string {
+      const row = newInvestor(workspaceId, roundId, investor)
+      investors.change({ added: [row] })
+      return row.id
+    },
+
+    /** The rows of a file. */
+    async importInvestors(wanted: readonly NewInvestor[]) {
+      for (let start = 0; start < wanted.length; start += atOnce) {
+        const added = wanted
+          .slice(start, start + atOnce)
+          .map((investor) => newInvestor(workspaceId, roundId, investor))
+        await leaveOut(() => investors.change({ added }, { givesWay: true })).stored
+      }
+    },
+
+    /** Changes the fields that are given, and leaves the others to whoever writes in them. */
+    updateInvestor: (
+      { id, ...changed }: Pick<FundraiseInvestor, 'id'> & Partial<FundraiseInvestor>,
+      seen?: Partial<FundraiseInvestor>,
+    ) =>
+      investors.change(
+        { changed: new Map([[id, columnsOf(changed)]]) },
+        { seen: seen && new Map([[id, columnsOf(seen)]]) },
+      ),
+
+    updateInvestors: changeInvestors,
+
+    moveInvestorToStage: (id: string, stage: StageId) => changeInvestors([id], { stage }),
+
+    /** Hidden, so that they can come back. */
+    removeInvestors(ids: readonly string[]) {
+      const deleted_at = new Date().toISOString()
+      return investors.change({ changed: new Map(ids.map((id) => [id, { deleted_at }])) })
+    },
+
+    /** Logs what happened. The database moves the day of the last contact, and ends a follow-up that was due. */
+    addActivity(activity: NewActivity): string {
+      const row = newActivity(workspaceId, roundId, { date: today, ...activity })
+      activities.change({ added: [row] })
+      return row.id
+    },
+
+    updateActivity: (
+      { id, ...changed }: Pick<FundraiseActivity, 'id'> & Partial<FundraiseActivity>,
+      seen?: Partial<FundraiseActivity>,
+    ) =>
+      activities.change(
+        { changed: new Map([[id, columnsOf(changed)]]) },
+        { seen: seen && new Map([[id, columnsOf(seen)]]) },
+      ),
+
+    removeActivity: (id: string) => activities.change({ removed: [id] }),
+  }
+}

@@ -1,0 +1,120 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let workspace_id: string
+let round_id: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  workspace_id = await backend.workspace(ann, [[ben, 'editor']])
+  const round = { p_workspace_id: workspace_id, p_round: { name: 'Seed', currency: 'EUR' } }
+  round_id = (await ann.client.rpc('begin_capitra_round', round).throwOnError()).data!
+})
+afterAll(() => backend.close())
+
+async function addInvestor(name: string, more: object = {}) {
+  const row = { workspace_id, round_id, name, ...more }
+  return (await ann.client.from('capitra_investors').insert(row).select().single().throwOnError())
+    .data
+}
+const investor = async (id: string) =>
+  (await ann.client.from('capitra_investors').select().eq('id', id).single().throwOnError()).data
+const log = async (investor_id: string, date: string, more: object = {}) =>
+  (
+    await ann.client
+      .from('capitra_activities')
+      .insert({ workspace_id, round_id, investor_id, date, type: 'call', title: 'Call', ...more })
+      .select('id')
+      .single()
+      .throwOnError()
+  ).data.id
+
+it('moves the last contact with what was logged, and brings all back when it is taken back', async () => {
+  const days = { last_contact_date: '2027-01-02', next_follow_up_date: '2027-01-10' }
+  const { id } = await addInvestor('Ines', days)
+  await log(id, '2027-01-11', { type: 'note' })
+  await log(id, '2027-01-12', { type: 'meeting', status: 'scheduled' })
+  expect(await investor(id)).toMatchObject(days)
+  const call = await log(id, '2027-01-10')
+  expect(await investor(id)).toMatchObject({
+    last_contact_date: '2027-01-10',
+    next_follow_up_date: null,
+  })
+  await ann.client.from('capitra_activities').delete().eq('id', call).throwOnError()
+  expect(await investor(id)).toMatchObject(days)
+})
+
+it('knows when each stage was reached, and forgets those that were a mistake', async () => {
+  const { id } = await addInvestor('Otto', { stage: 'first_meeting' })
+  const move = (stage: string) =>
+    ann.client.from('capitra_investors').update({ stage }).eq('id', id).throwOnError()
+  await move('term_sheet')
+  expect(Object.keys((await investor(id)).reached as object)).toEqual(
+    expect.arrayContaining(['first_meeting', 'term_sheet']),
+  )
+  await move('partner_meeting')
+  expect((await investor(id)).reached).not.toHaveProperty('term_sheet')
+})
+
+it('begins the next round at nothing', async () => {
+  const { id } = await addInvestor('Mara', { stage: 'wired', committed_amount: 5, wired_amount: 5 })
+  const next = await ann.client
+    .rpc('begin_capitra_round', {
+      p_workspace_id: workspace_id,
+      p_round: { name: 'Series A' },
+      p_investors: [id],
+    })
+    .throwOnError()
+  const { data } = await ann.client
+    .from('capitra_investors')
+    .select()
+    .eq('round_id', next.data!)
+    .throwOnError()
+  expect(data).toMatchObject([
+    { name: 'Mara', stage: 'identified', committed_amount: null, wired_amount: null },
+  ])
+})
+
+it('keeps a diary from colleagues, and the round from whoever holds options alone', async () => {
+  const entry = { workspace_id, kind: 'journal', data: { title: 'A hard day' } }
+  const own = await ann.client
+    .from('capitra_entries')
+    .insert(entry)
+    .select()
+    .single()
+    .throwOnError()
+  await ann.client
+    .from('capitra_entries')
+    .insert({ workspace_id, kind: 'term_sheet', data: {} })
+    .throwOnError()
+  const kinds = async () =>
+    (await ben.client.from('capitra_entries').select('kind')).data!.map(({ kind }) => kind)
+  expect(await kinds()).toEqual(['term_sheet'])
+  const changed = await ben.client
+    .from('capitra_entries')
+    .update({ kind: 'expense' })
+    .eq('id', own.data.id)
+    .select()
+  expect(changed.data).toEqual([])
+
+  const company = await backend.company(ann, workspace_id)
+  await ann.client
+    .rpc('sharewick_merge_settings', {
+      p_company_id: company,
+      p_patch: { access: { people: [{ email: ben.email, role: 'employee' }] } },
+    })
+    .throwOnError()
+  expect(await kinds()).toEqual([])
+  for (const table of ['capitra_rounds', 'capitra_investors', 'capitra_activities'] as const) {
+    expect((await ben.client.from(table).select('id')).data, table).toEqual([])
+  }
+})

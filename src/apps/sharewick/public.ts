@@ -1,0 +1,1 @@
+export { type CompanyEquity, useCompanyEquity } from './parts/useCompanyEquity.ts'

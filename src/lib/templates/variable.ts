@@ -1,0 +1,59 @@
+import type { RichNode } from '#lib/richText/document.ts'
+
+export const variableKinds = [
+  'string',
+  'text',
+  'address',
+  'email',
+  'url',
+  'number',
+  'currency',
+  'percent',
+  'date',
+  'boolean',
+  'enum',
+  'duration',
+  'party',
+] as const
+export type VariableKind = (typeof variableKinds)[number]
+
+/** What a value has to be like. */
+export interface VariableRules {
+  required?: boolean
+  min?: number
+  max?: number
+  minLength?: number
+  maxLength?: number
+  /** A regular expression that matches somewhere in the text. */
+  pattern?: string
+}
+
+/** A field that texts fill in. */
+export interface TemplateVariable {
+  key: string
+  label: string
+  description?: string
+  variable_type: VariableKind
+  validation?: VariableRules
+  default_value?: FieldValue
+  enum_options?: { value: string; label: string }[]
+  /** The heading under which the form and the field menu list it. */
+  category?: string
+  /** Prices per share, which lose money when they are rounded to cents. */
+  isExact?: boolean
+}
+
+export type FieldValue = string | number | boolean | null
+
+/** What is filled into a document, by the key of its field. Days are written yyyy-mm-dd. */
+export type FieldValues = Record<string, FieldValue | undefined>
+
+/** Fields by their key. */
+export type VariableRegistry = Record<string, TemplateVariable | undefined>
+
+/** The stored type of a field in a text. */
+export const variableType = 'patternly_variable'
+
+/** Texts that came from elsewhere may call it by its other name. */
+export const isVariable = ({ type }: RichNode): boolean =>
+  type === variableType || type === 'patternlyVariable'

@@ -1,0 +1,91 @@
+-- Rounds, their investors, and what happened with them. Every amount stands with its investor alone: sums are worked out
+-- wherever they are shown.
+
+create or replace function app.capitra_stages() returns text[] language sql immutable set search_path = '' as $$
+  select '{identified,researched,outreach_sent,first_meeting,partner_meeting,due_diligence,term_sheet,committed,wired}'::text[]
+$$;
+
+-- When each stage up to the present one was reached. Whoever is moved back has not reached the later ones.
+create or replace function app.capitra_note_stage() returns trigger language plpgsql set search_path = '' as $$
+declare v_place constant int := array_position(app.capitra_stages(), new.stage);
+begin
+  new.reached := (
+    select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(coalesce(new.reached, '{}'))
+    where array_position(app.capitra_stages(), key) <= v_place);
+  if not new.reached ? new.stage then
+    new.reached := new.reached || jsonb_build_object(new.stage, app.workspace_day(new.workspace_id));
+  end if;
+  return new;
+end $$;
+
+-- Whether somebody was in touch, as in a call; a note or a wire alone is none.
+create or replace function app.capitra_is_contact(p_activity public.capitra_activities) returns boolean
+language sql immutable set search_path = '' as $$
+  select p_activity.status = 'completed' and p_activity.type = any (
+    '{email_sent,email_received,call,video_call,meeting,coffee,document,message,intro,commitment,term_sheet_received}'::text[])
+$$;
+
+-- The day of the last contact follows what was logged, and a follow-up that was due is done with it. A contact that is taken
+-- back brings back both.
+create or replace function app.capitra_note_contact() returns trigger language plpgsql set search_path = '' as $$
+declare v_investor public.capitra_investors;
+begin
+  if tg_op <> 'INSERT' and app.capitra_is_contact(old) then
+    update public.capitra_investors i set
+      next_follow_up_date = coalesce(next_follow_up_date, old.ended_follow_up),
+      last_contact_date = case when last_contact_date = old.date then greatest(old.former_contact, (
+        select max(a.date) from public.capitra_activities a
+        where a.investor_id = i.id and a.workspace_id = i.workspace_id and a.id <> old.id and app.capitra_is_contact(a)))
+        else last_contact_date end
+    where id = old.investor_id and workspace_id = old.workspace_id;
+  end if;
+  if tg_op = 'DELETE' then return old; end if;
+  new.former_contact := null;
+  new.ended_follow_up := null;
+  if app.capitra_is_contact(new) then
+    select * into v_investor from public.capitra_investors where id = new.investor_id and workspace_id = new.workspace_id for update;
+    if v_investor.last_contact_date < new.date then new.former_contact := v_investor.last_contact_date; end if;
+    if v_investor.next_follow_up_date <= new.date then new.ended_follow_up := v_investor.next_follow_up_date; end if;
+    update public.capitra_investors set
+      last_contact_date = greatest(last_contact_date, new.date),
+      next_follow_up_date = case when next_follow_up_date > new.date then next_follow_up_date end
+    where id = v_investor.id
+      and (last_contact_date is null or last_contact_date < new.date or next_follow_up_date <= new.date);
+  end if;
+  return new;
+end $$;
+
+-- Both come from one device, each in its own time: a contact may be stored before its investor.
+create or replace function app.capitra_find_contact() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.last_contact_date := greatest(new.last_contact_date, (
+    select max(a.date) from public.capitra_activities a
+    where a.investor_id = new.id and a.workspace_id = new.workspace_id and app.capitra_is_contact(a)));
+  return new;
+end $$;
+
+-- The next round begins at nothing. Investors come along from the first stage, without their amounts; what happened with them
+-- stays with the round in which it happened.
+create or replace function public.begin_capitra_round(p_workspace_id uuid, p_round jsonb, p_investors uuid[] default '{}') returns uuid
+language plpgsql set search_path = '' as $$
+declare v_id uuid;
+begin
+  perform set_config('app.is_quiet', 'on', true);
+  insert into public.capitra_rounds (
+    workspace_id, name, type, status, target_amount, pre_money_valuation, post_money_valuation, min_check_size, max_check_size,
+    start_date, target_close_date, currency, notes, details)
+  select p_workspace_id, r.name, coalesce(r.type, ''), 'active', coalesce(r.target_amount, 0), r.pre_money_valuation,
+    r.post_money_valuation, r.min_check_size, r.max_check_size, coalesce(r.start_date, app.workspace_day(p_workspace_id)),
+    r.target_close_date, coalesce(r.currency, 'USD'), coalesce(r.notes, ''), coalesce(r.details, '{}')
+  from jsonb_populate_record(null::public.capitra_rounds, p_round) r
+  returning id into v_id;
+  insert into public.capitra_investors (
+    workspace_id, round_id, name, firm, title, email, phone, type, warmth, thesis_fit_score, check_size_min, check_size_max,
+    sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, notes, owner_id, details)
+  select workspace_id, v_id, name, firm, title, email, phone, type, warmth, thesis_fit_score, check_size_min, check_size_max,
+    sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, notes, owner_id, details
+  from public.capitra_investors
+  where id = any (p_investors) and workspace_id = p_workspace_id and deleted_at is null;
+  return v_id;
+end $$;
+select app.offer('public.begin_capitra_round(uuid,jsonb,uuid[])', 'authenticated');
