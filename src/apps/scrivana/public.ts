@@ -21,6 +21,7 @@ export const readDocumentTemplate = async (id: string, text: string) =>
 
 /** What can be done with the texts of records beside writing them: read, compare, copy, replace and save as files. */
 export const loadRecordTexts = () => import('./inside/recordTexts.ts')
+
 /** Writes a text of another app down as a document of its own, and gives its id. */
 export const writeDocument = async (workspaceId: string, title: string, content: RichDocument) => {
   const { createDocument } = await import('./records/documents.ts')
