@@ -17,6 +17,7 @@ export const aiApps = [
   'proselo',
   'scrivana',
   'sharewick',
+  'slatewell',
   'suitery',
   'workstep',
 ] as const
