@@ -16,6 +16,7 @@ export const aiApps = [
   'proselo',
   'scrivana',
   'sharewick',
+  'slatewell',
   'suitery',
   'workstep',
 ] as const

@@ -296,6 +296,36 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  slatewell: {
+    tagline: 'One board on which a whole team thinks.',
+    highlights: [
+      'Twenty people at once',
+      'Diagrams that hold together',
+      'Frames that become slides',
+    ],
+    featureGroups: [
+      {
+        title: 'Thinking',
+        features: [
+          'Notes by the dozen',
+          'Twenty frameworks to fill in',
+          'Goes on without a connection',
+        ],
+      },
+      {
+        title: 'Drawing',
+        features: ['Arrows that follow their boxes', 'Shapes for networks, processes and software'],
+      },
+      {
+        title: 'Showing',
+        features: [
+          'Presented frame by frame',
+          'Links that end',
+          'Pictures that look like the board',
+        ],
+      },
+    ],
+  },
   pactora: {
     tagline: 'Contracts, from the first draft to the last day.',
     highlights: ['Drafts from your own clauses', 'Approvals in order', 'No notice period missed'],

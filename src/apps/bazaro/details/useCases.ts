@@ -226,6 +226,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Say how long customers may wait by priority, and hear of it before it is too late.',
     ),
   ],
+  slatewell: [
+    use(
+      Users,
+      'Workshops from everywhere',
+      'Everybody writes notes at once, sorts them together and sees where the others point.',
+      'Consulting',
+    ),
+    use(
+      Workflow,
+      'Processes that people understand',
+      'Draw the steps once. The arrows follow when you move them, and the frames become slides.',
+    ),
+  ],
   pactora: [
     use(
       FileText,

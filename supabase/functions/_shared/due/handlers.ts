@@ -15,9 +15,11 @@ import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
 import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
+import { patternlyHandlers } from './patternly.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
+import { slatewellHandlers } from './slatewell.ts'
 import { suiteHandlers } from './suite.ts'
 import { suiteryHandlers } from './suitery.ts'
 import { workstepHandlers } from './workstep.ts'
@@ -48,7 +50,9 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...offerlyHandlers,
   ...pactoraHandlers,
+  ...patternlyHandlers,
   ...inquiraHandlers,
+  ...slatewellHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
 }
