@@ -30,8 +30,11 @@ export async function exportTasks(
         .order('id')
         .range(from, to),
     )
+    // As they stand in the project, and so would its sections if the file made them anew.
+    const place = (id: string | null) => sections.findIndex((section) => section.id === id)
+    const ordered = tasks.toSorted((a, b) => place(a.section_id) - place(b.section_id))
     const text = taskFile(
-      tasks,
+      ordered,
       subtasksOf,
       new Map(rows.map((row) => [row.id, row.description])),
       {
