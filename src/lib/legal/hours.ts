@@ -10,6 +10,7 @@ export interface LegalTimeEntry {
   /** Year-month-day. */
   date: string
   description: string
+  /** With parts of minutes, as the books count hundredths of an hour. */
   duration_minutes: number
   billable: boolean
   rate: number
@@ -21,7 +22,8 @@ export const worthOf = ({ billable, duration_minutes, rate }: LegalTimeEntry): n
   billable ? roundTo((duration_minutes / 60) * rate, 6) : 0
 
 /** "1:30 h" */
-export const writeDuration = (minutes: number): string => `${writeClock(minutes * 60)} h`
+export const writeDuration = (minutes: number): string =>
+  `${writeClock(Math.round(minutes) * 60)} h`
 
 interface Sums {
   count: number

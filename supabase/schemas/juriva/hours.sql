@@ -13,7 +13,7 @@ create or replace function public.juriva_books(p_workspace_id uuid) returns json
     -- With nobody there to approve them, hours can be billed at once.
     'isAlone', c.id = any (app.companies_of_one()),
     'rate', (select rate from public.ledgra_time_entries where user_id = auth.uid() and company_id = c.id and rate > 0 order by date desc, id limit 1))
-  from public.ledgra_companies c where c.id = app.juriva_books(p_workspace_id)
+  from public.ledgra_companies c where c.id = (select app.juriva_books(p_workspace_id))
 $$;
 select app.offer('public.juriva_books(uuid)', 'authenticated');
 
@@ -53,26 +53,39 @@ begin
 end $$;
 select app.offer('public.juriva_open_project(uuid)', 'authenticated');
 
+-- An entry as the practice's lists show it.
+create or replace function app.juriva_time(e public.ledgra_time_entries, p_matter_id uuid, p_title text) returns jsonb
+language sql immutable set search_path = '' as $$
+  select jsonb_build_object('id', e.id, 'matter_id', p_matter_id, 'matter', p_title, 'user_id', e.user_id, 'date', e.date,
+    'description', coalesce(e.description, ''), 'duration_minutes', e.hours * 60, 'billable', e.is_billable, 'rate', e.rate,
+    'billed', e.invoice_id is not null)
+$$;
+
 -- A practice's hours between two days: sums, the matters last worked on with their newest entries, and the newest of all.
 create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb language sql stable set search_path = '' as $$
-  with worked as materialized (
-    select e.id, m.id as matter_id, m.title, e.user_id, e.date, e.description, e.hours, e.is_billable, e.rate, e.invoice_id is not null as is_billed,
-      row_number() over (order by e.date desc, e.id) as place, row_number() over (partition by m.id order by e.date desc, e.id) as own_place
-    from public.ledgra_time_entries e join public.juriva_matters m on m.project_id = e.project_id and m.workspace_id = p_workspace_id
-    where e.company_id = app.juriva_books(p_workspace_id) and e.date between p_from and p_to and e.timer_started_at is null
-  ), lines as (
-    select *, jsonb_build_object('id', id, 'matter_id', matter_id, 'matter', title, 'user_id', user_id, 'date', date, 'description', coalesce(description, ''),
-      'duration_minutes', round(hours * 60), 'billable', is_billable, 'rate', rate, 'billed', is_billed) as line
-    from worked where place <= 200 or own_place <= 5
+  -- First by their days, which are few: by matters, each entry of all years would be looked at.
+  with dated as materialized (
+    select id, project_id, date, hours, is_billable, hours * rate as worth, invoice_id is null as is_open from public.ledgra_time_entries
+    where company_id = (select app.juriva_books(p_workspace_id)) and date between p_from and p_to and timer_started_at is null
+  ), worked as materialized (
+    select d.*, m.id as matter_id, m.title from dated d join public.juriva_matters m on m.project_id = d.project_id where m.workspace_id = p_workspace_id
+  ), matters as materialized (
+    select matter_id, title, count(*) as n, sum(hours) as hours, coalesce(sum(worth) filter (where is_billable), 0) as value, max(date) as latest
+    from worked group by 1, 2 order by latest desc, title, matter_id limit 60
+  ), own as materialized (
+    select matter_id, jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id) as entries
+    from (select w.id, w.matter_id, w.title, row_number() over (partition by w.matter_id order by w.date desc, w.id) as place
+      from worked w where matter_id in (select matter_id from matters)) w
+    join public.ledgra_time_entries e on e.id = w.id where place <= 5 group by 1
   )
   select jsonb_build_object(
-    'count', count(*), 'minutes', round(coalesce(sum(hours), 0) * 60), 'billable_minutes', round(coalesce(sum(hours) filter (where is_billable), 0) * 60),
-    'value', coalesce(sum(hours * rate) filter (where is_billable), 0), 'unbilled', coalesce(sum(hours * rate) filter (where is_billable and not is_billed), 0),
-    'entries', (select coalesce(jsonb_agg(line order by place), '[]') from lines where place <= 200),
-    'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', s.matter_id, 'title', s.title, 'count', s.n, 'minutes', round(s.hours * 60), 'value', s.value,
-        'entries', (select jsonb_agg(line order by own_place) from lines l where l.matter_id = s.matter_id and own_place <= 5)) order by s.place), '[]')
-      from (select matter_id, title, count(*) as n, sum(hours) as hours, coalesce(sum(hours * rate) filter (where is_billable), 0) as value, min(place) as place
-        from worked group by 1, 2 order by min(place) limit 60) s))
+    'count', count(*), 'minutes', coalesce(sum(hours), 0) * 60, 'billable_minutes', coalesce(sum(hours) filter (where is_billable), 0) * 60,
+    'value', coalesce(sum(worth) filter (where is_billable), 0), 'unbilled', coalesce(sum(worth) filter (where is_billable and is_open), 0),
+    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id), '[]')
+      from (select id, matter_id, title from worked order by date desc, id limit 200) w join public.ledgra_time_entries e on e.id = w.id),
+    'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', matter_id, 'title', title, 'count', n, 'minutes', hours * 60, 'value', value,
+        'entries', entries) order by latest desc, title, matter_id), '[]')
+      from matters join own using (matter_id)))
   from worked
 $$;
 select app.offer('public.juriva_hours(uuid,date,date)', 'authenticated');
@@ -100,7 +113,7 @@ create or replace function public.juriva_workload(p_workspace_id uuid) returns t
 language sql stable set search_path = '' as $$
   with worked as (
     select e.user_id, sum(e.hours) as hours from public.ledgra_time_entries e
-    where e.company_id = app.juriva_books(p_workspace_id) and e.date >= date_trunc('week', app.workspace_day(p_workspace_id))::date and e.timer_started_at is null group by 1
+    where e.company_id = (select app.juriva_books(p_workspace_id)) and e.date >= (select date_trunc('week', app.workspace_day(p_workspace_id))::date) and e.timer_started_at is null group by 1
   ), led as (
     select responsible_id as user_id, count(*)::int as matters from public.juriva_matters
     where workspace_id = p_workspace_id and status <> 'closed' and responsible_id is not null group by 1

@@ -19,7 +19,7 @@ export default function JurivaAnalytics() {
   const { money, inWords } = useNotation()
   const query = useFigures(scopeId)
   const books = useBooks(scopeId)
-  const time = usePracticeTime(scopeId, 90)
+  const time = usePracticeTime(scopeId, 30)
   const currency = books.data?.currency ?? 'USD'
   return (
     <>
@@ -37,7 +37,7 @@ export default function JurivaAnalytics() {
                 <Figure label="Open matters" value={figures.open} />
                 <Figure label="On schedule" value={share === null ? '—' : `${share}%`} />
                 <Figure
-                  label="Worked in 90 days"
+                  label="Worked in 30 days"
                   value={time.data ? writeDuration(time.data.minutes) : '—'}
                 />
                 <Figure

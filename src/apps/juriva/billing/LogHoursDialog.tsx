@@ -26,7 +26,9 @@ export function LogHoursDialog({ books, matterId, entry, onClose }: LogHoursDial
   const names = useMatterNames()
   const [matter, setMatter] = useState(entry?.matter_id ?? matterId ?? '')
   const [date, setDate] = useState<string | null>(entry?.date ?? localToday())
-  const [hours, setHours] = useState(entry ? writeClock(entry.duration_minutes * 60) : '')
+  const [hours, setHours] = useState(
+    entry ? writeClock(Math.round(entry.duration_minutes) * 60) : '',
+  )
   const [rate, setRate] = useState(numberText(entry?.rate ?? books?.rate ?? 0))
   const [isBillable, setBillable] = useState(entry?.billable ?? true)
   const [description, setDescription] = useState(entry?.description ?? '')

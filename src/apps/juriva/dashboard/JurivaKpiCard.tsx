@@ -5,7 +5,7 @@ import { useNotation } from '#core/ui/notation.ts'
 
 interface JurivaKpiCardProps {
   label: string
-  value: ReactNode
+  value: number
   /** In percent. */
   change?: number
   trend?: string
@@ -42,7 +42,7 @@ export function JurivaKpiCard(props: JurivaKpiCardProps) {
           {icon}
         </span>
       </div>
-      <p className="font-semibold text-2xl tabular-nums tracking-tight">{value}</p>
+      <p className="font-semibold text-2xl tabular-nums tracking-tight">{figure(value)}</p>
       {change !== undefined && (
         <p className={cn('mt-1 font-medium text-2xs', ink)}>
           {arrow} {figure(Math.abs(change))}%{' '}

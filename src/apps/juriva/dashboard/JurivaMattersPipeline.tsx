@@ -1,5 +1,6 @@
 import { ChartNoAxesColumn, TrendingUp } from 'lucide-react'
 import { Card } from '#core/ui/Card.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { onSchedule, type PracticeFigures } from '#lib/legal/figures.ts'
 import { matterStatuses } from '#lib/legal/practice.ts'
@@ -8,6 +9,7 @@ import { CardHead } from './CardHead.tsx'
 
 /** How many matters stand where, and how many of them are on time. */
 export function JurivaMattersPipeline({ figures }: { figures: PracticeFigures }) {
+  const { figure } = useNotation()
   const stages = Object.entries(matterStatuses)
     .filter(([status]) => status !== 'closed')
     .map(([status, { label, color }]) => ({ label, color, count: figures.statuses[status] ?? 0 }))
@@ -34,7 +36,7 @@ export function JurivaMattersPipeline({ figures }: { figures: PracticeFigures })
         {stages.map(({ label, color, count }) => (
           <li key={label} className="flex items-center gap-2">
             <span aria-hidden className="size-2 rounded-full" style={{ background: color }} />
-            {label} <span className="font-semibold tabular-nums">{count}</span>
+            {label} <span className="font-semibold tabular-nums">{figure(count)}</span>
           </li>
         ))}
       </ul>

@@ -59,7 +59,7 @@ export function JurivaTeamWorkload() {
                   </div>
                   <div className="flex items-center gap-2">
                     <Bar fraction={load / 100} color={inkOf(load)} className="h-1.5" />
-                    <span className="w-10 text-right text-muted-foreground text-xs tabular-nums">
+                    <span className="min-w-10 text-right text-muted-foreground text-xs tabular-nums">
                       {load}%
                     </span>
                   </div>

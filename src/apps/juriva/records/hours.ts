@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { addDays, type Day, localToday } from '#lib/day.ts'
 import { groupTime, type LegalTimeEntry, type PracticeTime } from '#lib/legal/hours.ts'
+import { roundTo } from '#lib/number.ts'
 import { isSample, useSampleList } from './sampled.ts'
 import { sampleHours } from './samples/hours.ts'
 
@@ -70,7 +71,7 @@ export const asLegalTime = (entry: StoredEntry, matter: MatterName): LegalTimeEn
   user_id: entry.user_id,
   date: entry.date,
   description: entry.description ?? '',
-  duration_minutes: Math.round(entry.hours * 60),
+  duration_minutes: roundTo(entry.hours * 60, 2),
   billable: entry.is_billable,
   rate: entry.rate,
   billed: entry.invoice_id !== null,
@@ -107,7 +108,7 @@ export async function saveTime(
     const { hours, is_billable: billable, ...rest } = draft
     const values = {
       ...rest,
-      duration_minutes: Math.round(hours * 60),
+      duration_minutes: roundTo(hours * 60, 2),
       billable,
       matter_id: matter.id,
       matter: matter.title,

@@ -11,7 +11,7 @@ create or replace function public.juriva_books(p_workspace_id uuid) returns json
     -- With nobody there to approve them, hours can be billed at once.
     'isAlone', c.id = any (app.companies_of_one()),
     'rate', (select rate from public.ledgra_time_entries where user_id = auth.uid() and company_id = c.id and rate > 0 order by date desc, id limit 1))
-  from public.ledgra_companies c where c.id = app.juriva_books(p_workspace_id)
+  from public.ledgra_companies c where c.id = (select app.juriva_books(p_workspace_id))
 $$;
 
 select app.offer('public.juriva_books(uuid)', 'authenticated');
@@ -52,25 +52,37 @@ end $$;
 
 select app.offer('public.juriva_open_project(uuid)', 'authenticated');
 
+create or replace function app.juriva_time(e public.ledgra_time_entries, p_matter_id uuid, p_title text) returns jsonb
+language sql immutable set search_path = '' as $$
+  select jsonb_build_object('id', e.id, 'matter_id', p_matter_id, 'matter', p_title, 'user_id', e.user_id, 'date', e.date,
+    'description', coalesce(e.description, ''), 'duration_minutes', e.hours * 60, 'billable', e.is_billable, 'rate', e.rate,
+    'billed', e.invoice_id is not null)
+$$;
+
 create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb language sql stable set search_path = '' as $$
-  with worked as materialized (
-    select e.id, m.id as matter_id, m.title, e.user_id, e.date, e.description, e.hours, e.is_billable, e.rate, e.invoice_id is not null as is_billed,
-      row_number() over (order by e.date desc, e.id) as place, row_number() over (partition by m.id order by e.date desc, e.id) as own_place
-    from public.ledgra_time_entries e join public.juriva_matters m on m.project_id = e.project_id and m.workspace_id = p_workspace_id
-    where e.company_id = app.juriva_books(p_workspace_id) and e.date between p_from and p_to and e.timer_started_at is null
-  ), lines as (
-    select *, jsonb_build_object('id', id, 'matter_id', matter_id, 'matter', title, 'user_id', user_id, 'date', date, 'description', coalesce(description, ''),
-      'duration_minutes', round(hours * 60), 'billable', is_billable, 'rate', rate, 'billed', is_billed) as line
-    from worked where place <= 200 or own_place <= 5
+  -- First by their days, which are few: by matters, each entry of all years would be looked at.
+  with dated as materialized (
+    select id, project_id, date, hours, is_billable, hours * rate as worth, invoice_id is null as is_open from public.ledgra_time_entries
+    where company_id = (select app.juriva_books(p_workspace_id)) and date between p_from and p_to and timer_started_at is null
+  ), worked as materialized (
+    select d.*, m.id as matter_id, m.title from dated d join public.juriva_matters m on m.project_id = d.project_id where m.workspace_id = p_workspace_id
+  ), matters as materialized (
+    select matter_id, title, count(*) as n, sum(hours) as hours, coalesce(sum(worth) filter (where is_billable), 0) as value, max(date) as latest
+    from worked group by 1, 2 order by latest desc, title, matter_id limit 60
+  ), own as materialized (
+    select matter_id, jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id) as entries
+    from (select w.id, w.matter_id, w.title, row_number() over (partition by w.matter_id order by w.date desc, w.id) as place
+      from worked w where matter_id in (select matter_id from matters)) w
+    join public.ledgra_time_entries e on e.id = w.id where place <= 5 group by 1
   )
   select jsonb_build_object(
-    'count', count(*), 'minutes', round(coalesce(sum(hours), 0) * 60), 'billable_minutes', round(coalesce(sum(hours) filter (where is_billable), 0) * 60),
-    'value', coalesce(sum(hours * rate) filter (where is_billable), 0), 'unbilled', coalesce(sum(hours * rate) filter (where is_billable and not is_billed), 0),
-    'entries', (select coalesce(jsonb_agg(line order by place), '[]') from lines where place <= 200),
-    'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', s.matter_id, 'title', s.title, 'count', s.n, 'minutes', round(s.hours * 60), 'value', s.value,
-        'entries', (select jsonb_agg(line order by own_place) from lines l where l.matter_id = s.matter_id and own_place <= 5)) order by s.place), '[]')
-      from (select matter_id, title, count(*) as n, sum(hours) as hours, coalesce(sum(hours * rate) filter (where is_billable), 0) as value, min(place) as place
-        from worked group by 1, 2 order by min(place) limit 60) s))
+    'count', count(*), 'minutes', coalesce(sum(hours), 0) * 60, 'billable_minutes', coalesce(sum(hours) filter (where is_billable), 0) * 60,
+    'value', coalesce(sum(worth) filter (where is_billable), 0), 'unbilled', coalesce(sum(worth) filter (where is_billable and is_open), 0),
+    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id), '[]')
+      from (select id, matter_id, title from worked order by date desc, id limit 200) w join public.ledgra_time_entries e on e.id = w.id),
+    'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', matter_id, 'title', title, 'count', n, 'minutes', hours * 60, 'value', value,
+        'entries', entries) order by latest desc, title, matter_id), '[]')
+      from matters join own using (matter_id)))
   from worked
 $$;
 
@@ -98,7 +110,7 @@ create or replace function public.juriva_workload(p_workspace_id uuid) returns t
 language sql stable set search_path = '' as $$
   with worked as (
     select e.user_id, sum(e.hours) as hours from public.ledgra_time_entries e
-    where e.company_id = app.juriva_books(p_workspace_id) and e.date >= date_trunc('week', app.workspace_day(p_workspace_id))::date and e.timer_started_at is null group by 1
+    where e.company_id = (select app.juriva_books(p_workspace_id)) and e.date >= (select date_trunc('week', app.workspace_day(p_workspace_id))::date) and e.timer_started_at is null group by 1
   ), led as (
     select responsible_id as user_id, count(*)::int as matters from public.juriva_matters
     where workspace_id = p_workspace_id and status <> 'closed' and responsible_id is not null group by 1
@@ -568,6 +580,67 @@ language sql immutable set search_path = '' as $$
     "followUpSequences": [],
     "customTemplates": [],
     "playbooks": []
+  },
+  "examora": {
+    "defaultTimeLimit": 60,
+    "defaultPassingScore": 70,
+    "scoringMethod": "percentage",
+    "randomizeQuestions": true,
+    "showResultsToCandidate": false,
+    "autoCloseAfterDays": 30,
+    "companyName": "",
+    "accentColor": "#f59e0b",
+    "customWelcome": "Welcome to our assessment. Take your time and good luck!",
+    "tabDetection": true,
+    "copyPasteBlock": false,
+    "rightClickBlock": false,
+    "fullscreenEnforce": false,
+    "webcamProctoring": false,
+    "browserFingerprint": true,
+    "senderName": "",
+    "replyTo": "",
+    "sendReminders": true,
+    "reminderDays": 3,
+    "retentionDays": 365,
+    "autoDeleteExpired": false
+  },
+  "examora_letters": {
+    "assessment_invite": {
+      "label": "Assessment Invitation",
+      "category": "Invitation",
+      "subject": "You''re Invited: {{assessment_name}} Assessment",
+      "body": "Hi {{candidate_name}},\n\nAs part of your application, we would like you to take our {{assessment_name}} assessment.\n\nWhat to expect:\n• It takes about {{duration}} minutes.\n• You choose when to begin, and the clock starts only then.\n• A steady internet connection helps. If yours breaks off, your answers wait on your device.\n\n{{assessment_link}}\n\nIf anything is unclear, just answer this letter.\n\nGood luck,\n{{company_name}} Hiring Team"
+    },
+    "reminder": {
+      "label": "Friendly Reminder",
+      "category": "Reminder",
+      "subject": "Reminder: Complete Your {{assessment_name}} Assessment",
+      "body": "Hi {{candidate_name}},\n\nYour {{assessment_name}} assessment is still waiting for you. You can take it until {{deadline}}.\n\n{{assessment_link}}\n\nDoes something keep you from it? Answer this letter, and we will help.\n\nKind regards,\n{{company_name}} Hiring Team"
+    },
+    "thank_you": {
+      "label": "Assessment Completed — Thank You",
+      "category": "Follow-up",
+      "subject": "Thank you for completing your assessment",
+      "body": "Hi {{candidate_name}},\n\nThank you for taking the {{assessment_name}} assessment. We will look at your answers shortly and get back to you.\n\nKind regards,\n{{company_name}} Hiring Team"
+    },
+    "next_steps": {
+      "label": "Next Steps",
+      "category": "Follow-up",
+      "subject": "Next Steps in Your Application — {{company_name}}",
+      "body": "Hi {{candidate_name}},\n\nThank you for completing the assessment. We have looked at your results and would like to talk with you.\n\nWhen could you take a call in the coming week? Answer with a few times that suit you.\n\nLooking forward to it,\n{{company_name}} Hiring Team"
+    },
+    "offer": {
+      "label": "Congratulations",
+      "category": "Decision",
+      "subject": "Congratulations, {{candidate_name}}! 🎉",
+      "body": "Dear {{candidate_name}},\n\nWe would like to offer you the position. Your assessment results impressed us.\n\nThe formal offer letter follows shortly.\n\nWarm regards,\n{{company_name}} Hiring Team"
+    },
+    "rejection": {
+      "label": "Thank You",
+      "category": "Decision",
+      "subject": "Update on Your Application — {{company_name}}",
+      "body": "Dear {{candidate_name}},\n\nThank you for your time and your interest in us. We have decided to go on with other candidates.\n\nPlease apply again when another position fits you. We will keep your profile on file.\n\nAll the best,\n{{company_name}} Hiring Team"
+    }
   },
   "pactora": {
     "general": {
