@@ -10,7 +10,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { ShareBoardDialog } from '../sharing/ShareBoardDialog.tsx'
 import type { BoardLight } from './BoardScreen.tsx'
-import { BoardSettingsPopover } from './BoardToolbar.tsx'
+import { BoardSettingsPopover } from './BoardSettingsPopover.tsx'
 import { useBoard } from './boardContext.ts'
 import { fileCommands } from './useBoardCommands.ts'
 

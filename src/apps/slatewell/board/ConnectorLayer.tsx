@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { ArrowMarker } from '#core/stage/ArrowMarker.tsx'
-import { useShown } from '#core/stage/live.ts'
+import { usePatched, useShown } from '#core/stage/live.ts'
 import type { StageControl } from '#core/stage/stage.ts'
 import { type Box, meets, type Point } from '#lib/shapes/box.ts'
 import {
@@ -97,13 +97,14 @@ interface ConnectorLineProps {
 
 const ConnectorLine = memo(function ConnectorLine({
   stage,
-  line,
+  line: stored,
   from,
   to,
   isSelected,
   onSelect,
   onOpen,
 }: ConnectorLineProps) {
+  const line = usePatched(stage.live, stored)
   const way = connectorWay(line, useShown(stage.live, from), useShown(stage.live, to))
   const [isHovered, setHovered] = useState(false)
   return (

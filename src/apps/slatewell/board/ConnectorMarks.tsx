@@ -1,6 +1,6 @@
 import { ArrowLeftRight, Spline, Trash2, Type } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { useShown } from '#core/stage/live.ts'
+import { useEffect, useRef } from 'react'
+import { usePatched, useShown } from '#core/stage/live.ts'
 import { followMark } from '#core/stage/SelectionMarks.tsx'
 import { useValue } from '#core/stage/value.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -33,7 +33,7 @@ const arrows = [
 ]
 
 function OneConnector({
-  line,
+  line: stored,
   from,
   to,
 }: {
@@ -43,8 +43,10 @@ function OneConnector({
 }) {
   const board = useBoard()
   const { live, view } = board.stage
+  const line = usePatched(live, stored)
   const { middle } = connectorWay(line, useShown(live, from), useShown(live, to))
-  const [isLabelled, setLabelled] = useState(false)
+  const isLabelled = useValue(board.edited) === line.id
+  const setLabelled = (isWritten: boolean) => board.edited.set(isWritten ? line.id : undefined)
   const change = (next: Partial<ConnectorView>) => board.changeConnector(line.id, next)
   const small = { scale: 'calc(var(--px) / 1px)' }
 
@@ -52,28 +54,21 @@ function OneConnector({
   const bend = (at: number, isNew: boolean) => (press: React.PointerEvent) => {
     const { zoom } = view.get()
     const start = isNew ? middle : line.waypoints[at]!
-    let moved: Point | undefined
+    let waypoints: readonly Point[] | undefined
     followMark(
       press,
       (event) => {
-        moved = {
+        waypoints = stored.waypoints.toSpliced(at, isNew ? 0 : 1, {
           x: start.x + (event.clientX - press.clientX) / zoom,
           y: start.y + (event.clientY - press.clientY) / zoom,
-        }
-        board.ink.set({
-          kind: 'box',
-          type: '',
-          x: moved.x - 4,
-          y: moved.y - 4,
-          width: 8,
-          height: 8,
         })
+        live.patch(new Map([[line.id, { waypoints }]]))
       },
       () => {
-        board.ink.set(undefined)
-        if (moved) change({ waypoints: line.waypoints.toSpliced(at, isNew ? 0 : 1, moved) })
+        if (waypoints) change({ waypoints })
+        live.clear()
       },
-      () => board.ink.set(undefined),
+      live.clear,
     )
   }
   const handle =
