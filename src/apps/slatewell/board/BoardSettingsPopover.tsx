@@ -67,10 +67,11 @@ export function BoardSettingsPopover() {
           </div>
         )}
         <div className="flex items-center justify-between">
-          Between frames
+          Frames change by
           <Select
             aria-label="How frames change when presenting"
             size="sm"
+            className="w-28"
             value={transition}
             options={slideTransitions.map((value) => ({ value, label: capitalize(value) }))}
             onValueChange={(next) => changeSettings({ transition: next })}

@@ -15,15 +15,16 @@ import type { BoardElement } from '../records/elements.ts'
 
 /** Where a connector runs between two elements as they stand now. */
 export function connectorWay(line: ConnectorView, from: BoardElement, to: BoardElement) {
+  const [start, end] = [portPoint(from, line.fromPort), portPoint(to, line.toPort)]
   const way = [
-    portPoint(from, line.fromPort),
-    portPoint(to, line.toPort),
+    start,
+    end,
     facing(line.fromPort, from.rotation),
     facing(line.toPort, to.rotation),
     line.style,
     line.waypoints,
   ] as const
-  return { d: computeConnectorPath(...way), middle: connectorMiddle(...way) }
+  return { d: computeConnectorPath(...way), middle: connectorMiddle(...way), start, end }
 }
 
 /** Its lines alone, from their values: on the canvas, on slides, by link and in pictures. */

@@ -23,6 +23,8 @@ async function settled(root: HTMLElement): Promise<void> {
  * its own units. What it draws needs nothing but its values: it stands outside the page's providers.
  */
 export async function drawAway(content: ReactNode, box: Box, background?: string): Promise<string> {
+  // Whoever leaves a screen asks for its picture while React is still at work.
+  await Promise.resolve()
   const holder = document.createElement('div')
   holder.className = 'light'
   holder.setAttribute('aria-hidden', 'true')
