@@ -76,12 +76,12 @@ it('lets editors draw, and everybody in the workspace look and comment in their 
     .throwOnError()
   const settled = await comments(vic).update({ resolved: true }).eq('id', comment.id).select('id')
   expect(settled.data).toEqual([])
-  const reply = { comment_id: comment.id, text: 'Because' }
+  // The database knows the board.
+  const replyOf = ({ id }: TestUser) =>
+    ({ comment_id: comment.id, text: 'Because', author_id: id }) as never
   const replies = (who: TestUser) => who.client.from('slatewell_comment_replies')
-  expect((await replies(eve).insert({ ...reply, author_id: eve.id } as never)).error).toBeTruthy()
-  await replies(vic)
-    .insert({ ...reply, author_id: vic.id })
-    .throwOnError()
+  expect((await replies(eve).insert(replyOf(eve))).error).toBeTruthy()
+  await replies(vic).insert(replyOf(vic)).throwOnError()
   expect((await replies(ben).select('text, board_id')).data).toEqual([
     { text: 'Because', board_id: board },
   ])
