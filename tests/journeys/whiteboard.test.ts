@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
-import { clientOf, openAs, openBrowser } from '../ground/journey.ts'
+import { bringTogether, openAs, openBrowser } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser()
 
@@ -62,13 +62,7 @@ const difference = (page: Page, pictures: string[]) =>
 
 it('lets two people think on one board, one of them without a connection, and takes it elsewhere as it is', async () => {
   const [ann, ben] = [await signUp('Ann Board'), await signUp('Ben Board')]
-  const [db, theirs] = [await clientOf(ann), await clientOf(ben)]
-  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
-  await expect.poll(workspaces).toBeTruthy()
-  const workspace_id = (await workspaces())!
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  const { workspace_id } = await bringTogether(ann, ben)
   for (const traveller of [ann, ben]) {
     await openAs(traveller, 'orvane')
     await traveller.page.evaluate(
