@@ -4,6 +4,7 @@ import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
+import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
@@ -15,6 +16,8 @@ import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
 import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
+import { patternlyHandlers } from './patternly.ts'
+import { postaraHandlers } from './postara.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -49,8 +52,11 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...offerlyHandlers,
   ...pactoraHandlers,
+  ...patternlyHandlers,
   ...inquiraHandlers,
+  ...postaraHandlers,
   ...slatewellHandlers,
+  ...examoraHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
 }
