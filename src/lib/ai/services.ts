@@ -14,6 +14,7 @@ export const aiApps = [
   'jotwell',
   'juriva',
   'pactora',
+  'postara',
   'proselo',
   'scrivana',
   'sharewick',

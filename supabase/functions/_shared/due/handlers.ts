@@ -17,6 +17,7 @@ import { mailHandlers } from './mail.ts'
 import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { patternlyHandlers } from './patternly.ts'
+import { postaraHandlers } from './postara.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -53,8 +54,9 @@ export const dueHandlers: DueHandlers = {
   ...pactoraHandlers,
   ...patternlyHandlers,
   ...inquiraHandlers,
-  ...examoraHandlers,
+  ...postaraHandlers,
   ...slatewellHandlers,
+  ...examoraHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
 }
