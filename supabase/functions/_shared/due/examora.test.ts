@@ -246,4 +246,11 @@ it('deletes old candidates only where a workspace wants it, and nobody who was h
     .rpc('examora_save_settings', { p_workspace_id: workspace_id, p_changes })
     .throwOnError()
   expect(await left()).toEqual(['Hired', 'New', 'Running'])
+  const { data } = await ann.client
+    .from('history')
+    .select('record_title')
+    .eq('event', 'deleted')
+    .throwOnError()
+  expect(data).toEqual([{ record_title: 'A former candidate' }])
+  expect(await sql(`select from history where history::text like '%Old%'`)).toEqual([])
 })
