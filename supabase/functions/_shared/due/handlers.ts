@@ -4,6 +4,7 @@ import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
+import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
@@ -16,6 +17,7 @@ import { mailHandlers } from './mail.ts'
 import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { patternlyHandlers } from './patternly.ts'
+import { postaraHandlers } from './postara.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -52,7 +54,9 @@ export const dueHandlers: DueHandlers = {
   ...pactoraHandlers,
   ...patternlyHandlers,
   ...inquiraHandlers,
+  ...postaraHandlers,
   ...slatewellHandlers,
+  ...examoraHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
 }
