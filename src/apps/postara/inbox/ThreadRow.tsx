@@ -7,6 +7,7 @@ import { MailAvatar } from '../parts/MailAvatar.tsx'
 import { displayNameOf } from '../parts/people.ts'
 import { listTime, wholeTime } from '../parts/times.ts'
 import type { MailThread } from '../records/mail.ts'
+import { usePrivacy } from '../settings/privacy.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { SwipeRow } from './SwipeRow.tsx'
 import { ThreadRowMenu } from './ThreadRowMenu.tsx'
@@ -32,6 +33,7 @@ export function ThreadRow({
   commands,
 }: ThreadRowProps) {
   const { t, locale } = useMailLocale()
+  const snippet = usePrivacy('hideSnippets') ? '' : thread.snippet
   const [first = ''] = thread.participant_emails
   const name = thread.sender_name || displayNameOf(first) || t('list.nobody')
   const priority = thread.priority ?? thread.ai_priority
@@ -124,14 +126,12 @@ export function ThreadRow({
           >
             {thread.subject || t('list.noSubject')}
           </span>
-          {isCompact && thread.snippet && (
-            <span className="min-w-0 flex-1 truncate text-muted-foreground">{thread.snippet}</span>
+          {isCompact && snippet && (
+            <span className="min-w-0 flex-1 truncate text-muted-foreground">{snippet}</span>
           )}
         </span>
         {!isCompact && (
-          <span className="truncate text-muted-foreground text-xs">
-            {thread.snippet || '\u00a0'}
-          </span>
+          <span className="truncate text-muted-foreground text-xs">{snippet || '\u00a0'}</span>
         )}
       </span>
     </div>

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { answerDraft, quoteOf } from '../compose/composeDraft.ts'
-import { rewriteTone, trimCompletion } from '../compose/rewriteTone.ts'
+import { trimCompletion, wantsCompletion } from '../compose/completion.ts'
+import { answerDraft, joinQuote, quoteOf, splitQuote } from '../compose/composeDraft.ts'
+import { rewriteTone } from '../compose/rewriteTone.ts'
 import type { MailAttachment, MailMessage, MailThread } from '../records/mail.ts'
 import { rankSnippets, snippetVariables } from '../records/snippets.ts'
 import {
@@ -80,6 +81,8 @@ it('quotes an answer as text, so that no picture counts its readers', () => {
     /wrote:<\/p><blockquote>a &lt; b<br>c<\/blockquote>$/,
   )
   expect(quoteOf('forward', mail({}), cleaned)).toContain(cleaned)
+  for (const quote of ['', cleaned])
+    expect(splitQuote(joinQuote('<p>Mine</p>', quote))).toEqual({ body: '<p>Mine</p>', quote })
 })
 
 it.each([
@@ -102,6 +105,14 @@ it('goes on from where a letter ends', () => {
   )
   expect(trimCompletion('meeting', 'the meeting')).toBe('')
   expect(trimCompletion('now we go', 'not now')).toBe('now we go')
+  const wants = (before: string, after = '') => wantsCompletion(before + after, before.length)
+  expect([
+    wants('We meet on Friday at'),
+    wants('We meet on Friday at', '\n\nBest, Dora'),
+    wants('We meet on Friday at', ' noon'),
+    wants('We meet on Friday.'),
+    wants('Dear Mara'),
+  ]).toEqual([true, true, false, false, false])
 })
 
 it('suggests usual answers by the first words that fit', () => {
