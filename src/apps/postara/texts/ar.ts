@@ -232,6 +232,7 @@ export const ar: Record<MailText, string> = {
   'handoff.done': 'تم',
   'handoff.failed': 'لم ينجح ذلك',
   'handoff.findDeal': 'البحث عن صفقة',
+  'handoff.firstProject': 'من بريدي',
   'handoff.noDeals': 'لا صفقات.',
   'handoff.open': 'فتح',
   'handoff.sign': 'توقيع',

@@ -235,6 +235,7 @@ export const en = {
   'handoff.done': 'Done',
   'handoff.failed': 'That did not work',
   'handoff.findDeal': 'Find a deal',
+  'handoff.firstProject': 'From my mail',
   'handoff.noDeals': 'No deals found.',
   'handoff.open': 'Open',
   'handoff.sign': 'Sign',

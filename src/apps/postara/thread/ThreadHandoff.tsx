@@ -4,7 +4,7 @@ import { linkToDeal } from '#apps/dealwright/public.ts'
 import { createAgreement, storeAgreementFile } from '#apps/inkseal/public.ts'
 import { draftContract } from '#apps/pactora/public.ts'
 import { writeDocument } from '#apps/scrivana/public.ts'
-import { addItems, useTargetProject } from '#apps/workstep/public.ts'
+import { addItems, beginProject, useTargetProject } from '#apps/workstep/public.ts'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { openFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -51,14 +51,18 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
     {
       app: 'workstep',
       label: t('handoff.task'),
-      isOffered: Boolean(project),
+      isOffered: project !== undefined,
       run: () =>
         told(
           async () => {
-            await addItems(project!.id, [{ title: thread.subject || t('list.noSubject') }])
-            return project!.id
+            const id = project?.id ?? (await beginProject(workspaceId, t('handoff.firstProject')))
+            const title = thread.subject || t('list.noSubject')
+            // Only who may read the mailbox finds something there.
+            const description = `${location.origin}/postara/all/${thread.id}`
+            await addItems(id, [{ title, description }])
+            return id
           },
-          (id) => `/workstep/projects/${id}`,
+          (id) => `/workstep/project/${id}`,
         ),
     },
     {
@@ -73,7 +77,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
               thread.subject || t('list.noSubject'),
               threadToDocument(thread),
             ),
-          (id) => `/scrivana/documents/${id}`,
+          (id) => `/scrivana/${id}`,
         ),
     },
     {
@@ -135,7 +139,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
                 })
                 return dealId
               },
-              (id) => `/dealwright/deals/${id}`,
+              (id) => `/dealwright?deal=${id}`,
             )
           }
         />
