@@ -372,6 +372,7 @@ export default function ComposeWindow({
             </label>
             {signatures.length > 0 && (
               <Select
+                aria-label={t('compose.signature')}
                 size="sm"
                 className="max-w-40"
                 options={[

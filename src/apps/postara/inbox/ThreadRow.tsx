@@ -38,27 +38,13 @@ export function ThreadRow({
   const name = thread.sender_name || displayNameOf(first) || t('list.nobody')
   const priority = thread.priority ?? thread.ai_priority
   const row = (
-    // biome-ignore lint/a11y/useSemanticElements: a row holds a box to tick, which no button may.
     <div
-      role="button"
-      tabIndex={0}
-      data-thread-id={thread.id}
-      aria-current={isSelected || undefined}
-      onClick={onOpen}
-      onKeyDown={(event) => {
-        if (event.key === 'Enter' && event.target === event.currentTarget) onOpen()
-      }}
       className={cn(
-        'group flex h-full w-full cursor-default items-center gap-3 border-b bg-background px-3 outline-none hover:bg-muted focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset',
+        'group flex h-full w-full items-center border-b bg-background ps-3 hover:bg-muted',
         isSelected && 'bg-primary-tint hover:bg-primary-tint',
       )}
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: only keeps the press from opening the row. */}
-      <span
-        className="relative size-8 shrink-0"
-        onClick={(event) => event.stopPropagation()}
-        onKeyDown={(event) => event.stopPropagation()}
-      >
+      <span className="relative size-8 shrink-0">
         <MailAvatar
           email={first}
           name={name}
@@ -82,7 +68,13 @@ export function ThreadRow({
           />
         </span>
       </span>
-      <span className="grid min-w-0 flex-1 gap-0.5">
+      <button
+        type="button"
+        data-thread-id={thread.id}
+        aria-current={isSelected || undefined}
+        onClick={onOpen}
+        className="grid h-full min-w-0 flex-1 cursor-default content-center gap-0.5 px-3 text-start focus-visible:-outline-offset-2 focus-visible:outline-2 focus-visible:outline-ring"
+      >
         <span className="flex items-center gap-1.5">
           {!thread.is_read && (
             <span
@@ -133,7 +125,7 @@ export function ThreadRow({
         {!isCompact && (
           <span className="truncate text-muted-foreground text-xs">{snippet || '\u00a0'}</span>
         )}
-      </span>
+      </button>
     </div>
   )
   return (

@@ -34,7 +34,9 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
   const project = useTargetProject(workspaceId)
   const apps = useOpenApps().map(({ id }) => id)
   const navigate = useNavigate()
-  const [found] = useMemo(() => detectContractAttachments(thread), [thread])
+  const contracts = useMemo(() => detectContractAttachments(thread), [thread])
+  const [found] = contracts
+  const toSign = contracts.find(({ kind }) => kind === 'pdf')
   if (demoMode || !workspaceId || !reaches(currentWorkspace.role, 'editor')) return null
 
   const told = async (work: () => Promise<string>, place: (id: string) => string) => {
@@ -95,11 +97,11 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
       app: 'inkseal',
       label: t('handoff.sign'),
       title: t('handoff.signTitle'),
-      isOffered: found !== undefined,
+      isOffered: toSign !== undefined,
       run: () =>
         told(
-          () => asAgreement(workspaceId, thread, found!),
-          (id) => `/inkseal/documents/${id}`,
+          () => asAgreement(workspaceId, thread, toSign!),
+          (id) => `/inkseal/editor/${id}`,
         ),
     },
   ]
@@ -193,5 +195,10 @@ async function asAgreement(
     custom_fields: sourceOf(thread, found),
     ...stored,
   }
-  return (await createAgreement(agreement, [])).id
+  // Whoever is not among them is added where the fields are placed.
+  const signers = thread.participant_emails.slice(0, 1).map((email) => ({
+    name: thread.sender_name || email,
+    email,
+  }))
+  return (await createAgreement(agreement, signers)).id
 }
