@@ -260,6 +260,7 @@ it('opens stored files to those whom their folder knows, and an unknown folder t
     'capitra',
     'dealwright',
     'editor',
+    'examora/images',
     'glyphen',
     'jotwell',
     'offerly',

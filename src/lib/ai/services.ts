@@ -5,6 +5,7 @@ export const aiApps = [
   'assistra',
   'dealwright',
   'emblaro',
+  'examora',
   'fiscora',
   'gridmere',
   'heraldo',

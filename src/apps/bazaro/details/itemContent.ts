@@ -391,6 +391,24 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  examora: {
+    tagline: 'Assessments that are the same fair test for everyone who applies.',
+    highlights: ['A bank of questions', 'Grading without names', 'No score that nobody measured'],
+    featureGroups: [
+      {
+        title: 'Testing',
+        features: [
+          'Nine types of questions',
+          'More time for those who need it',
+          'Practice by link',
+        ],
+      },
+      {
+        title: 'Deciding',
+        features: ['Scorecards that open after one’s own', 'Candidates side by side'],
+      },
+    ],
+  },
   inquira: {
     tagline: 'Forms that people answer one question at a time, in their own language.',
     highlights: [

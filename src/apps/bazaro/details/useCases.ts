@@ -277,6 +277,20 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Name the parties of a new matter, and hear at once where one of them was a client.',
     ),
   ],
+  examora: [
+    use(
+      ListChecks,
+      'The same fair test for everyone',
+      'Invite everybody who applies, and grade what they write without knowing whose it is.',
+      'Agencies',
+      'Software',
+    ),
+    use(
+      CalendarDays,
+      'Between two devices',
+      'People begin on a phone and go on at a laptop, and no answer is lost on the way.',
+    ),
+  ],
   inquira: [
     use(
       ListChecks,

@@ -4,6 +4,7 @@ import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
+import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
@@ -55,6 +56,7 @@ export const dueHandlers: DueHandlers = {
   ...inquiraHandlers,
   ...postaraHandlers,
   ...slatewellHandlers,
+  ...examoraHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
 }
