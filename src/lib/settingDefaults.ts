@@ -3,6 +3,7 @@ import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
 import { financeSettings } from './ledger/financeSettings.ts'
 import { defaultNotificationSettings } from './ledger/notifications.ts'
+import { practiceSettings } from './legal/practiceSettings.ts'
 import { noticeDefaults } from './marketing/noticeEvents.ts'
 
 /**
@@ -20,4 +21,5 @@ export const settingDefaults = {
   sharewick: equityDefaults,
   dealwright,
   pactora: contractSettings,
+  juriva: practiceSettings,
 }

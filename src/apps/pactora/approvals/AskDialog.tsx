@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { PeopleInput } from '#core/talk/PeopleInput.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -14,7 +15,6 @@ import { usePactora } from '../parts/usePactora.ts'
 import type { Contract } from '../records/contracts.ts'
 import { createApproval } from './approvals.ts'
 import { readSteps } from './chains.ts'
-import { PeopleInput } from './PeopleInput.tsx'
 
 /** The chain that a contract takes, if any. */
 const routeOf = ({ id, revision }: Contract) =>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { PeopleInput } from '#core/talk/PeopleInput.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -20,7 +21,6 @@ import {
   readSteps,
   readTriggers,
 } from './chains.ts'
-import { PeopleInput } from './PeopleInput.tsx'
 
 const types = Object.entries(contractTypes).map(([value, { label }]) => ({ value, label }))
 const newStep: ApprovalChainStep = { approval_type: 'all', approver_ids: [] }

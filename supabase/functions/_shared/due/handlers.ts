@@ -9,6 +9,7 @@ import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
 import { inquiraHandlers } from './inquira.ts'
+import { jurivaHandlers } from './juriva.ts'
 import { ledgerHandlers } from './ledger.ts'
 import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
@@ -49,4 +50,5 @@ export const dueHandlers: DueHandlers = {
   ...pactoraHandlers,
   ...inquiraHandlers,
   ...capitraHandlers,
+  ...jurivaHandlers,
 }

@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
-import { OutsideInput } from '#core/outside/OutsideForm.tsx'
+import { OutsideInput } from './OutsideForm.tsx'
 
 interface LabelledProps {
   label: string
