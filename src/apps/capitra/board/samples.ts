@@ -43,7 +43,8 @@ const meetings = [
     'completed',
     'Appointment of the chair\nBank accounts',
   ],
-].map(([title, days, type, status, agenda]) => ({
+].map(([title, days, type, status, agenda], i) => ({
+  id: `board-meeting-${i + 1}`,
   title,
   date: day(Number(days)),
   time: '10:00',
