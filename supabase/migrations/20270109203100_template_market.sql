@@ -302,6 +302,48 @@ create index on public.patternly_public_link_submissions (generated_document_id)
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.keep_patternly_rows(p_run_id uuid, p_rows jsonb) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_run public.patternly_bulk_runs;
+  v_done int;
+  v_failed int;
+begin
+  select * into v_run from public.patternly_bulk_runs where id = p_run_id for update;
+  if v_run.status is distinct from 'running' then return 0; end if;
+  with results as materialized (
+    select i.*, gen_random_uuid() as document_id, r ->> 'error' as error, r -> 'body' as body, r ->> 'text' as body_text
+    from jsonb_array_elements(p_rows) r
+    join public.patternly_bulk_run_items i on i.id = (r ->> 'id')::uuid and i.bulk_run_id = v_run.id and i.status = 'waiting'
+  ), made as (
+    insert into public.patternly_generated_documents (id, workspace_id, template_id, template_version, template_title, title, language,
+      jurisdiction_codes, body_tiptap, body_text, context_values, output_format, is_personal, bulk_run_id, created_by, created_at)
+    select document_id, v_run.workspace_id, v_run.template_id, v_run.template_version, v_run.template_title, document_title, v_run.language,
+      v_run.jurisdiction_codes, body, coalesce(body_text, ''), context_values, v_run.output_format, v_run.is_personal, v_run.id, v_run.created_by,
+      -- Newest first, they stand in the order of the list.
+      v_run.created_at - row_index * interval '1 microsecond'
+    from results where error is null
+    returning id
+  ), told as (
+    update public.patternly_bulk_run_items i set status = case when error is null then 'succeeded' else 'failed' end,
+      error_message = left(error, 2000), generated_document_id = (select id from made where id = r.document_id)
+    from results r where i.id = r.id returning i.status
+  )
+  select count(*) filter (where status = 'succeeded'), count(*) filter (where status = 'failed') into v_done, v_failed from told;
+  update public.patternly_bulk_runs set succeeded_rows = succeeded_rows + v_done, failed_rows = failed_rows + v_failed
+  where id = v_run.id returning * into v_run;
+  if v_run.succeeded_rows + v_run.failed_rows < v_run.total_rows then return v_run.total_rows - v_run.succeeded_rows - v_run.failed_rows; end if;
+  update public.patternly_bulk_runs set status = case when succeeded_rows = 0 then 'failed' else 'completed' end, finished_at = now()
+  where id = v_run.id returning * into v_run;
+  perform app.happened(v_run, v_run.status, array[v_run.created_by], jsonb_build_object(
+    'notice', case when v_run.failed_rows = 0 then 'Your documents are ready' else 'Some documents could not be made' end,
+    'message', format('%s: %s made, %s failed', v_run.template_title, v_run.succeeded_rows, v_run.failed_rows),
+    'severity', case when v_run.failed_rows = 0 then 'info' else 'warning' end, 'by', 'Templates'));
+  return 0;
+end $$;
+
+select app.offer('public.keep_patternly_rows(uuid,jsonb)', 'service_role');
+
 create or replace function public.patternly_insights(p_workspace_id uuid, p_from date, p_to date) returns jsonb language sql stable set search_path = '' as $$
   with zone as materialized (select app.workspace_zone(p_workspace_id) as zone), made as materialized (
     select template_id, template_title, bulk_run_id, delivery_target, created_at, delivered_at,
@@ -602,7 +644,9 @@ begin
     body_tiptap, output_formats, signature_required, signature_party_keys, is_personal, tags, cover_image_url, estimated_minutes, difficulty,
     parent_template_id, purchase_id, created_by)
   values (p_workspace_id, left(regexp_replace(lower(v.slug), '\s+', '-', 'g'), 150) || '-copy-' || to_hex((extract(epoch from clock_timestamp()) * 1000)::bigint),
-    left(v.title, 290) || ' (Copy)', v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
+    -- The title stands on what is made of it, so a copy says that it is one only beside the original.
+    case when exists (select from public.patternly_templates where workspace_id = p_workspace_id and title = v.title)
+      then left(v.title, 290) || ' (Copy)' else v.title end, v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
     v.output_formats, v.signature_required, v.signature_party_keys, v.is_personal, v.tags, v.cover_image_url, v.estimated_minutes, v.difficulty,
     v.id, v_purchase_id, auth.uid())
   returning id into v_copy_id;

@@ -226,7 +226,9 @@ begin
     body_tiptap, output_formats, signature_required, signature_party_keys, is_personal, tags, cover_image_url, estimated_minutes, difficulty,
     parent_template_id, purchase_id, created_by)
   values (p_workspace_id, left(regexp_replace(lower(v.slug), '\s+', '-', 'g'), 150) || '-copy-' || to_hex((extract(epoch from clock_timestamp()) * 1000)::bigint),
-    left(v.title, 290) || ' (Copy)', v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
+    -- The title stands on what is made of it, so a copy says that it is one only beside the original.
+    case when exists (select from public.patternly_templates where workspace_id = p_workspace_id and title = v.title)
+      then left(v.title, 290) || ' (Copy)' else v.title end, v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
     v.output_formats, v.signature_required, v.signature_party_keys, v.is_personal, v.tags, v.cover_image_url, v.estimated_minutes, v.difficulty,
     v.id, v_purchase_id, auth.uid())
   returning id into v_copy_id;

@@ -16,6 +16,7 @@ import { readObject, readText } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { templateViews } from '../composer/templateKit.tsx'
 import { Price } from '../market/Price.tsx'
+import { usePatternly } from '../parts/usePatternly.ts'
 import { decideRequest, pendingRequests, submittedText } from './records.ts'
 
 type PublishRequest = Row<'patternly_publish_requests'>
@@ -43,6 +44,7 @@ export function PublishQueue() {
 }
 
 function Submission({ request }: { request: PublishRequest }) {
+  const { workspaceId } = usePatternly()
   const { moment } = useNotation()
   const [notes, setNotes] = useState('')
   const [isRead, setRead] = useState(false)
@@ -72,24 +74,32 @@ function Submission({ request }: { request: PublishRequest }) {
           {request.submission_notes}
         </p>
       )}
-      <Field label="Reviewer notes">
-        <Textarea
-          dir="auto"
-          rows={2}
-          maxLength={5000}
-          value={notes}
-          placeholder="Reviewer notes (visible to submitter)…"
-          onChange={({ target }) => setNotes(target.value)}
-        />
-      </Field>
-      <div className="flex gap-2">
-        <Button size="sm" variant="outline" disabled={busy} onClick={() => decide('rejected')}>
-          <X aria-hidden /> Reject
-        </Button>
-        <Button size="sm" busy={busy} onClick={() => decide('approved')}>
-          <Check aria-hidden /> Approve
-        </Button>
-      </div>
+      {request.workspace_id === workspaceId ? (
+        <p className="text-muted-foreground">
+          This is your own workspace’s. A curator from another one decides about it.
+        </p>
+      ) : (
+        <>
+          <Field label="Reviewer notes">
+            <Textarea
+              dir="auto"
+              rows={2}
+              maxLength={5000}
+              value={notes}
+              placeholder="Reviewer notes (visible to submitter)…"
+              onChange={({ target }) => setNotes(target.value)}
+            />
+          </Field>
+          <div className="flex gap-2">
+            <Button size="sm" variant="outline" disabled={busy} onClick={() => decide('rejected')}>
+              <X aria-hidden /> Reject
+            </Button>
+            <Button size="sm" busy={busy} onClick={() => decide('approved')}>
+              <Check aria-hidden /> Approve
+            </Button>
+          </div>
+        </>
+      )}
       {isRead && <SubmittedText request={request} onClose={() => setRead(false)} />}
     </Card>
   )
