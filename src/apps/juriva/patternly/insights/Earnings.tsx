@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, CircleAlert, CircleCheck } from 'lucide-react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -25,6 +26,7 @@ import {
 export function Earnings() {
   const { workspaceId = '' } = usePatternly()
   const { money, shortMoment } = useNotation()
+  useLiveRows(['patternly_earnings', 'patternly_payouts'], 'workspace_id', workspaceId)
   const query = useQuery(earnings(workspaceId))
   const paid = useQuery(payouts(workspaceId))
   const [busy, run] = useBusy()
