@@ -264,12 +264,12 @@ end $$;
 
 -- Where a template comes from and what became of it: ids, titles and marks of those that the caller may see, and never a text.
 create or replace function public.patternly_lineage(p_template_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
-  with recursive seen as materialized (
+  with recursive own as materialized (select app.my_workspaces() as mine), seen as not materialized (
     -- Of others, the title that curators saw.
-    select id, case when t.workspace_id = any (mine) or is_standard then t.title else l.title end as title, parent_template_id, is_published,
-      is_standard, t.created_at
-    from (select app.my_workspaces() as mine) m cross join public.patternly_templates t left join public.patternly_listings l on l.template_id = t.id
-    where t.workspace_id = any (mine) or is_standard or l.template_id is not null
+    select id, case when t.workspace_id = any ((select mine from own)::uuid[]) or is_standard then t.title else l.title end as title, parent_template_id,
+      is_published, is_standard, t.created_at
+    from public.patternly_templates t left join public.patternly_listings l on l.template_id = t.id
+    where t.workspace_id = any ((select mine from own)::uuid[]) or is_standard or l.template_id is not null
   ), up as (
     select s.*, 0 as step, array[s.id] as path from seen s where id = p_template_id
     union all
