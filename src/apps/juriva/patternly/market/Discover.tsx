@@ -74,7 +74,11 @@ function TrendingTemplateCard({ row, onOpen }: { row: MarketTemplate; onOpen: ()
         {row.summary || 'No summary available'}
       </span>
       <span className="flex items-center gap-1 text-muted-foreground text-xs">
-        <Star aria-hidden className="size-3" /> {write(row.avg_rating)} ·{' '}
+        {row.rating_count > 0 && (
+          <>
+            <Star aria-hidden className="size-3" /> {write(row.avg_rating)} ·
+          </>
+        )}
         {counted(row.install_count, 'install')} · {counted(row.view_count, 'view')}
       </span>
     </button>

@@ -14,6 +14,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import { withoutEmptyHeadings } from '#lib/templates/fillTemplate.ts'
 import { templateViews } from '../composer/templateKit.tsx'
 import { Price } from '../market/Price.tsx'
 import { usePatternly } from '../parts/usePatternly.ts'
@@ -56,9 +57,9 @@ function Submission({ request }: { request: PublishRequest }) {
     <Card className="flex flex-col gap-3">
       <div className="flex flex-wrap items-start gap-2">
         <div className="min-w-0 flex-1">
-          <h3 dir="auto" className="font-medium">
+          <h2 dir="auto" className="font-medium">
             {readText(shown.title, '')}
-          </h3>
+          </h2>
           <p className="text-muted-foreground text-xs">
             {readText(shown.publisher, '')} · {moment(request.created_at)} ·{' '}
             <Price minor={request.proposed_price_minor} currency={request.currency} />
@@ -113,7 +114,9 @@ function SubmittedText({ request, onClose }: { request: PublishRequest; onClose:
         <QueryView query={query} failure="The text could not be loaded.">
           {(found) => (
             <RichText
-              content={readObject(found).body as RichDocument | undefined}
+              content={withoutEmptyHeadings(
+                readObject(readObject(found).body) as unknown as RichDocument,
+              )}
               views={templateViews}
             />
           )}
