@@ -5,6 +5,15 @@
 alter table public.patternly_generated_documents set (toast_tuple_target = 256);
 alter table public.patternly_generated_documents add column search_text text not null generated always as (title || ' ' || template_title) stored;
 
+-- What each person wants to hear of templates, and where. Without a row: in the app.
+create table public.patternly_notification_preferences (
+  user_id uuid not null default auth.uid() references auth.users (id) on delete cascade,
+  event_type text not null check (event_type ~ '^[a-z_]{1,40}$'),
+  in_app boolean not null default true,
+  email boolean not null default false,
+  primary key (user_id, event_type)
+);
+
 -- Super administrators appoint them.
 create table public.patternly_curators (
   user_id uuid primary key references auth.users (id) on delete cascade,
@@ -784,6 +793,7 @@ declare
   v_returned int := coalesce((p_facts ->> 'returned')::int, 0);
   v_is_second boolean;
   v_copies uuid[];
+  v_template public.patternly_templates;
 begin
   select * into v from public.patternly_purchases where id = p_id for update;
   if v.id is null then return null; end if;
@@ -807,6 +817,10 @@ begin
     if v.seller_workspace_id is not null then
       insert into public.patternly_earnings (purchase_id, workspace_id, currency, gross_minor, royalty_minor)
       values (v.id, v.seller_workspace_id, v.currency, v.price_minor, v.royalty_minor) on conflict do nothing;
+      select * into v_template from public.patternly_templates where id = v.template_id;
+      perform app.notify(v_template, 'sold', array(
+        select user_id from public.workspace_members where workspace_id = v.seller_workspace_id and role in ('owner', 'admin')),
+        jsonb_build_object('notice', format('“%s” was sold', v_template.title), 'place', 'templates/insights/earnings'));
     end if;
   end if;
 
@@ -940,6 +954,30 @@ begin
     perform app.wake_work('patternly-payments', now() + interval '1 day');
   end if;
 end $$;
+
+create or replace function app.patternly_notice_kind(p_event text) returns text language sql immutable set search_path = '' as $$
+  select case
+    when p_event = 'approval_requested' then 'review_requested'
+    when p_event like 'approv%' or p_event in ('rejected', 'changes_requested') then 'review_decided'
+    when p_event in ('completed', 'failed') then 'list_finished'
+    when p_event in ('published', 'publishing_refused') then 'published'
+    else p_event end
+$$;
+
+create or replace function app.patternly_weigh_notice() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v public.patternly_notification_preferences;
+begin
+  select * into v from public.patternly_notification_preferences
+  where user_id = new.user_id and event_type = app.patternly_notice_kind(new.event);
+  if v.user_id is null then return new; end if;
+  if v.email then
+    perform public.schedule_work('patternly-notice-mail', jsonb_build_object('notice_id', new.id), now() + interval '3 minutes');
+  elsif not v.in_app then return null;
+  end if;
+  -- It stays to be mailed, out of sight.
+  if not v.in_app then new.snoozed_until := 'infinity'; end if;
+  return new;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -1002,6 +1040,10 @@ select app.hide_columns('public.patternly_public_links', 'password_hash');
 select app.lock_table('public.patternly_public_link_submissions'), app.only_read('public.patternly_public_link_submissions');
 create policy read on public.patternly_public_link_submissions for select to authenticated using (
   link_id in (select id from public.patternly_public_links where workspace_id = any ((select app.my_workspaces('editor'))::uuid[])));
+
+select app.protect_personal('public.patternly_notification_preferences');
+create trigger weigh_template_notice before insert on public.notices for each row
+  when (new.app = 'juriva' and new.record_table like 'patternly\_%') execute function app.patternly_weigh_notice();
 
 create trigger count after insert or update or delete on public.patternly_template_ratings for each row execute function app.patternly_count();
 create trigger count after insert on public.patternly_template_installs for each row execute function app.patternly_count();

@@ -6,28 +6,7 @@ import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import type { DueHandlers } from './handlers.ts'
-
-/** Mails a notice about a contract, unless it was read by now, or the contract isn't for its reader's eyes. */
-async function mailNotice(payload: unknown, host: FunctionHost): Promise<void> {
-  const db = asService(host)
-  const p_id = readText(readObject(payload).notice_id, '')
-  const [notice] = dataOf(await db.rpc('notice_to_mail', { p_id }))
-  if (!notice) return
-  const { data, error } = await db.auth.admin.getUserById(notice.user_id)
-  if (error && error.code !== 'user_not_found') throw error
-  if (!data.user?.email) return
-  const { title, message, place } = notice
-  await host.sendMail(
-    letter({
-      to: data.user.email,
-      subject: [title, message].filter(Boolean).join(': ').replace(/\s+/g, ' ').slice(0, 200),
-      heading: title,
-      paragraphs: message ? [message] : [],
-      button: { label: 'Open', link: `${requiredEnv(host, 'PAGE_URL')}/pactora/${place ?? ''}` },
-      note: 'An admin chooses under Settings › Notifications what people are written about.',
-    }),
-  )
-}
+import { mailRecordNotice } from './mailRecordNotice.ts'
 
 /** What happened to a workspace's contracts, for each person who may see them; nothing after a day without anything. */
 async function mailDigests(payload: unknown, host: FunctionHost): Promise<void> {
@@ -89,7 +68,12 @@ function writeFigures(digest: unknown, notation: Notation): string[] {
 }
 
 export const pactoraHandlers: DueHandlers = {
-  'pactora-notice-mail': mailNotice,
+  'pactora-notice-mail': (payload, host) =>
+    mailRecordNotice(
+      payload,
+      host,
+      'An admin chooses under Settings › Notifications what people are written about.',
+    ),
   'pactora-digest': mailDigests,
   'pactora-morning': async (payload, host) => {
     const { workspace_id, since } = readObject(payload)

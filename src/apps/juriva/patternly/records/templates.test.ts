@@ -164,3 +164,36 @@ it('opens a link with a password to those who know it, and lets nobody try for l
   const foreign = { template_id: id, workspace_id: workspaceId }
   expect(await ask('patternly-link', foreign, stranger.client)).toHaveProperty('refused')
 })
+
+it('tells each person where they want to hear of something', async () => {
+  const { id } = await addTemplate('One')
+  const choose = (in_app: boolean, email: boolean) =>
+    ben.client
+      .from('patternly_notification_preferences')
+      .upsert({ event_type: 'review_requested', in_app, email })
+      .throwOnError()
+  const sql = async (text: string, params?: unknown[]) =>
+    (await backend.context.engine.asOwner((db) => db.query(text, params))).rows
+  const hear = async () => {
+    await sql('delete from notices')
+    await sql(`delete from due_work where kind = 'patternly-notice-mail'`)
+    await ann.client
+      .rpc('ask_patternly_review', { p_template_id: id, p_reviewer_ids: [ben.id] })
+      .throwOnError()
+    await ann.client
+      .rpc('withdraw_approval', { p_table: 'patternly_template_approvals', p_record_id: id })
+      .throwOnError()
+    const [told] = await sql(`select
+      count(*) filter (where snoozed_until is null)::int as seen, count(*)::int as kept,
+      (select count(*)::int from due_work where kind = 'patternly-notice-mail') as mailed
+      from notices where event = 'approval_requested'`)
+    return told
+  }
+  expect(await hear()).toEqual({ seen: 1, kept: 1, mailed: 0 })
+  await choose(true, true)
+  expect(await hear()).toEqual({ seen: 1, kept: 1, mailed: 1 })
+  await choose(false, true)
+  expect(await hear()).toEqual({ seen: 0, kept: 1, mailed: 1 })
+  await choose(false, false)
+  expect(await hear()).toEqual({ seen: 0, kept: 0, mailed: 0 })
+})

@@ -91,6 +91,11 @@ export function VersionsPanel({ template, text }: PanelProps) {
             <CompareDialog
               versions={versions}
               current={text.typed}
+              sameAs={
+                text.isDirty
+                  ? undefined
+                  : versions.find(({ revision }) => revision === template.revision)?.id
+              }
               onClose={() => setComparing(false)}
             />
           )}
