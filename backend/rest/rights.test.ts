@@ -256,9 +256,20 @@ it('opens stored files to those whom their folder knows, and an unknown folder t
     )
     return answers.flat().sort()
   }
-  const shared = ['dealwright', 'editor', 'glyphen', 'jotwell', 'offerly', 'sharewick', 'workstep']
-  // What customers mailed is read by all, and filed by the backend alone.
-  expect(await open(owner, false)).toEqual(['assistra', ...shared])
+  const shared = [
+    'capitra',
+    'dealwright',
+    'editor',
+    'examora/images',
+    'glyphen',
+    'jotwell',
+    'offerly',
+    'sharewick',
+    'workstep',
+  ]
+  // What customers and counsel mailed is filed by the backend alone.
+  expect(await open(owner, false)).toEqual([...shared, 'assistra', 'juriva'].sort())
+  expect(await open(members.viewer!, false)).not.toContain('juriva')
   expect(await open(owner, true)).toEqual(shared)
   expect(await open(members.viewer!, true)).toEqual([])
   for (const who of [stranger, members.guest!]) expect(await open(who, false)).toEqual([])

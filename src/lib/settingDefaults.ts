@@ -1,8 +1,11 @@
+import { usualAssessmentSettings } from './assessments/assessmentSettings.ts'
+import { candidateLetters } from './assessments/candidateLetters.ts'
 import { contractSettings } from './contracts/contractSettings.ts'
 import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
 import { financeSettings } from './ledger/financeSettings.ts'
 import { defaultNotificationSettings } from './ledger/notifications.ts'
+import { practiceSettings } from './legal/practiceSettings.ts'
 import { noticeDefaults } from './marketing/noticeEvents.ts'
 
 /**
@@ -19,5 +22,8 @@ export const settingDefaults = {
   heraldo: noticeDefaults,
   sharewick: equityDefaults,
   dealwright,
+  examora: usualAssessmentSettings,
+  examora_letters: candidateLetters,
   pactora: contractSettings,
+  juriva: practiceSettings,
 }

@@ -82,7 +82,7 @@ const places: readonly PlannedGroup[] = [
       },
       {
         key: 'updates',
-        label: 'Investor Updates',
+        label: 'Updates',
         icon: Megaphone,
         tabs: [
           { key: 'compose', label: 'Compose' },

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { connect } from '#core/data/client.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { sampleScope } from '#core/live/sampleRows.ts'
+import { partName } from '#lib/jsonParts.ts'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
 import { keptEntries } from './keptEntries.ts'
 
@@ -106,4 +107,29 @@ it('shows samples that can be changed, and stores none of them', async () => {
   await expect.poll(rows).toMatchObject([{ name: 'Ada' }, { name: 'Bo' }])
   expect(await stored()).toEqual(before)
   unmount()
+})
+
+it('ticks one item of a list without touching what a colleague does to the others', async () => {
+  const todo = open('todo')
+  const own = async () => (await stored()).filter(({ kind }) => kind === 'todo')
+  await expect.poll(() => todo.query().data).toEqual([])
+  const items = ['a', 'b'].map((id) => ({ id, done: false }))
+  await todo.records.add({ workspace_id, name: 'After the call', items } as never)
+  await expect.poll(own).toMatchObject([{ data: { items } }])
+  const { id } = todo.rows()[0]!
+  const theirs = items.map((item) => ({ ...item, done: item.id === 'b' }))
+  await table()
+    .update({ data: { name: 'After the call', items: theirs } } as never)
+    .eq('kind' as 'id', 'todo')
+  await todo.records.update({ id, [partName('items', 'a', 'done')]: true } as never)
+  await expect.poll(own).toMatchObject([
+    {
+      data: {
+        items: [
+          { id: 'a', done: true },
+          { id: 'b', done: true },
+        ],
+      },
+    },
+  ])
 })

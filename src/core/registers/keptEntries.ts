@@ -8,7 +8,6 @@ import { scopeOf, sendKept } from '#core/live/openLists.ts'
 import { openSampleRows, sampleScope } from '#core/live/sampleRows.ts'
 import { changeKeptList, useKeptList } from '#core/live/useKeptList.ts'
 import { userOnDevice } from '#core/session/userOnDevice.ts'
-import { partName } from '#lib/jsonParts.ts'
 import type { Entry, RegisterRecords } from './register.ts'
 
 /** A row as `app.hold_entries` makes them: what people write stands in `data`. */
@@ -32,7 +31,8 @@ interface KeptEntriesOptions {
   samples?: Readonly<Record<string, readonly object[]>>
 }
 
-const fieldName = (key: string) => (stamps.includes(key) ? key : partName('data', key))
+/** A part of a field goes by its own name, as in `partName('tasks', id, 'done')`. */
+const fieldName = (key: string) => (stamps.includes(key) ? key : `data.${key}`)
 const fieldsOf = (values: object): Fields =>
   Object.fromEntries(Object.entries(values).map(([key, value]) => [fieldName(key), value]))
 

@@ -1,8 +1,8 @@
 import { X } from 'lucide-react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
-import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
+import { useColleagues } from './useColleagues.ts'
+import { usePeople } from './usePeople.ts'
 
 interface PeopleInputProps {
   value: readonly string[]

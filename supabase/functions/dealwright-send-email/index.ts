@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
-import { authorOf, noMailServer, writeMail } from '../_shared/deals/writeMail.ts'
 import type { FunctionHost } from '../_shared/host.ts'
+import { authorOf, noMailServer, writeMail } from '../_shared/mail/writeMail.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { requireWorkspaceRole } from '../_shared/rights/access.ts'

@@ -20,14 +20,7 @@ begin
     v_link := app.assistra_link(p_ticket, 'ticket');
     p_text := p_text || E'\n\nTo answer, open:';
   end if;
-  -- Many programs make no link of an address by themselves. What rules send repeats the words of strangers.
-  select string_agg(case when part[1] is not null then '<br>' when part[3] !~ '\S' then part[3]
-      when part[2] is null or p_is_automatic then format('{{l%s}}', n) else format('<a href="{{l%1$s}}">{{l%1$s}}</a>', n) end, '' order by n),
-    string_agg(case when part[1] is not null then E'\n' when part[3] !~ '\S' then part[3] else format('{{l%s}}', n) end, '' order by n),
-    jsonb_object_agg('l' || n, coalesce(part[2], part[3], ''))
-  into v_html, v_plain, v_fields
-  from regexp_matches(p_text, '(\r?\n)|(https?://[^\s<>"]*[^\s<>".,;:!?)\]])|((?:(?!https?://[^\s<>"]*[^\s<>".,;:!?)\]])[^\r\n])+)', 'g')
-    with ordinality p (part, n);
+  select html, plain, fields into v_html, v_plain, v_fields from app.letter_text(p_text, not p_is_automatic);
   if v_link is not null then
     v_html := v_html || format('<br><a href="{{suite_url}}/support/%1$s">{{suite_url}}/support/%1$s</a>', v_link);
     v_plain := v_plain || E'\n{{suite_url}}/support/' || v_link;

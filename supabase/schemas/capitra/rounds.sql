@@ -70,6 +70,7 @@ create or replace function public.begin_capitra_round(p_workspace_id uuid, p_rou
 language plpgsql set search_path = '' as $$
 declare v_id uuid;
 begin
+  perform set_config('app.is_quiet', 'on', true);
   insert into public.capitra_rounds (
     workspace_id, name, type, status, target_amount, pre_money_valuation, post_money_valuation, min_check_size, max_check_size,
     start_date, target_close_date, currency, notes, details)

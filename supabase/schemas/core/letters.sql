@@ -33,6 +33,18 @@ begin
   return v_letter;
 end $$;
 
+-- What somebody typed, for a letter: it is theirs to read as it stands, and nothing in it is markup or a field. Many programs
+-- make no link of an address by themselves; what a machine sends repeats the words of strangers, and gets none.
+create or replace function app.letter_text(p_text text, p_has_links boolean, out html text, out plain text, out fields jsonb)
+language sql immutable set search_path = '' as $$
+  select string_agg(case when part[1] is not null then '<br>' when part[3] !~ '\S' then part[3]
+      when part[2] is null or not p_has_links then format('{{l%s}}', n) else format('<a href="{{l%1$s}}">{{l%1$s}}</a>', n) end, '' order by n),
+    string_agg(case when part[1] is not null then E'\n' when part[3] !~ '\S' then part[3] else format('{{l%s}}', n) end, '' order by n),
+    jsonb_object_agg('l' || n, coalesce(part[2], part[3], ''))
+  from regexp_matches(p_text, '(\r?\n)|(https?://[^\s<>"]*[^\s<>".,;:!?)\]])|((?:(?!https?://[^\s<>"]*[^\s<>".,;:!?)\]])[^\r\n])+)', 'g')
+    with ordinality p (part, n)
+$$;
+
 -- An address as it is compared. With brackets, quotes or another dot it would still reach the same mailbox, also
 -- that of somebody who left.
 create or replace function app.is_address(p_text text) returns boolean language sql immutable set search_path = '' as $$

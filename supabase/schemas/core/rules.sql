@@ -302,3 +302,25 @@ begin
   delete from public.rule_runs where rule_id = v_rule.id and created_at < now() - interval '90 days' and status <> 'active';
 end $$;
 select app.offer('public.settle_rule_run(uuid,text,jsonb,jsonb)', 'service_role');
+
+-- For steps that people begin for records of their choice, such as a series of letters. The caller sees to who may; a record
+-- that is on its way through them already goes on where it is. Answers with how many began.
+create or replace function app.begin_rule(p_rule_id uuid, p_record_ids uuid[]) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  if not exists (select from public.rules where id = p_rule_id and is_active) then
+    raise exception 'Switch it on first.' using errcode = 'PT422';
+  end if;
+  with begun as (
+    insert into public.rule_runs (workspace_id, rule_id, record_id, steps, author_id, chain_id, round)
+    select r.workspace_id, r.id, record, r.steps, r.written_by, app.rule_chain(), 1
+    from public.rules r cross join (select distinct unnest(p_record_ids) as record) chosen
+    where r.id = p_rule_id
+      and not exists (select from public.rule_runs where rule_id = r.id and record_id = record and status = 'active')
+    on conflict (chain_id, rule_id, record_id) do nothing
+    returning id, record_id
+  )
+  select count(public.schedule_work('rule', jsonb_build_object('run_id', id, 'lane', record_id))) into v_count from begun;
+  return v_count;
+end $$;

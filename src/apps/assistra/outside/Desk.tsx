@@ -1,6 +1,7 @@
 import { ArrowLeft, MessageCircleQuestion, ThumbsUp } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { OutsideArea, OutsideLine } from '#core/outside/OutsideField.tsx'
 import { OutsideForm, OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
@@ -9,7 +10,6 @@ import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { isEmail } from '#lib/email.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { askSupport, type DeskPage, type ReadArticle, readArticle, reasonOf } from './askSupport.ts'
-import { OutsideArea, OutsideLine } from './OutsideField.tsx'
 
 interface DeskProps {
   token: string

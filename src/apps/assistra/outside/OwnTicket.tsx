@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { askSupport, reasonOf, type SupportPage, type TicketPage } from './askSupport.ts'
-import { OutsideArea } from './OutsideField.tsx'
 
 interface OwnTicketProps {
   token: string

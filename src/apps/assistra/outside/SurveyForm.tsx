@@ -1,11 +1,11 @@
 import { Star } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { OutsideForm } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { askSupport, reasonOf, type SurveyPage } from './askSupport.ts'
-import { OutsideArea } from './OutsideField.tsx'
 
 const words = ['Very poor', 'Poor', 'All right', 'Good', 'Very good']
 

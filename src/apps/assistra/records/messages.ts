@@ -6,8 +6,7 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
-import { s3Bucket } from '#core/files/s3Bucket.ts'
-import { saveFile } from '#core/files/saveFile.ts'
+import { saveStoredFile } from '#core/files/saveStoredFile.ts'
 import { useHelpdesk } from './desk.ts'
 
 export type MessageFile = Pick<
@@ -83,10 +82,5 @@ export async function saveMessageFile(
   workspaceId: string,
   { file_name, file_key }: MessageFile,
 ): Promise<void> {
-  const bucket = s3Bucket('assistra', workspaceId)
-  const { data, error } = await bucket.createSignedUrl(file_key ?? '', 300)
-  if (!data) throw error
-  const answer = await fetch(data.signedUrl)
-  if (!answer.ok) throw new Error(`The file store answered ${answer.status}.`)
-  saveFile(file_name, await answer.blob())
+  await saveStoredFile('assistra', workspaceId, file_key ?? '', file_name)
 }

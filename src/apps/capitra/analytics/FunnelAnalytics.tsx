@@ -1,5 +1,4 @@
 import { useMemo } from 'react'
-import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
@@ -13,15 +12,9 @@ import {
 import { plural } from '#lib/text.ts'
 import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { RuleOfThumb } from './RuleOfThumb.tsx'
 
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
-
-/** What no source of ours says. */
-export const RuleOfThumb = () => (
-  <span title="Usual figures of such rounds, from no source of this year">
-    <Badge>Rule of thumb</Badge>
-  </span>
-)
 
 /** How far investors get, how busy the raise was, and how it stands beside others. */
 export default function FunnelAnalytics() {

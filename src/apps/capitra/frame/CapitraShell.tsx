@@ -1,6 +1,8 @@
 import { CalendarPlus, Plus, UserPlus } from 'lucide-react'
-import { Suspense, useMemo, useState } from 'react'
+import { Suspense, useCallback, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -9,20 +11,27 @@ import { lazyView } from '#core/ui/lazyView.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ActivityDialog } from '../investors/ActivityDialog.tsx'
 import { InvestorDialog } from '../investors/InvestorDialog.tsx'
+import { LetterDialog } from '../letters/LetterDialog.tsx'
+import { EnrollDialog } from '../outreach/EnrollDialog.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { RoundDialog } from '../rounds/RoundDialog.tsx'
+import { settings } from '../settings/settings.ts'
 import { views } from '../views.ts'
 import { type Asked, DeskContext } from './desk.ts'
 import { ExportMenu } from './ExportMenu.tsx'
 import { RoundFigures } from './RoundFigures.tsx'
 import { RoundPicker } from './RoundPicker.tsx'
+import { useLinkedInvestor } from './useLinkedInvestor.ts'
+import { useRoundFinders } from './useRoundFinders.ts'
+import { useViewKeys, viewKeys } from './useViewKeys.ts'
 
 const InvestorPanel = lazyView(() => import('../investors/InvestorPanel.tsx'))
 
 /** The frame around every view, with the dialogs that all of them use. */
 export function CapitraShell() {
   const state = useFundraiseState()
-  const { query, isSample, workspaceId, canEdit, sync, selectedInvestor } = state
+  const { query, isSample, workspaceId, canEdit, sync, userId } = state
+  const { selectedInvestor, setSelectedInvestorId } = state
   const [asked, ask] = useState<Asked>()
   const desk = useMemo(() => ({ ask }), [])
   const close = () => ask(undefined)
@@ -55,12 +64,32 @@ export function CapitraShell() {
     },
   ])
   useUndoKey()
+  useRoundFinders()
+  const navigate = useNavigate()
+  const openPlace = useCallback(
+    (place: string) => {
+      // An investor opens over the view in front.
+      const id = /^\?investor=(.+)$/.exec(place)?.[1]
+      if (id) setSelectedInvestorId(id)
+      else navigate(`/capitra/${place}`)
+    },
+    [navigate, setSelectedInvestorId],
+  )
+  useViewKeys(openPlace)
+  const notices = useNotices(recordNotices, openPlace, {
+    app: 'capitra',
+    workspace_id: workspaceId,
+  })
+  useLinkedInvestor()
 
   return (
     <DeskContext value={desk}>
       <AppFrame
         app="capitra"
         groups={views}
+        settings={settings}
+        notices={userId ? notices : undefined}
+        keys={viewKeys}
         top={isReady && <RoundPicker newRound={newRound} />}
         buttons={
           <>
@@ -92,6 +121,8 @@ export function CapitraShell() {
       </AppFrame>
       {asked?.kind === 'investor' && <InvestorDialog {...asked} onClose={close} />}
       {asked?.kind === 'activity' && <ActivityDialog {...asked} onClose={close} />}
+      {asked?.kind === 'letter' && <LetterDialog {...asked} onClose={close} />}
+      {asked?.kind === 'sequence' && <EnrollDialog {...asked} onClose={close} />}
       {asked?.kind === 'round' && <RoundDialog {...asked} onClose={close} />}
     </DeskContext>
   )

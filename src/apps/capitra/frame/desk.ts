@@ -14,6 +14,8 @@ export type Asked =
   | { kind: 'investor'; investor?: FundraiseInvestor; stage?: string }
   | { kind: 'activity'; investorId?: string; activity?: FundraiseActivity; type?: string }
   | { kind: 'letter'; investorIds: readonly string[]; subject?: string; body?: string }
+  /** Letters that follow each other. */
+  | { kind: 'sequence'; investorIds: readonly string[] }
 
 interface Desk {
   ask: (asked: Asked) => void

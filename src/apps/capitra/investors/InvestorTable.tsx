@@ -1,6 +1,7 @@
 import {
   Ban,
   CalendarClock,
+  ListPlus,
   Mail,
   MoveRight,
   Pencil,
@@ -200,6 +201,13 @@ export default function InvestorTable() {
         icon: Mail,
         available: chosen.some(({ email }) => email),
         run: () => ask({ kind: 'letter', investorIds: ids(chosen) }),
+      },
+      {
+        id: `investor.sequence.${suffix}`,
+        label: 'Add to a sequence',
+        icon: ListPlus,
+        available: !isSample && chosen.some(({ email }) => email),
+        run: () => ask({ kind: 'sequence', investorIds: ids(chosen) }),
       },
       {
         id: `investor.change.${suffix}`,

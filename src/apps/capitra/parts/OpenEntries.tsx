@@ -8,8 +8,12 @@ import { useEntryEditor } from './useEntryEditor.tsx'
 
 interface OpenEntriesProps<Row extends Entry> {
   register: Register<Row>
+  /** Before a row, such as a button that moves it on. */
+  lead?: (row: Row) => ReactNode
   /** What a row says while it is closed. */
   head: (row: Row) => ReactNode
+  /** Behind a row: what can be pressed without opening it. */
+  trail?: (row: Row) => ReactNode
   /** What it says once it is open; a row without it doesn't open. */
   body?: (row: Row) => ReactNode
   /** Under headings, in their order. */
@@ -32,7 +36,9 @@ interface OpenEntriesProps<Row extends Entry> {
 /** A small list whose entries open where they stand, with all that can be done with them. */
 export function OpenEntries<Row extends Entry>({
   register,
+  lead,
   head,
+  trail,
   body,
   groups,
   arrange = (rows) => rows,
@@ -43,9 +49,9 @@ export function OpenEntries<Row extends Entry>({
   summary,
   offer,
 }: OpenEntriesProps<Row>) {
-  const { rows: all, query, add, menuOf, emptyState, dialog } = useEntryEditor(register)
+  const { rows: all, query, add, edit, menuOf, emptyState, dialog } = useEntryEditor(register)
   const button = add.available && all.length > 0 && (
-    <CommandButton command={add} variant="default" />
+    <CommandButton command={add} variant={title ? 'outline' : 'default'} />
   )
   const list = (
     <>
@@ -59,9 +65,12 @@ export function OpenEntries<Row extends Entry>({
             </div>
             <OpenRows
               groups={groups?.(arrange(rows)) ?? [{ key: '', rows: arrange(rows) }]}
+              lead={lead}
               head={head}
+              trail={trail}
               body={body}
               menu={menuOf}
+              onPress={edit}
               keepsOpen={keepsOpen}
             />
           </>

@@ -10,18 +10,27 @@ export interface OpenGroup<Row> {
 
 interface OpenRowsProps<Row> {
   groups: readonly OpenGroup<Row>[]
+  /** Before a row, such as a button that moves it on. */
+  lead?: (row: Row) => ReactNode
   head: (row: Row) => ReactNode
   body?: (row: Row) => ReactNode
+  /** Behind a row, before its menu: what can be pressed without opening it. */
+  trail?: (row: Row) => ReactNode
   menu?: (row: Row) => ReactNode
+  /** A press on a row that has nothing to open. */
+  onPress?: (row: Row) => void
   keepsOpen?: boolean
 }
 
 /** Rows that open where they stand; of all of them one at a time, unless they keep open. */
 export function OpenRows<Row extends { id: string }>({
   groups,
+  lead,
   head,
   body,
+  trail,
   menu,
+  onPress,
   keepsOpen,
 }: OpenRowsProps<Row>) {
   const [open, setOpen] = useState<readonly string[]>([])
@@ -38,22 +47,40 @@ export function OpenRows<Row extends { id: string }>({
         <ul className="divide-y rounded-lg border bg-card">
           {rows.map((row) => {
             const content = body?.(row)
+            const end = (
+              <span className="flex items-center gap-1 self-center">
+                {trail?.(row)}
+                {menu?.(row)}
+              </span>
+            )
             const line = <span className="min-w-0 flex-1">{head(row)}</span>
             return (
-              <li key={row.id} className="px-3 py-1.5">
+              <li key={row.id} className="flex items-start gap-2 px-3 py-1.5">
+                {lead && <span className="flex min-h-8 items-center">{lead(row)}</span>}
                 {content ? (
                   <Collapsible
+                    className="min-w-0 flex-1"
                     title={line}
-                    actions={menu?.(row)}
+                    actions={end}
                     open={open.includes(row.id)}
                     onOpenChange={(isOpen) => toggle(row.id, isOpen)}
                   >
                     {content}
                   </Collapsible>
                 ) : (
-                  <div className="flex min-h-8 items-center gap-1 pl-5.5">
-                    {line}
-                    {menu?.(row)}
+                  <div className="flex min-h-8 min-w-0 flex-1 items-center gap-1 pl-5.5">
+                    {onPress ? (
+                      <button
+                        type="button"
+                        className="flex min-w-0 flex-1 rounded-md text-left"
+                        onClick={() => onPress(row)}
+                      >
+                        {line}
+                      </button>
+                    ) : (
+                      line
+                    )}
+                    {end}
                   </div>
                 )}
               </li>

@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { RegisterField } from '#core/registers/register.ts'
 import { AddedRows } from '#core/ui/AddedRows.tsx'
+import { CheckboxList } from '#core/ui/CheckboxList.tsx'
 import { OutsideField } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
@@ -63,9 +64,10 @@ export const itemsField = <Key extends string>(
       <AddedRows
         noun={noun}
         items={readItems<Record<string, string>>(value)}
-        newItem={() =>
-          Object.fromEntries(parts.map(({ key, choices }) => [key, choices?.[0]?.value ?? '']))
-        }
+        newItem={() => ({
+          id: crypto.randomUUID(),
+          ...Object.fromEntries(parts.map(({ key, choices }) => [key, choices?.[0]?.value ?? ''])),
+        })}
         onChange={(items) => onChange(JSON.stringify(items))}
       >
         {(item, change, remove) => (
@@ -95,5 +97,25 @@ export const itemsField = <Key extends string>(
         )}
       </AddedRows>
     </OutsideField>
+  ),
+})
+
+/** A field that holds any number of a few choices. */
+export const severalField = <Key extends string>(
+  choices: readonly { value: string; label: string }[],
+  field: ListField<Key>,
+): FieldOf<Key> => ({
+  ...field,
+  kind: 'data',
+  isWide: true,
+  list: false,
+  input: ({ value, onChange }) => (
+    <div className="flex flex-wrap gap-x-5 gap-y-1.5">
+      <CheckboxList
+        options={choices}
+        value={readItems<string>(value)}
+        onValueChange={(chosen) => onChange(JSON.stringify(chosen))}
+      />
+    </div>
   ),
 })

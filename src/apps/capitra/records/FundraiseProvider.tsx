@@ -13,13 +13,7 @@ import { fundraiseActions } from './actions.ts'
 import { entries } from './entries.ts'
 import { FundraiseContext } from './fundraise.ts'
 import { activityRows, investorRows, roundRows } from './rows.ts'
-import {
-  sampleActivities,
-  sampleDocuments,
-  sampleInvestors,
-  sampleRound,
-  sampleRounds,
-} from './sampleRound.ts'
+import { sampleActivities, sampleInvestors, sampleRound, sampleRounds } from './sampleRound.ts'
 import { useStateOf, withSums } from './useStateOf.ts'
 
 /** The rounds of a workspace, in step with what colleagues do, and the samples while there is none. */
@@ -99,7 +93,6 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
         rounds,
         activeRound,
         setActiveRound,
-        documents: isSample ? sampleDocuments : [],
         today,
         now,
         selectedInvestor: state.investorOf(selectedId),

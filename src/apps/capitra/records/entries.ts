@@ -8,15 +8,22 @@ import { useFundraiseState } from './fundraise.ts'
 import { roundRows } from './rows.ts'
 
 /** The samples of every kind, each in the folder that shows them: `samples.ts` gives them by their kinds. */
-const samples = Object.assign(
-  {},
-  ...Object.values(
-    import.meta.glob<Record<string, readonly object[]>>('../*/samples.ts', {
-      eager: true,
-      import: 'default',
-    }),
-  ),
-) as Record<string, readonly object[]>
+const sampleFiles = import.meta.glob<Record<string, readonly object[]>>('../*/samples.ts', {
+  eager: true,
+  import: 'default',
+})
+const samples = Object.fromEntries(
+  Object.values(sampleFiles)
+    .flatMap((kinds) => Object.entries(kinds))
+    .map(([kind, entries]) => [
+      kind,
+      // In the order in which they are written.
+      entries.map((one, i) => ({
+        created_at: new Date(2027, 0, 1, 0, 0, i).toISOString(),
+        ...one,
+      })),
+    ]),
+)
 
 /** All small lists of the app, in one table. */
 export const entries = keptEntries('capitra_entries', {

@@ -6,7 +6,6 @@ import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Day } from '#lib/day.ts'
 import type {
-  DataRoomDocument,
   FundraiseActivity,
   FundraiseInvestor,
   FundraiseRound,
@@ -55,7 +54,6 @@ export interface FundraiseState extends FundraiseActions {
   activitiesOf: (investorId: string) => readonly FundraiseActivity[]
   /** Meetings to come, held, cancelled and missed, by their days. */
   meetings: readonly FundraiseActivity[]
-  documents: readonly DataRoomDocument[]
   totalCommitted: number
   totalWired: number
   /** Of the target, from 0 to 100; not rounded. */

@@ -8,6 +8,9 @@ import { computeCadenceStatus } from './followUps/computeCadenceStatus.ts'
 import { computeRelationshipHealth } from './health/computeRelationshipHealth.ts'
 import { computeWeeklyMomentum } from './health/computeWeeklyMomentum.ts'
 import { buildMeetingBrief, buildTalkingPoints } from './meetings/buildMeetingBrief.ts'
+import { generateSampleMeetingNotes } from './meetings/generateSampleMeetingNotes.ts'
+import { referenceBrief } from './references/referenceBrief.ts'
+import { retroFunnel } from './retro/retroFunnel.ts'
 
 const today = '2027-01-20'
 const now = new Date(`${today}T00:00:00Z`)
@@ -183,4 +186,77 @@ it('prepares a meeting from what is known', () => {
   expect(brief).toMatchObject({ prepTime: '30 min', riskLevel: 'medium' })
   expect(brief.recentActivities.map(({ id }) => id)).toEqual(['6', '5', '4', '3', '2'])
   expect(brief.talkingPoints.some(({ content }) => content.includes('"First call"'))).toBe(true)
+})
+
+it('finds where investors were lost, and why', () => {
+  const reached = { identified: '2027-01-01', researched: '2027-01-03' }
+  const row = (rest: Partial<FundraiseInvestor>) => investor({ reached, ...rest })
+  const investors = [
+    row({ stage: 'wired' }),
+    row({ stage: 'researched', passedOn: '2027-01-09', passReason: 'Too early' }),
+    row({ stage: 'researched' }),
+    row({ stage: 'identified', reached: { identified: '2027-01-01' } }),
+  ]
+  const [first, second, third] = retroFunnel(investors, today, false)
+  expect(first).toMatchObject({ entered: 4, converted: 3, waiting: 1, dropped: [] })
+  expect(second).toMatchObject({ entered: 3, converted: 1, waiting: 1, dropped: ['1 — Too early'] })
+  expect(third).toMatchObject({ entered: 1, converted: 1 })
+  expect(retroFunnel(investors, today)[1]?.waiting).toBe(0)
+  expect(retroFunnel([], today).every(({ entered }) => entered === 0)).toBe(true)
+})
+
+it('writes a reference’s brief, with its headings even where nothing stands below', () => {
+  const brief = referenceBrief({
+    id: 'r',
+    name: 'Hana',
+    title: 'Head of Quality',
+    company: 'Robotics',
+    category: 'client',
+    relationship: 'First customer',
+    yearsKnown: 3,
+    contactMethod: 'Phone',
+    briefingNotes: 'We raise.\nThey will call.',
+    talkingPoints: ['Less downtime'],
+    anticipatedQuestions: [{ question: 'Why them?', suggestedFraming: 'The numbers' }],
+    doNots: [],
+    proTip: 'Ask first',
+  })
+  expect(brief).toBe(`REFERENCE BRIEF: Hana
+Head of Quality — Robotics
+Category: Client
+Relationship: First customer
+Years Known: 3
+Contact: Phone
+
+BRIEFING NOTES:
+We raise.
+They will call.
+
+KEY TALKING POINTS:
+1. Less downtime
+
+ANTICIPATED QUESTIONS:
+Q: Why them?
+   → The numbers
+
+DO NOT DISCUSS:
+
+PRO TIP: Ask first`)
+})
+
+it('leaves who is still being researched without a meeting note', () => {
+  const stages = ['identified', 'partner_meeting', 'due_diligence']
+  const notes = generateSampleMeetingNotes(
+    stages.map((stage) => investor({ id: stage, stage, type: 'family_office' })),
+    now,
+  )
+  expect(notes.map(({ type, date }) => [type, date.slice(0, 10)])).toEqual([
+    ['partner_meeting', ago(2)],
+    ['dd_session', ago(5)],
+  ])
+  expect(notes.map((note) => note.actionItems.map(({ done }) => done))).toEqual([
+    [true, false, true],
+    [false, false, false],
+  ])
+  expect(notes[0]?.tags).toEqual(['partner-meeting', 'warm', 'family-office'])
 })

@@ -185,6 +185,35 @@ it('brings a contract into force by hand only once somebody says who signed it w
   )
 })
 
+it('lets the files of a contract go with it, or with their line', async () => {
+  const { data: contract } = await ann.client
+    .from('pactora_contracts')
+    .insert({ workspace_id: workspaceId, title: 'Short-lived' })
+    .select()
+    .single()
+    .throwOnError()
+  const files = ['a.pdf', 'b.pdf'].map((file_name) => ({
+    contract_id: contract.id,
+    file_name,
+    file_key: `${contract.id}/${file_name}`,
+  }))
+  await ann.client.from('pactora_attachments').insert(files).throwOnError()
+  await ann.client
+    .from('pactora_attachments')
+    .delete()
+    .eq('file_key', files[0]!.file_key)
+    .throwOnError()
+  await ann.client.from('pactora_contracts').delete().eq('id', contract.id).throwOnError()
+  const { data } = await backend.service
+    .from('due_work')
+    .select('payload')
+    .eq('kind', 'pactora-remove-files')
+    .order('created_at')
+  expect(data).toEqual(
+    files.map(({ file_key }) => ({ payload: { paths: [`${workspaceId}/pactora/${file_key}`] } })),
+  )
+})
+
 it('brings in each contract once, in the order of the file', async () => {
   const old = (title: string, more = {}) => ({ title, counterparty: 'Umbra', ...more })
   const rows = [old('Deed 1'), old('Deed 2', { contract_number: 'U-2' }), old('Deed 3')]

@@ -40,6 +40,7 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
   const rows: ItemRecord[] = []
   const warnings: string[] = []
   const taken = new Set<string>()
+  let stocked = 0
   for (const row of sheetRows(table, itemColumns)) {
     const name = row.text('name')
     if (!name || isGone(row.text('status'))) continue
@@ -64,6 +65,13 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
       cost_price: roundTo(row.amount('cost') ?? 0, 6),
     })
     warnings.push(...row.faults)
+    if (isStocked && row.amount('onHand')) stocked += 1
+  }
+  if (stocked > 0) {
+    // Stock has a value in the books, and that comes with the opening balances.
+    warnings.push(
+      `${table.sheetName}: the quantities of ${stocked} ${stocked === 1 ? 'item' : 'items'} are not brought in. Count them in afterwards, with a stock adjustment.`,
+    )
   }
   return {
     rows,

@@ -8,8 +8,8 @@ import { dayIn } from '#lib/zone.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
+import { authorOf, noMailServer, writeMail } from '../mail/writeMail.ts'
 import { type Flow, runSteps, type Standing } from '../steps/runSteps.ts'
-import { authorOf, noMailServer, writeMail } from './writeMail.ts'
 
 type Run = NonNullable<Awaited<ReturnType<typeof readRun>>> & Standing
 

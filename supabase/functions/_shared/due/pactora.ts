@@ -3,10 +3,11 @@ import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { capitalize } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
+import { removeListed } from '../files/removeListed.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
+import { mailNotice } from '../mail/mailNotice.ts'
 import type { DueHandlers } from './handlers.ts'
-import { mailRecordNotice } from './mailRecordNotice.ts'
 
 /** What happened to a workspace's contracts, for each person who may see them; nothing after a day without anything. */
 async function mailDigests(payload: unknown, host: FunctionHost): Promise<void> {
@@ -68,12 +69,12 @@ function writeFigures(digest: unknown, notation: Notation): string[] {
 }
 
 export const pactoraHandlers: DueHandlers = {
+  'pactora-remove-files': removeListed,
   'pactora-notice-mail': (payload, host) =>
-    mailRecordNotice(
-      payload,
-      host,
-      'An admin chooses under Settings › Notifications what people are written about.',
-    ),
+    mailNotice(host, payload, {
+      app: 'pactora',
+      note: 'An admin chooses under Settings › Notifications what people are written about.',
+    }),
   'pactora-digest': mailDigests,
   'pactora-morning': async (payload, host) => {
     const { workspace_id, since } = readObject(payload)

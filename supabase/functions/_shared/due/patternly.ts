@@ -4,9 +4,9 @@ import { fillTemplate, formatsOf, readRegistry } from '#lib/templates/fillTempla
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
+import { mailNotice } from '../mail/mailNotice.ts'
 import { followPayments, sendPayout, settleSale } from '../payments/sales.ts'
 import type { DueHandlers } from './handlers.ts'
-import { mailRecordNotice } from './mailRecordNotice.ts'
 
 /** Stored in one step, between which others have their turn. */
 const rowsAtOnce = 25
@@ -76,11 +76,10 @@ const lately = 3 * 86_400_000
 export const patternlyHandlers: DueHandlers = {
   'patternly-run': goOnWithRun,
   'patternly-notice-mail': (payload, host) =>
-    mailRecordNotice(
-      payload,
-      host,
-      'Under Templates › Settings › Notifications you choose what you are written about.',
-    ),
+    mailNotice(host, payload, {
+      app: 'juriva',
+      note: 'Under Templates › Settings › Notifications you choose what you are written about.',
+    }),
   'patternly-sale': followSale,
   'patternly-payout': (payload, host) =>
     sendPayout(host, readText(readObject(payload).payout_id, '')),

@@ -50,9 +50,10 @@ async function eventOf(host: FunctionHost, db: Client, mail: ReceivedMail, own: 
   const { email, mail_id, files, ...answer } = await readMail(mail, own)
   const event = { ...proven.event, ...answer, from: email, message_id: mail_id }
   const { app, workspace_id } = proven.letter
-  if (app !== 'assistra') return event
+  if (app !== 'assistra' && app !== 'juriva') return event
   const { keepFiles } = await import('../support/keepFiles.ts')
-  return { ...event, files: await keepFiles(host, readText(workspace_id, ''), { mail_id, files }) }
+  const mail_files = { mail_id, files }
+  return { ...event, files: await keepFiles(host, readText(workspace_id, ''), mail_files, app) }
 }
 
 /** What a message says, if it can prove which letter it is about. Anyone can write to this mailbox. */

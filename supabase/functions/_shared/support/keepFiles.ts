@@ -3,12 +3,13 @@ import { presign } from '../files/presign.ts'
 import type { FunctionHost } from '../host.ts'
 import { digestOf, type MailedFile, type ReadMail } from '../mail/readMail.ts'
 
-/** Files what came with a customer's mail where the workspace's agents read it. */
+/** Files what came with a mail where those read it who work with the app. */
 export const keepFiles = (
   host: FunctionHost,
   workspaceId: string,
   { mail_id, files }: Pick<ReadMail, 'mail_id' | 'files'>,
-) => Promise.all(files.map((file) => keep(host, `${workspaceId}/assistra/`, mail_id, file)))
+  app = 'assistra',
+) => Promise.all(files.map((file) => keep(host, `${workspaceId}/${app}/`, mail_id, file)))
 
 /**
  * Files a customer's file under a name that the same mail gives it again, and no other: anybody can send the id of a

@@ -6,7 +6,7 @@ import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { useMoney } from '../../parts/money.ts'
-import { ScoreTile } from './ScoreTile.tsx'
+import { ScoreTile } from '../../parts/ScoreTile.tsx'
 import type { TermSheetOffer } from './useOffers.ts'
 
 interface OfferCardProps {

@@ -4,9 +4,9 @@ import { cn } from '#core/ui/cn.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { useMoney } from '../../parts/money.ts'
+import { ScoreTile } from '../../parts/ScoreTile.tsx'
 import { OfferFigures } from './OfferCard.tsx'
 import { countRatings, TERM_SHEET_RATINGS } from './ratings.ts'
-import { ScoreTile } from './ScoreTile.tsx'
 import type { TermSheetOffer } from './useOffers.ts'
 
 /** How each offer's clauses spread from kind to harsh. */

@@ -89,6 +89,7 @@ export function objectionsFrom({
   warmth,
   checkSizeMin = 0,
 }: Pick<FundraiseInvestor, 'stage' | 'warmth' | 'checkSizeMin'>): ExpectedObjection[] {
+  if (stage === 'committed' || stage === 'wired') return []
   const isLate = ['partner_meeting', 'due_diligence', 'term_sheet'].includes(stage)
   return [
     ...(isLate ? late : early),

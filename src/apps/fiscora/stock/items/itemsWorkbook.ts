@@ -16,7 +16,7 @@ export const itemsWorkbook = (items: readonly FinanceItem[], titles: Titles): Wo
   sheets: [
     {
       name: 'Items',
-      note: 'Stock value = quantity on hand × cost price (tracked items only).',
+      note: 'Stock value = quantity on hand × cost price (tracked items only). An import brings items without their stock, which is counted in by a stock adjustment.',
       columns: [
         { header: 'SKU', width: 16 },
         { header: 'Name', width: 34 },
@@ -26,6 +26,8 @@ export const itemsWorkbook = (items: readonly FinanceItem[], titles: Titles): Wo
         { header: 'Qty on Hand', kind: 'qty' },
         { header: 'Stock Value', kind: 'money' },
         { header: 'Active', width: 9 },
+        { header: 'Description', width: 40 },
+        { header: 'Purchase Description', width: 40 },
       ],
       rows: items.map((item) => ({
         kind: 'data',
@@ -38,6 +40,8 @@ export const itemsWorkbook = (items: readonly FinanceItem[], titles: Titles): Wo
           item.track_inventory ? item.quantity_on_hand : null,
           item.track_inventory ? roundTo(item.quantity_on_hand * item.cost_price, 2) : null,
           item.is_active ? 'Yes' : 'No',
+          item.description,
+          item.purchase_description,
         ],
       })),
     },

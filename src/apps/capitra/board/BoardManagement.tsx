@@ -1,0 +1,144 @@
+import { Building2, CalendarDays, Mail, Phone } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
+import { Avatar } from '#core/ui/Avatar.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { GlassCard } from '#core/ui/Card.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { Section } from '#core/ui/Page.tsx'
+import { EntryList } from '../parts/EntryList.tsx'
+import { LookBadge } from '../parts/marks.tsx'
+import { useEntryRows } from '../records/entries.ts'
+import { useFundraiseState } from '../records/fundraise.ts'
+import {
+  type BoardMember,
+  boardDocuments,
+  boardMeetings,
+  boardMembers,
+  boardMemberTypes,
+  boardResolutions,
+} from './records.tsx'
+
+/** The company's board: who sits there, when it meets, what it decided and what it reads. */
+export default function BoardManagement() {
+  const { scopeId, canEdit } = useFundraiseState()
+  const members = useEntryRows(boardMembers.records)
+  const meetings = useEntryRows(boardMeetings.records)
+  const resolutions = useMemo(() => boardResolutions(meetings as never), [meetings])
+  const documents = useMemo(() => boardDocuments(meetings as never), [meetings])
+  const [edited, setEdited] = useState<BoardMember | 'new'>()
+  return (
+    <>
+      <Section
+        title="Members"
+        actions={
+          canEdit && (
+            <Button variant="outline" size="sm" onClick={() => setEdited('new')}>
+              Add member
+            </Button>
+          )
+        }
+      >
+        {members.length === 0 ? (
+          <EmptyState
+            icon={boardMembers.icon as typeof Mail}
+            title="No board members yet"
+            description={boardMembers.hint}
+          />
+        ) : (
+          <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-3">
+            {members.map((member) => (
+              <BoardMemberCard
+                key={member.id}
+                member={member}
+                onEdit={canEdit ? () => setEdited(member) : undefined}
+              />
+            ))}
+          </ul>
+        )}
+      </Section>
+      <Section title="Meetings">
+        <EntryList register={boardMeetings} />
+      </Section>
+      <Section title="Resolutions">
+        <EntryList register={resolutions} />
+      </Section>
+      <Section title="Documents">
+        <EntryList register={documents} />
+      </Section>
+      {edited && (
+        <RegisterDialog
+          register={boardMembers}
+          scopeId={scopeId}
+          entry={edited === 'new' ? undefined : edited}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+    </>
+  )
+}
+
+function BoardMemberCard({ member, onEdit }: { member: BoardMember; onEdit?: () => void }) {
+  const { id, name, role, type, isChair, firm, email, phone, joinedDate, committee = [] } = member
+  const { day } = useNotation()
+  const look = boardMemberTypes[type]
+  const lines = [
+    [Building2, firm],
+    [Mail, email],
+    [Phone, phone],
+    [CalendarDays, joinedDate && `Joined ${day(joinedDate)}`],
+  ] as const
+  return (
+    <li>
+      <GlassCard className="flex h-full flex-col gap-3">
+        <header className="flex items-start gap-3">
+          <Avatar name={name} className="size-10" />
+          <div className="min-w-0 flex-1">
+            <p className="flex items-center gap-2">
+              <span className="truncate font-medium">{name}</span>
+              {isChair && <Badge tone="warning">CHAIR</Badge>}
+            </p>
+            <p className="flex items-center gap-2 text-muted-foreground">
+              <span className="truncate">{role}</span>
+              {look && <LookBadge look={look} />}
+            </p>
+          </div>
+          {onEdit && (
+            <CommandMenu
+              label={`Actions for ${name}`}
+              commands={[
+                { id: `board-member.edit.${id}`, label: 'Edit', run: onEdit },
+                {
+                  id: `board-member.remove.${id}`,
+                  label: 'Delete',
+                  destructive: true,
+                  run: () => boardMembers.records.remove(id),
+                },
+              ]}
+            />
+          )}
+        </header>
+        <ul className="flex flex-col gap-1 text-muted-foreground">
+          {lines.map(([Icon, text]) =>
+            text ? (
+              <li key={text} className="flex min-w-0 items-center gap-2">
+                <Icon aria-hidden className="size-3.5 shrink-0" />
+                <span className="truncate">{text}</span>
+              </li>
+            ) : null,
+          )}
+        </ul>
+        {committee.length > 0 && (
+          <p className="flex flex-wrap gap-1">
+            {committee.map((one) => (
+              <Badge key={one}>{one}</Badge>
+            ))}
+          </p>
+        )}
+      </GlassCard>
+    </li>
+  )
+}

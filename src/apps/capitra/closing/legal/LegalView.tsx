@@ -1,0 +1,16 @@
+import { Section } from '#core/ui/Page.tsx'
+import { EntryList } from '../../parts/EntryList.tsx'
+import { EntityTree } from './EntityTree.tsx'
+import { legalItems } from './legal.ts'
+
+/** Who holds whom in the group, and what lawyers still have to settle. */
+export default function LegalView() {
+  return (
+    <>
+      <EntityTree />
+      <Section title="Legal items">
+        <EntryList register={legalItems} />
+      </Section>
+    </>
+  )
+}

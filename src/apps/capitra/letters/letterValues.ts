@@ -1,0 +1,18 @@
+import { useColleagues } from '#core/talk/useColleagues.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import type { LetterValues } from '#lib/fundraising/letters.ts'
+import { useFundraiseState } from '../records/fundraise.ts'
+
+/** What letters are filled in with, as the server does it. */
+export function useLetterValues(): LetterValues {
+  const { activeRound, userId } = useFundraiseState()
+  const { currentWorkspace } = useWorkspace()
+  const sender = useColleagues().find((one) => one.userId === userId)?.name
+  const { company, tagline } = activeRound.details
+  return {
+    company: company || currentWorkspace?.name,
+    tagline,
+    round: activeRound.type || activeRound.name,
+    sender,
+  }
+}

@@ -1,0 +1,3 @@
+import type { FeatureView } from '#core/frame/featureViews.ts'
+
+export default [{ at: 'playbook', load: () => import('./Playbook.tsx') }] satisfies FeatureView[]

@@ -1,0 +1,13 @@
+import { EntryList } from '../../parts/EntryList.tsx'
+import { competitors } from './competitors.ts'
+import { FeatureMatrix } from './FeatureMatrix.tsx'
+
+/** Who else tries, and what sets the company apart. */
+export default function CompetitiveLandscape() {
+  return (
+    <>
+      <EntryList register={competitors} />
+      <FeatureMatrix />
+    </>
+  )
+}

@@ -1,0 +1,54 @@
+import { type Day, daysBetween } from '#lib/day.ts'
+import { type FundraiseInvestor, fundraiseStages, stageIndex } from '#lib/fundraising/records.ts'
+import { mean } from '#lib/number.ts'
+
+export interface FunnelStage {
+  stage: string
+  /** Who reached it. */
+  entered: number
+  /** Who went on from it. */
+  converted: number
+  /** Who is still there while the round goes on. */
+  waiting: number
+  /** "3 — Too early": how many were lost here, and why. */
+  dropped: string[]
+  avgDays: number
+}
+
+/** How many investors reached each stage, how many went on, and why the others didn't. */
+export function retroFunnel(
+  investors: readonly FundraiseInvestor[],
+  today: Day,
+  isClosed = true,
+): FunnelStage[] {
+  const placed = investors.map((investor) => ({ investor, place: stageIndex(investor.stage) }))
+  return fundraiseStages.map(({ id, label }, i) => {
+    const entered = placed.filter(({ place }) => place >= i)
+    const isLast = i === fundraiseStages.length - 1
+    const converted = isLast ? entered : entered.filter(({ place }) => place > i)
+    const reasons = Map.groupBy(
+      entered.filter(({ investor, place }) => place === i && investor.passedOn),
+      ({ investor }) => investor.passReason?.trim() || 'No reason given',
+    )
+    const next = fundraiseStages[i + 1]?.id
+    const days = entered.flatMap(({ investor: { reached = {}, passedOn } }) => {
+      const from = reached[id]
+      const until = (next && reached[next]) ?? passedOn ?? today
+      return from && !isLast ? [Math.max(0, daysBetween(from, until))] : []
+    })
+    return {
+      stage: id === 'first_meeting' ? 'First Meeting' : label,
+      entered: entered.length,
+      converted: converted.length,
+      waiting: isClosed
+        ? 0
+        : entered.length -
+          converted.length -
+          (isLast ? 0 : [...reasons.values()].reduce((count, own) => count + own.length, 0)),
+      dropped: [...reasons]
+        .sort(([, a], [, b]) => b.length - a.length)
+        .map(([reason, own]) => `${own.length} — ${reason}`),
+      avgDays: Math.round(mean(days)),
+    }
+  })
+}

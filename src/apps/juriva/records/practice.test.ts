@@ -1,0 +1,237 @@
+import { globSync, readFileSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+
+const start = Date.parse('2027-03-01T09:00:00Z')
+let backend: TestBackend
+let folder: string
+let ann: TestUser
+let ben: TestUser
+let vic: TestUser
+let eve: TestUser
+let workspace_id: string
+
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: start })
+  backend = await openTestBackend({ PAGE_URL: 'https://suite.example.com' })
+  folder = await mkdtemp(join(tmpdir(), 'practice-'))
+  backend.context.folder = folder
+  ;[ann, ben, vic, eve] = (await Promise.all(['ann', 'ben', 'vic', 'eve'].map(backend.user))) as [
+    TestUser,
+    TestUser,
+    TestUser,
+    TestUser,
+  ]
+  workspace_id = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [vic, 'viewer'],
+  ])
+})
+afterAll(async () => {
+  vi.useRealTimers()
+  await backend.close()
+  await rm(folder, { recursive: true })
+})
+
+async function openMatter(title: string, parties: object[], more: object = {}, by = ann) {
+  const p_matter = { workspace_id, title, ...more }
+  const opened = await by.client.rpc('juriva_open_matter', {
+    p_matter,
+    p_parties: parties as never,
+  })
+  if (opened.error) throw opened.error
+  return opened.data
+}
+const doWork = async () => {
+  for (let round = 0; round < 3; round++) await backend.service.functions.invoke('run-due-work')
+}
+const mails = () =>
+  globSync(join(folder, 'mail/*.eml'))
+    .sort()
+    .map((file) => readFileSync(file.replace('.eml', '.html'), 'utf8'))
+
+it('numbers matters, names their client, and shows nothing of them to viewers', async () => {
+  const parties = [
+    { name: 'Borealis GmbH', role: 'opposing' },
+    { name: ' Amara Okafor ', role: 'client', email: 'Amara@Example.com' },
+  ]
+  const matter = await openMatter('Lease of the mill', parties)
+  expect(matter).toMatchObject({ matter_number: 'M2703-0001', client: 'Amara Okafor' })
+
+  const row = { workspace_id, matter_id: matter.id, title: 'Brief on the mill' }
+  const paper = await ann.client.from('juriva_documents').insert(row).select().single()
+  const words = { type: 'text', text: 'The wheel turned at night' }
+  const p_content = { type: 'doc', content: [{ type: 'paragraph', content: [words] }] }
+  const text = { p_table: 'juriva_documents', p_record_id: paper.data!.id, p_content }
+  const textId = (await ann.client.rpc('open_record_text', text)).data
+  expect(textId).toBeTruthy()
+
+  const seenBy = async ({ client }: TestUser) => {
+    const tables = ['juriva_matters', 'juriva_parties', 'juriva_documents', 'history'] as const
+    const rows = await Promise.all(tables.map((table) => client.from(table).select('id')))
+    const texts = await client.from('scrivana_documents').select('id').eq('id', textId!)
+    const found = await client.rpc('juriva_find', {
+      p_workspace_id: workspace_id,
+      p_words: ['mill'],
+    })
+    return [...rows, texts, found].map(({ data }) => (data?.length ? 'some' : 'none'))
+  }
+  expect(new Set(await seenBy(ben))).toEqual(new Set(['some']))
+  expect(new Set(await seenBy(vic))).toEqual(new Set(['none']))
+  expect(new Set(await seenBy(eve))).toEqual(new Set(['none']))
+  await expect(openMatter('Mine', [], {}, vic)).rejects.toMatchObject({ code: '42501' })
+})
+
+it('finds a former client under another spelling, and keeps who decided about it', async () => {
+  const former = await openMatter('Old case', [{ name: 'Jürgen Søndergaard', role: 'client' }])
+  await ann.client.from('juriva_matters').update({ status: 'closed' }).eq('id', former.id)
+  const parties = [
+    { name: 'Umbra Ltd', role: 'client' },
+    { name: 'Juergen Sondergard', role: 'opposing' },
+    { name: 'Somebody Else', role: 'opposing' },
+  ]
+  const asked = await ben.client.functions.invoke('juriva-check-conflicts', {
+    body: { workspaceId: workspace_id, parties },
+  })
+  expect(asked.data.found).toMatchObject([{ party: 1, matter: { id: former.id } }])
+  const refused = await vic.client.functions.invoke('juriva-check-conflicts', {
+    body: { workspaceId: workspace_id, parties },
+  })
+  expect(refused.error.context.status).toBe(403)
+
+  vi.setSystemTime(start + 60_000)
+  const matter = await openMatter('New case', parties, {}, ben)
+  await doWork()
+  const conflicts = () => ben.client.from('juriva_conflicts').select().eq('matter_id', matter.id)
+  const [conflict] = (await conflicts()).data!
+  expect(conflict).toMatchObject({ severity: 'potential', other_matter_id: former.id })
+  const notices = await ben.client.from('notices').select('title').eq('event', 'found')
+  expect(notices.data).toHaveLength(1)
+
+  const { id } = conflict!
+  const forged = { resolved_by: ann.id, severity: 'clear' }
+  const change = await ben.client.from('juriva_conflicts').update(forged).eq('id', id)
+  expect(change.error?.code).toBe('42501')
+  const waiver = { reason: 'Other field of law', granted_by: 'J. Søndergaard' }
+  const waived = await ben.client.rpc('juriva_settle_conflict', { p_id: id, p_waiver: waiver })
+  expect(waived.data).toMatchObject({ waived_by: ben.id, waiver_granted_by: 'J. Søndergaard' })
+  // Looked for again, it neither comes twice nor loses the waiver; nor does it go with the matter.
+  await ben.client.from('juriva_parties').update({ company: 'Own' }).eq('matter_id', matter.id)
+  await doWork()
+  expect((await conflicts()).data).toMatchObject([{ id, waived_by: ben.id }])
+  await ann.client.from('juriva_matters').delete().eq('id', matter.id)
+  const kept = await ben.client.from('juriva_conflicts').select('waived_by').eq('id', id)
+  expect(kept.data).toEqual([{ waived_by: ben.id }])
+})
+
+it('reminds by the clock at the court, and calls nothing late that is due today', async () => {
+  const matter = await openMatter('Hearing', [{ name: 'Cy Tan', role: 'client' }])
+  const event = {
+    workspace_id,
+    matter_id: matter.id,
+    event_type: 'hearing',
+    title: 'First hearing',
+    starts_on: '2027-03-03',
+    start_time: '09:30',
+    zone: 'America/New_York',
+  }
+  const added = await ann.client.from('juriva_events').insert(event).select().single()
+  expect(added.data).toMatchObject({
+    due_at: '2027-03-03T14:30:00+00:00',
+    remind_at: '2027-03-02T12:00:00+00:00',
+  })
+  await ann.client
+    .from('juriva_events')
+    .insert({
+      ...event,
+      event_type: 'deadline',
+      title: 'Answer',
+      starts_on: '2027-03-01',
+      start_time: null,
+    })
+    .throwOnError()
+  const late = async () =>
+    (await ann.client.rpc('juriva_waiting', { p_workspace_id: workspace_id })).data
+  expect(await late()).toMatchObject({ late: 0 })
+
+  const told = async () => {
+    const { data } = await ann.client
+      .from('notices')
+      .select('title')
+      .eq('event', 'due')
+      .order('created_at')
+    return data!.map(({ title }) => title)
+  }
+  vi.setSystemTime('2027-03-02T11:59:00Z')
+  await doWork()
+  const before = (await told()).length
+  vi.setSystemTime('2027-03-02T12:01:00Z')
+  await doWork()
+  expect((await told()).slice(before)).toEqual(['“First hearing” is on 3 March 2027 at 09:30'])
+  expect(await late()).toMatchObject({ late: 1 })
+  vi.setSystemTime(start)
+})
+
+it('shows a client their own matter and what was written to them, and nothing else', async () => {
+  const own = await openMatter('Will of Cy', [{ name: 'Cy Tan', role: 'client' }], {
+    description: 'Weak case',
+    client_summary: 'We write your will.',
+  })
+  const other = await openMatter('Secret merger', [{ name: 'Umbra Ltd', role: 'client' }])
+  const write = (p_thread: object, p_body: string) =>
+    ben.client.rpc('juriva_open_thread', {
+      p_thread: { workspace_id, ...p_thread } as never,
+      p_body,
+    })
+  const email = 'cy@example.com'
+  const asked = { matter_id: own.id, channel: 'client', recipient_email: email }
+  expect((await write({ ...asked, subject: 'Your will' }, 'Please read it.')).error).toBeNull()
+  await write({ matter_id: own.id, channel: 'internal', subject: 'Cy' }, 'He will not pay.')
+  await write({ matter_id: other.id, channel: 'internal', subject: 'Price' }, 'Ten million.')
+  await doWork()
+  const mail = mails().findLast((html) => html.includes('/matter/'))!
+  expect(mail).not.toContain('Please read it')
+  const token = /\/matter\/(\w+)/.exec(mail)![1]!
+  const links = await ben.client.from('juriva_client_links').select('token')
+  expect(links.error?.code).toBe('42501')
+
+  const call = async (body?: object, session?: string) => {
+    const response = await backend.app.fetch(
+      new Request('http://backend.test/functions/v1/juriva-client', {
+        method: body ? 'POST' : 'GET',
+        ...(body && { body: JSON.stringify(body) }),
+        ...(session && { headers: { authorization: `Bearer ${session}` } }),
+      }),
+    )
+    return { status: response.status, body: await response.json() }
+  }
+  expect((await call()).status).toBe(401)
+  await call({ token, email })
+  const code = await vi.waitFor(() => /<h1[^>]*>(\d{6})</.exec(mails().join())![1])
+  expect((await call({ token, email: 'eve@example.com', code })).status).toBe(403)
+  const { sessionToken } = (await call({ token, email, code })).body
+  const { page } = (await call(undefined, sessionToken)).body
+  expect(page.matter).toMatchObject({ title: 'Will of Cy', description: 'We write your will.' })
+  expect(page.threads).toMatchObject([{ messages: [{ content: 'Please read it.' }] }])
+  expect(JSON.stringify(page)).not.toMatch(/Weak case|not pay|Secret|Ten million/)
+
+  const threads = await ben.client.from('juriva_threads').select('id').eq('subject', 'Cy').single()
+  expect((await call({ thread: threads.data!.id, text: 'Aha' }, sessionToken)).status).toBe(404)
+  const answered = await call({ thread: page.threads[0].id, text: 'I will.' }, sessionToken)
+  expect(answered.body.page.threads[0].messages[1]).toMatchObject({
+    content: 'I will.',
+    isOwn: true,
+  })
+  const notices = await ben.client.from('notices').select('message').eq('event', 'message')
+  expect(notices.data).toEqual([{ message: 'I will.' }])
+
+  await ben.client.from('juriva_client_links').update({ is_active: false }).eq('matter_id', own.id)
+  expect((await call(undefined, sessionToken)).status).toBe(401)
+})

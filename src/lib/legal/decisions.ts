@@ -1,0 +1,34 @@
+/** "Smith v. Jones", "In re Umbra", "347 U.S. 483", "[2019] UKSC 5": how a text names what courts have decided. */
+const name = String.raw`\p{Lu}[\p{L}\p{N}.'’&-]*(?:,? (?:of|and|the|de|van|von|&|\p{Lu}[\p{L}\p{N}.'’&-]*)){0,6}`
+const decisions = new RegExp(
+  [
+    String.raw`${name} vs?\.? ${name}`,
+    `(?:In re|Ex parte|Re) ${name}`,
+    String.raw`\b\d{1,4} (?:[A-Z][\w.]*\.? ?){1,4}(?:\dd|\dth)? ?\d{1,5}\b`,
+    String.raw`\[\d{4}\] (?:\d+ )?[A-Z][A-Za-z]+(?: [A-Z][a-z]+)? \d+`,
+    String.raw`\bC[-‑]\d+\/\d{2}\b`,
+  ].join('|'),
+  'gu',
+)
+
+const plain = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+/** The decisions that a text names, each once. */
+export const decisionsIn = (text: string): string[] => [
+  ...new Map(
+    (text.match(decisions) ?? []).map((found) => [
+      plain(found),
+      found.trim().replace(/[.,;]$/, ''),
+    ]),
+  ).values(),
+]
+
+/** Whether words stand in a text, whatever its line ends, marks and capitals. */
+export const standsIn = (words: string, text: string): boolean => {
+  const sought = plain(words)
+  return sought !== '' && ` ${plain(text)} `.includes(` ${sought} `)
+}
