@@ -22,6 +22,7 @@ export function ClausesPanel({ template, text, onAddSection }: PanelProps) {
   const used = new Set(text.sections.map(({ clause_id }) => clause_id))
   return (
     <>
+      <ClauseSuggestionsPanel template={template} text={text} onAddSection={onAddSection} />
       <SearchField
         label="Search clauses"
         value={search}
@@ -61,7 +62,6 @@ export function ClausesPanel({ template, text, onAddSection }: PanelProps) {
           </ul>
         )}
       </QueryView>
-      <ClauseSuggestionsPanel template={template} text={text} onAddSection={onAddSection} />
     </>
   )
 }
