@@ -248,6 +248,18 @@ begin
   if not v.in_app then new.snoozed_until := 'infinity'; end if;
   return new;
 end $$;
+
+create or replace function app.patternly_tell_of_comment() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_template public.patternly_templates;
+begin
+  select * into v_template from public.patternly_templates where id = new.template_id;
+  perform app.happened(v_template, 'commented', array(
+    select v_template.created_by
+    union select user_id from public.patternly_comments where template_id = new.template_id and section_id is not distinct from new.section_id
+    union select unnest(app.people_named(v_template.workspace_id, new.content))), jsonb_build_object(
+    'notice', format('A comment on “%s”', v_template.title), 'message', left(new.content, 500)));
+  return null;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 

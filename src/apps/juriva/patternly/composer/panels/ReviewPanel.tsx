@@ -67,7 +67,10 @@ export function ReviewPanel({ template, text }: PanelProps) {
           )}
           {open.length === 0 ? (
             <section className="flex flex-col gap-3">
-              <FieldGroup label="Ask for a review" help="One of them is enough.">
+              <FieldGroup
+                label="Ask for a review"
+                help="One of them is enough. Whoever wrote in it can’t approve it."
+              >
                 <PeopleInput
                   aria-label="Add a reviewer"
                   value={people}
