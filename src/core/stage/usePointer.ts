@@ -1,12 +1,15 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { isEditable } from '#core/ui/keyboardScope.ts'
-import type { Point } from '#lib/shapes/box.ts'
+import { isWithin, type Point } from '#lib/shapes/box.ts'
 import { selectTool } from './selectTool.ts'
 import type { Gesture, StageControl, StageElement } from './stage.ts'
 import { toBoard, wheelFactor, zoomedTo } from './view.ts'
 
 /** What is worked by itself within an element, such as the field in which its text is written. */
 const ownWork = 'button, a, input, textarea, select, [contenteditable=true], [data-stage-own]'
+
+/** How far from an element its ports and their rings reach, in pixels. */
+const portReach = 56
 
 const middleOf = (points: readonly Point[]): Point => ({
   x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
@@ -143,7 +146,13 @@ export function usePointer<E extends StageElement>(
     }
     const hover = (event: PointerEvent) => {
       if (event.buttons || event.pointerType === 'touch') return
-      stage.hovered.set(stage.elementAt(toBoard(view.get(), pointOf(event)))?.id)
+      const at = toBoard(view.get(), pointOf(event))
+      const hit = stage.elementAt(at)?.id
+      const held = stage.element(stage.hovered.get() ?? '')
+      // On the way to its ports, which stand around it, the pointer is still with an element.
+      const isNear =
+        !hit && held && !isWithin(held, at) && isWithin(held, at, portReach / view.get().zoom)
+      stage.hovered.set(isNear ? held.id : hit)
     }
     const leave = () => stage.hovered.set(undefined)
     const turn = (event: WheelEvent) => {

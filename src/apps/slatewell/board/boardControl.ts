@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import type { Fields, KeptChange } from '#core/live/keptChange.ts'
 import type { Step } from '#core/live/keptList.ts'
 import { leaveOut, offerUndo } from '#core/live/offerUndo.ts'
@@ -214,13 +215,16 @@ export function openBoardControl(
     create(some, lines = []) {
       const { changeElements, changeConnectors } = lists()
       const added = rowsOf(some)
-      if (added.length) changeElements({ added })
-      if (lines.length) changeConnectors({ added: lines.map(connectorRow) })
+      // Whoever selects them next, or brings them into view, finds them on the board.
+      flushSync(() => {
+        if (added.length) changeElements({ added })
+        if (lines.length) changeConnectors({ added: lines.map(connectorRow) })
+      })
       return added.map(({ id }) => id)
     },
     place(label, some) {
       const added = rowsOf(some)
-      const step = leaveOut(() => lists().changeElements({ added }))
+      const step = flushSync(() => leaveOut(() => lists().changeElements({ added })))
       offerBack(label, [step])
       return added.map(({ id }) => id)
     },
