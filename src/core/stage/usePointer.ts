@@ -8,6 +8,16 @@ import { toBoard, wheelFactor, zoomedTo } from './view.ts'
 /** What is worked by itself within an element, such as the field in which its text is written. */
 const ownWork = 'button, a, input, textarea, select, [contenteditable=true], [data-stage-own]'
 
+/** On Linux the middle button pastes as it is let go, a moment after the view was moved with it. */
+function pasteNothing(): () => void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  addEventListener('paste', swallow, true)
+  return () => void setTimeout(() => removeEventListener('paste', swallow, true), 100)
+}
+
 /** How far from an element its ports and their rings reach, in pixels. */
 const portReach = 56
 
@@ -61,7 +71,9 @@ export function usePointer<E extends StageElement>(
     const pan = (event: PointerEvent) => {
       let last = pointOf(event)
       setPanning(true)
+      const mayPaste = event.button === 1 ? pasteNothing() : undefined
       const end = () => {
+        mayPaste?.()
         stop()
         setPanning(false)
       }
