@@ -191,6 +191,10 @@ export function usePointer<E extends StageElement>(
       isSpace = false
       setSpaceHeld(false)
     }
+    // An undo takes back the presses on arrows that were just made, and not what was done before them.
+    const settle = (event: KeyboardEvent | PointerEvent) => {
+      if (!('key' in event && /^(Arrow|Shift)/.test(event.key))) stage.settle()
+    }
     const keyUp = (event: KeyboardEvent) => event.code === 'Space' && release()
     const leaveWindow = () => {
       cancel()
@@ -207,6 +211,8 @@ export function usePointer<E extends StageElement>(
     container.addEventListener('pointerleave', leave)
     container.addEventListener('dblclick', open)
     container.addEventListener('wheel', turn, { passive: false })
+    addEventListener('keydown', settle, true)
+    addEventListener('pointerdown', settle, true)
     addEventListener('keydown', keyDown)
     addEventListener('keyup', keyUp)
     addEventListener('blur', leaveWindow)
@@ -218,6 +224,8 @@ export function usePointer<E extends StageElement>(
       container.removeEventListener('pointerleave', leave)
       container.removeEventListener('dblclick', open)
       container.removeEventListener('wheel', turn)
+      removeEventListener('keydown', settle, true)
+      removeEventListener('pointerdown', settle, true)
       removeEventListener('keydown', keyDown)
       removeEventListener('keyup', keyUp)
       removeEventListener('blur', leaveWindow)
