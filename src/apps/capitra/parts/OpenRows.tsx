@@ -72,7 +72,7 @@ export function OpenRows<Row extends { id: string }>({
                     {onPress ? (
                       <button
                         type="button"
-                        className="flex min-w-0 flex-1 rounded-md text-left"
+                        className="flex min-h-8 min-w-0 flex-1 items-center rounded-md text-left"
                         onClick={() => onPress(row)}
                       >
                         {line}

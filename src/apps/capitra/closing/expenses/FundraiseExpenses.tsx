@@ -80,7 +80,7 @@ function StatusButton({ expense }: { expense: FundraiseExpense }) {
     <button
       type="button"
       title={`Change to ${label}`}
-      aria-label={`${description}: change to ${label}`}
+      aria-label={`${lookOf(EXPENSE_STATUSES, status).label}: change ${description} to ${label}`}
       className="finger-room rounded-sm hover:opacity-80"
       onClick={() => void stepTo(expenses.records, { id, name: description }, next, label)}
     >

@@ -180,9 +180,9 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
       </ul>
       {blockers.length > 0 && (
         <section className="rounded-md bg-destructive-tint px-3 py-2">
-          <h4 className="font-medium text-2xs text-destructive uppercase tracking-wide">
+          <p className="font-medium text-2xs text-destructive uppercase tracking-wide">
             ⚠️ Blockers
-          </h4>
+          </p>
           <ul>
             {blockers.map((blocker) => (
               <li key={blocker}>• {blocker}</li>

@@ -45,7 +45,7 @@ export function ClauseComparison({ offers }: { offers: readonly TermSheetOffer[]
                 open={open === category}
                 onOpenChange={(isOpen) => setOpen(isOpen ? category : '')}
               >
-                <div className="overflow-x-auto">
+                <div className="relative overflow-x-auto">
                   <table
                     className="w-full table-fixed"
                     style={{ minWidth: 180 + offers.length * 150 }}
@@ -75,9 +75,9 @@ export function ClauseComparison({ offers }: { offers: readonly TermSheetOffer[]
                                   <button
                                     type="button"
                                     className="w-full rounded-sm text-left hover:bg-accent"
-                                    aria-label={`${name}, ${offer.firm}: ${own?.value ?? 'add'}`}
                                     onClick={() => setEdited(given)}
                                   >
+                                    <span className="sr-only">{own ? 'Change' : 'Add'} </span>
                                     <ClauseCell clause={own} />
                                   </button>
                                 ) : (
