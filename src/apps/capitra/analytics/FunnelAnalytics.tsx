@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
@@ -20,6 +21,7 @@ const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 export default function FunnelAnalytics() {
   const { investors, activities, activeRound, today } = useFundraiseState()
   const write = useNotation()
+  const { open } = useFrame()
   const data = useMemo(
     () => computeFunnelAnalytics(investors, activities, activeRound, today, null),
     [investors, activities, activeRound, today],
@@ -30,7 +32,7 @@ export default function FunnelAnalytics() {
   const dayAt = (row: number, column: number) => data.dailyHeatmap[column * 7 + row - firstDay]
   return (
     <div className="grid grid-cols-1 items-start gap-4 @3xl/view:grid-cols-2">
-      <Panel title="How far investors get">
+      <Panel title="How far investors get" action="Board" onAction={() => open('pipeline/board')}>
         <ol className="flex flex-col gap-2.5">
           {data.stageConversions.map(({ stage, color, count, rate }) => (
             <li key={stage}>

@@ -78,7 +78,7 @@ export default function AccessActivity() {
           ) : (
             <>
               <section className="flex flex-col gap-2">
-                <h3 className="font-medium">Most Active Investors</h3>
+                <h2 className="font-medium">Most Active Investors</h2>
                 <ul className="grid grid-cols-[repeat(auto-fill,minmax(12rem,1fr))] gap-3">
                   {readers.map(([investor, list]) => (
                     <li key={investor.id}>

@@ -122,12 +122,13 @@ export default function NetworkMap() {
               <circle
                 cx={x}
                 cy={y}
-                r={17}
+                r={19}
                 className="fill-card"
                 stroke={fundraiseStages[stageIndex(investor.stage)]?.color}
                 strokeWidth={investor.id === selected ? 4 : 2.5}
               />
               <text
+                aria-hidden
                 x={x}
                 y={y + 3.5}
                 textAnchor="middle"
@@ -136,6 +137,7 @@ export default function NetworkMap() {
                 {initials(investor.name)}
               </text>
               <text
+                aria-hidden
                 x={x}
                 y={y + 31}
                 textAnchor="middle"

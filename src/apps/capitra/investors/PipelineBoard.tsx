@@ -58,7 +58,7 @@ export default function PipelineBoard() {
     )
   }
   return (
-    <>
+    <div className="flex h-full min-h-0 flex-col gap-4">
       <Toolbar>
         <SearchField label="Search investors" value={search} onValueChange={setSearch} />
         <p className="text-muted-foreground">
@@ -104,7 +104,7 @@ export default function PipelineBoard() {
         }
         onAdd={canEdit ? (stage) => ask({ kind: 'investor', stage }) : undefined}
       />
-    </>
+    </div>
   )
 }
 
