@@ -1,6 +1,6 @@
 import { addDays, addMonths, localToday } from '#lib/day.ts'
 import type { MetricBenchmark, TermComparison } from './market/benchmarks.ts'
-import type { PlanQuarter } from './plans/plans.ts'
+import type { PlanQuarter } from './plans/quarters.ts'
 import type { OfferTerms, TermSheetClause } from './termSheets/offers.ts'
 
 const M = 1_000_000

@@ -39,7 +39,10 @@ export default function CommunicationTimeline() {
   )
   const momentum = useMemo(
     () =>
-      openInvestors
+      // The last ones in touch, found by their day: reading everyone's log would take long.
+      [...openInvestors]
+        .sort((a, b) => ((a.lastContactDate ?? '') < (b.lastContactDate ?? '') ? 1 : -1))
+        .slice(0, 24)
         .flatMap((investor) => momentumOf(investor, activitiesOf(investor.id), today) ?? [])
         .sort((a, b) => a.daysSilent - b.daysSilent)
         .slice(0, 12),
