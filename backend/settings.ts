@@ -95,6 +95,11 @@ SECRET=${randomBytes(48).toString('base64url')}
 # EASYPOST_API_KEY=
 # EASYPOST_SERVER=https://api.easypost.com
 
+# Payments for templates that workspaces sell each other, through an account at Stripe with Connect. Its messages may go to
+# <this backend>/functions/v1/patternly-payment-event; without them, payments are asked after. Without a key, templates are free.
+# STRIPE_SECRET_KEY=
+# STRIPE_SERVER=https://api.stripe.com
+
 # Logos of other companies. With a key from Brandfetch, their colours and logos by domain; with one from Logo.dev,
 # logos in one size. Without them, the encyclopedia and the icons of websites serve. Their addresses can be changed, too.
 # BRANDFETCH_API_KEY=

@@ -7,6 +7,13 @@ import { openTestBackend, type TestBackend, type TestUser } from '../../tests/gr
 const readableByVisitors = ['app_settings']
 /** Functions that visitors may call: what a page without sign-in needs. */
 const callableByVisitors = ['read_workspace_invitation', 'sharewick_public_profile']
+/** What whoever has an account may look through: the marketplace of templates, which shows no texts. */
+const readableByAll = [
+  'patternly_collection_items',
+  'patternly_collections',
+  'patternly_listings',
+  'patternly_marketplace_stats',
+]
 /** Where whoever reads may have their say. */
 const openToViewers = ['scrivana_comments']
 /** What else an investor sees of a company's tables: who owns it, and nothing of anyone's grants. */
@@ -126,6 +133,7 @@ async function faults(
     can
       // Everyone may begin a workspace of their own.
       .filter((act) => !(act === 'add to' && name === 'workspaces'))
+      .filter((act) => !(act === 'read' && readableByAll.includes(name)))
       .filter((act) => acts.includes(act) && !isMeant(name, act))
       .map((act) => `${who.email.split('@')[0]} can ${act} ${name}`),
   )
@@ -252,6 +260,7 @@ it('opens stored files to those whom their folder knows, and an unknown folder t
     'capitra',
     'dealwright',
     'editor',
+    'examora/images',
     'glyphen',
     'jotwell',
     'offerly',

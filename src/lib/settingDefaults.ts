@@ -1,3 +1,5 @@
+import { usualAssessmentSettings } from './assessments/assessmentSettings.ts'
+import { candidateLetters } from './assessments/candidateLetters.ts'
 import { contractSettings } from './contracts/contractSettings.ts'
 import { usualSettings as dealwright } from './deals/dealSettings.ts'
 import { equityDefaults } from './equity/equityDefaults.ts'
@@ -20,6 +22,8 @@ export const settingDefaults = {
   heraldo: noticeDefaults,
   sharewick: equityDefaults,
   dealwright,
+  examora: usualAssessmentSettings,
+  examora_letters: candidateLetters,
   pactora: contractSettings,
   juriva: practiceSettings,
 }

@@ -8,6 +8,10 @@ export const plural = (count: number, one: string, many = `${one}s`): string =>
 export const counted = (count: number, one: string): string =>
   `${count.toLocaleString('en')} ${count === 1 ? one : `${one}s`}`
 
+const list = new Intl.ListFormat('en')
+/** "tests, rubrics, and letters" */
+export const sentenceList = (parts: readonly string[]): string => list.format(parts)
+
 export const capitalize = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
 
 /** The first letters of a name's first two words. */

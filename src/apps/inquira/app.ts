@@ -12,6 +12,7 @@ export default {
   category: 'Marketing',
   keywords: ['form', 'survey', 'questionnaire', 'feedback', 'poll', 'nps', 'answers'],
   opens: {
+    guest: 'The forms and answers that somebody let them see',
     viewer: 'Reads the forms and answers that their authors share with them',
     editor: 'Makes forms, publishes them and reads the answers',
     admin: 'The same: a form is its author’s, and others see it once they are on the author’s list',

@@ -1,6 +1,7 @@
 import {
   FlaskConical,
   KeyRound,
+  Languages,
   LayoutTemplate,
   ListChecks,
   Trash2,
@@ -30,6 +31,7 @@ const places: readonly PlannedGroup[] = [
   {
     label: 'Manage',
     views: [
+      { key: 'languages', label: 'Languages', icon: Languages, role: 'editor' },
       { key: 'members', label: 'Members', icon: Users, role: 'editor' },
       { key: 'trash', label: 'Trash', icon: Trash2, role: 'editor' },
     ],

@@ -11,6 +11,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { readNumber, readObject } from '#lib/read.ts'
 import { useJuriva } from './parts/useJuriva.ts'
+import { usePaymentReturn } from './patternly/insights/usePaymentReturn.ts'
 import { entries } from './records/entries.ts'
 import { settings } from './settings/settings.ts'
 import { views } from './views.ts'
@@ -32,6 +33,7 @@ const found = {
 
 /** A law practice: each matter with its papers, hours and deadlines. */
 export default function JurivaContent() {
+  usePaymentReturn()
   const { workspaceId, userId, canEdit, isSample } = useJuriva()
   const navigate = useNavigate()
   const open = useCallback((place: string) => void navigate(`/juriva/${place}`), [navigate])

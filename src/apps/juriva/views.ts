@@ -48,7 +48,7 @@ const places: readonly PlannedGroup[] = [
       { key: 'documents', label: 'Documents', icon: FileText, role },
       { key: 'editor', label: 'Editor', icon: FilePenLine, role, isFull: true, isUnlisted: true },
       { key: 'doc-compare', label: 'Compare', icon: Columns2, role },
-      { key: 'templates', label: 'Templates', icon: LayoutTemplate },
+      { key: 'templates', label: 'Templates', icon: LayoutTemplate, isFull: true },
       { key: 'clauses', label: 'Clauses', icon: Library },
       { key: 'esign', label: 'Signatures', icon: Signature, role },
     ],

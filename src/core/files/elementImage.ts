@@ -43,7 +43,12 @@ export async function captureElementToPng(
     backgroundColor: backgroundColor === 'transparent' ? null : backgroundColor,
     logging: false,
     ignoreElements: ({ tagName }) => tagName === 'NOSCRIPT',
-    onclone: ({ documentElement: root }, copy) => {
+    onclone: ({ documentElement: root, head }, copy) => {
+      // They begin anew in the copy, and what fades in would be missing.
+      const still = copy.ownerDocument.createElement('style')
+      still.textContent =
+        '*, ::before, ::after { animation: none !important; transition: none !important }'
+      head.append(still)
       // What marks a chart under the pointer is no part of it.
       for (const mark of copy.querySelectorAll('.recharts-tooltip-cursor')) mark.remove()
       if (!forceLight) return

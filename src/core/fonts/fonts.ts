@@ -19,6 +19,9 @@ const font = (
   family = `${name} Variable`,
 ): Font => ({ name, kind, family, load })
 
+/** Stands behind each of the others, which lack its letters. A browser fetches it with the first text that has them. */
+const arabic = 'Noto Sans Arabic'
+
 export const fonts: readonly Font[] = [
   font('Inter', 'sans-serif', () => import('@fontsource-variable/inter/wght.css')),
   font('Open Sans', 'sans-serif', () => import('@fontsource-variable/open-sans/wght.css')),
@@ -39,27 +42,30 @@ export const fonts: readonly Font[] = [
   font('Fraunces', 'serif', () => import('@fontsource-variable/fraunces/wght.css')),
   font('Caveat', 'cursive', () => import('@fontsource-variable/caveat/wght.css')),
   font('IBM Plex Mono', 'monospace', () => import('./ibm-plex-mono.css'), 'IBM Plex Mono'),
+  font(arabic, 'sans-serif', () => import('@fontsource-variable/noto-sans-arabic/wght.css')),
 ]
 const byName = new Map(fonts.map((each) => [each.name, each]))
 
 /** A font's name as styles take it. One that isn't ours is looked for on the reader's own device. */
 export function fontFamily(name: string): string {
   const known = byName.get(name)
-  const names = [...new Set([known?.family ?? name, name])]
+  const names = [...new Set([known?.family ?? name, name, byName.get(arabic)!.family])]
   return [...names.map((each) => JSON.stringify(each)), known?.kind ?? 'sans-serif'].join(', ')
 }
 
 /** Brings fonts, and says when they are there: before a talk begins, or a picture is taken. */
 export async function loadFonts(names: readonly string[]): Promise<void> {
-  await Promise.all(
-    names.map(async (name) => {
+  await Promise.all([
+    byName.get(arabic)!.load(),
+    ...names.map(async (name) => {
       const known = byName.get(name)
       if (!known) return
       await known.load()
       const looks = ['400', '700'].map((weight) => `${weight} 1em ${JSON.stringify(known.family)}`)
-      await Promise.all(looks.map((look) => document.fonts.load(look)))
+      // Other alphabets come with the first text that has them: each of their files has the blank, which is the usual sample.
+      await Promise.all(looks.map((look) => document.fonts.load(look, 'a')))
     }),
-  )
+  ])
 }
 
 /** Has the fonts brought that a screen shows. Until they come, its texts stand in another one. */

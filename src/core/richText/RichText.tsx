@@ -1,5 +1,6 @@
 import { createElement, Fragment, type ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { indentStep } from '#lib/papers/paper.ts'
 import {
   type RichDocument,
   type RichMark,
@@ -70,8 +71,15 @@ function show(node: RichNode, views: NodeViews, isTop = false): ReactNode {
   // Each block begins on the side on which its own first letter does.
   const dir = isTop ? 'auto' : undefined
   const align = textAttribute(node, 'textAlign')
-  const style = align ? { textAlign: align as 'center' } : undefined
   const { attrs = {} } = node
+  const indent = Number(attrs.indent) || 0
+  const style =
+    align || indent > 0
+      ? {
+          ...(align && { textAlign: align as 'center' }),
+          ...(indent > 0 && { marginInlineStart: `${indent * indentStep}mm` }),
+        }
+      : undefined
   switch (node.type) {
     case 'heading':
       return createElement(

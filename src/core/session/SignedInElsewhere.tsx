@@ -17,7 +17,7 @@ export default function SignedInElsewhere() {
     )
   }
   return (
-    <SignInFrame title="You are signed in" description="You can close this page. The app goes on.">
+    <SignInFrame title="The app goes on" description="You can close this page.">
       <a href={link} className={buttonClass()}>
         Open the app
       </a>

@@ -1,6 +1,8 @@
-import { type Port, portPoint, ports } from '#lib/shapes/connectorPath.ts'
+import { middleOf, turned } from '#lib/shapes/box.ts'
+import { type Port, portPoint, ports, pushed } from '#lib/shapes/connectorPath.ts'
 import { useShown } from './live.ts'
 import type { StageControl, StageElement } from './stage.ts'
+import { useValue } from './value.ts'
 
 interface ConnectionPortsProps<E extends StageElement> {
   stage: StageControl<E>
@@ -18,8 +20,12 @@ export function ConnectionPorts<E extends StageElement>({
   onPortClick,
 }: ConnectionPortsProps<E>) {
   const shown = useShown(stage.live, element)
+  const { zoom } = useValue(stage.view)
   return ports.map((port) => {
-    const { x, y } = portPoint(shown, port)
+    // Beyond the handles, which stand on the same sides; above them there is the knob that turns it, too.
+    const reach = (port === 'top' ? 44 : 18) / zoom
+    const upright = pushed(portPoint({ ...shown, rotation: 0 }, port), port, reach)
+    const { x, y } = turned(upright, middleOf(shown), shown.rotation ?? 0)
     return (
       <button
         key={port}

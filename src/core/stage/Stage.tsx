@@ -33,6 +33,8 @@ interface StageProps<E extends StageElement> {
   /** In pixels of the stage. */
   children?: ReactNode
   label: string
+  /** Dots so many units apart, which go along with the view. */
+  grid?: number
   cursor?: string
   className?: string
   style?: CSSProperties
@@ -63,6 +65,7 @@ export function Stage<E extends StageElement>({
   marks,
   children,
   label,
+  grid = 0,
   cursor,
   className,
   style,
@@ -83,6 +86,13 @@ export function Stage<E extends StageElement>({
         layer.style.willChange = 'transform'
       }
       layers.current[1]?.style.setProperty('--px', `${1 / zoom}px`)
+      const ground = box.current!.style
+      // Seen from afar, every other row of dots is enough.
+      let step = grid * zoom
+      while (step > 0 && step < 14) step *= 4
+      ground.backgroundImage = grid ? 'radial-gradient(var(--border) 1px, transparent 1.2px)' : ''
+      ground.backgroundSize = `${step}px ${step}px`
+      ground.backgroundPosition = `${x - step / 2}px ${y - step / 2}px`
       clearTimeout(timer)
       timer = setTimeout(() => {
         for (const layer of layers.current) layer.style.willChange = ''
@@ -94,7 +104,7 @@ export function Stage<E extends StageElement>({
       clearTimeout(timer)
       end()
     }
-  }, [view])
+  }, [view, grid])
 
   const layer = (at: number) => (node: HTMLDivElement | null) => {
     if (node) layers.current[at] = node

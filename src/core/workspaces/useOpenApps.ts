@@ -9,7 +9,13 @@ import { useWorkspace } from './WorkspaceProvider.tsx'
 const guestApps = (workspaceId: string, isGuest: boolean) =>
   tableQuery({
     key: ['guest-apps', workspaceId],
-    tables: ['workspace_members', 'sharewick_companies', 'ledgra_companies', 'ledgra_members'],
+    tables: [
+      'workspace_members',
+      'sharewick_companies',
+      'ledgra_companies',
+      'ledgra_members',
+      'inquira_members',
+    ],
     enabled: isGuest,
     read: () => callDatabase('my_guest_apps', { p_workspace_id: workspaceId }),
   })

@@ -56,22 +56,35 @@ export const columnEntries = (validation: QuestionValidation = {}): Entries => (
   keys: validation.matrixColumnKeys,
 })
 
+/** The pictures of a question's options, by their keys. Older forms have them by the texts. */
+export function picturesOf(question: FormQuestion): Record<string, string> {
+  const { optionImages = {}, pictureChoiceImages = {} } = question.validation ?? {}
+  const entries = optionEntries(question)
+  const found = keysOf(entries).flatMap((key, i) => {
+    const image = optionImages[key] ?? pictureChoiceImages[entries.texts[i]!]
+    return image ? [[key, image]] : []
+  })
+  return Object.fromEntries(found)
+}
+
+/** The question with the picture of one option, whose key it has from then on. */
+export function withPicture(question: FormQuestion, key: string, address: string): FormQuestion {
+  const { pictureChoiceImages: _, ...validation } = question.validation ?? {}
+  return {
+    ...question,
+    optionKeys: [...keysOf(optionEntries(question))],
+    validation: { ...validation, optionImages: { ...picturesOf(question), [key]: address } },
+  }
+}
+
 /** What a change of its options makes of a question. A picture stays with its option, whatever that is called. */
 export function withOptions(question: FormQuestion, change: Change): Partial<FormQuestion> {
-  const before = optionEntries(question)
-  const after = change(before)
-  const images = question.validation?.pictureChoiceImages
+  const after = change(optionEntries(question))
   const options = { options: [...after.texts], optionKeys: [...after.keys] }
-  if (!images) return options
-  const textOf = new Map(keysOf(before).map((key, i) => [key, before.texts[i]!]))
-  const kept = after.keys.flatMap((key, i) => {
-    const image = images[textOf.get(key) ?? '']
-    return image ? [[after.texts[i]!, image] as const] : []
-  })
-  return {
-    ...options,
-    validation: { ...question.validation, pictureChoiceImages: Object.fromEntries(kept) },
-  }
+  const kept = Object.entries(picturesOf(question)).filter(([key]) => after.keys.includes(key))
+  const { optionImages, pictureChoiceImages, ...validation } = question.validation ?? {}
+  if (!optionImages && !pictureChoiceImages) return options
+  return { ...options, validation: { ...validation, optionImages: Object.fromEntries(kept) } }
 }
 
 export function withRows(validation: QuestionValidation, change: Change): QuestionValidation {

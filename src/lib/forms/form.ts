@@ -29,7 +29,9 @@ export interface QuestionValidation {
   defaultCountry?: string
   priorityCountries?: string[]
   multipleSelection?: boolean
-  /** By the option's text. */
+  /** The pictures of options, by their keys. */
+  optionImages?: Record<string, string>
+  /** The same by their texts, in older forms. `picturesOf` reads both. */
   pictureChoiceImages?: Record<string, string>
   showOther?: boolean
   /** What a payment step asks for, and where it is paid. */

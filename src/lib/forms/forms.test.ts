@@ -1,6 +1,15 @@
 import { expect, it } from 'vitest'
 import { collectTranslatableStrings } from './collectStrings.ts'
-import { added, keysOf, optionEntries, removed, renamed, withOptions } from './entries.ts'
+import {
+  added,
+  keysOf,
+  optionEntries,
+  picturesOf,
+  removed,
+  renamed,
+  withOptions,
+  withPicture,
+} from './entries.ts'
 import { type FormQuestion, readQuestions } from './form.ts'
 import { type LogicRule, pathThrough } from './logic.ts'
 import { respondentName } from './respondentName.ts'
@@ -121,7 +130,13 @@ it('keeps an option’s key and picture when it is worded anew, and gives no key
   })
   // On the way to "Blue-green" it is called as the other one is.
   const passing = step(step(start, renamed(0, 'Blu')), renamed(0, 'Blue-green'))
-  expect(passing.validation?.pictureChoiceImages).toEqual({ 'Blue-green': 'r.png', Blue: 'b.png' })
+  expect(passing.validation).toEqual({ optionImages: { Red: 'r.png', Blue: 'b.png' } })
+  // A new one called as an old one was has no picture of its.
+  const other = step(passing, added('Red'))
+  expect(picturesOf(other)).toEqual({ Red: 'r.png', Blue: 'b.png' })
+  expect(picturesOf(withPicture(other, other.optionKeys![2]!, 'n.png'))).toHaveProperty([
+    other.optionKeys![2]!,
+  ])
   expect(keysOf(optionEntries(passing))).toEqual(['Red', 'Blue'])
   const anew = step(step(passing, removed(1)), added('Blue'))
   expect(anew.options).toEqual(['Blue-green', 'Blue'])

@@ -99,18 +99,16 @@ export function cleanTheme(theme: Partial<FormTheme>): FormTheme {
 /** The same for the pictures of a question. A video or sound stands where its author put it. */
 export function withOwnPictures(question: FormQuestion): FormQuestion {
   const { media, validation } = question
-  const images = validation?.pictureChoiceImages
   const isForeign = media?.type === 'image' && !ownMediaPath(media.url)
+  const own = (['optionImages', 'pictureChoiceImages'] as const).flatMap((name) => {
+    const images = validation?.[name]
+    if (!images) return []
+    const kept = Object.entries(images).filter(([, address]) => ownMediaPath(address))
+    return [[name, Object.fromEntries(kept)]]
+  })
   return {
     ...question,
     ...(isForeign && { media: undefined }),
-    ...(images && {
-      validation: {
-        ...validation,
-        pictureChoiceImages: Object.fromEntries(
-          Object.entries(images).filter(([, address]) => ownMediaPath(address)),
-        ),
-      },
-    }),
+    ...(own.length > 0 && { validation: { ...validation, ...Object.fromEntries(own) } }),
   }
 }

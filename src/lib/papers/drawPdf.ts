@@ -85,23 +85,36 @@ const bodySize = 10.5
  * called again when a text turns out to need a font that isn't loaded yet, so it draws and changes
  * nothing else.
  */
-export async function drawPdf(
+export const drawPdf = async (
   options: SheetOptions,
   draw: (sheets: Sheets) => void,
-): Promise<PdfFile> {
+): Promise<PdfFile> => (await drawn(options, draw, false)).finish()
+
+/** Where its pages begin in the text that it is made of, the first one left out: each the `at` of its first run. */
+export const measurePdf = async (
+  options: SheetOptions,
+  draw: (sheets: Sheets) => void,
+): Promise<{ pages: number; starts: (number | undefined)[] }> =>
+  (await drawn(options, draw, true)).measured()
+
+async function drawn(
+  options: SheetOptions,
+  draw: (sheets: Sheets) => void,
+  isOnlyMeasured: boolean,
+) {
   const { jsPDF } = await import('jspdf')
   const { face = 'serif' } = options
   // Nearly every document needs these two; knowing them at once saves a second drawing.
   await loadFonts([fontFor('a', { face }), fontFor('a', { face, bold: true })])
   for (;;) {
-    const { sheets, wanted, finish } = openSheets(jsPDF, options)
-    draw(sheets)
-    if (wanted.size === 0) return finish()
-    await loadFonts(wanted)
+    const opened = openSheets(jsPDF, options, isOnlyMeasured)
+    draw(opened.sheets)
+    if (opened.wanted.size === 0) return opened
+    await loadFonts(opened.wanted)
   }
 }
 
-function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
+function openSheets(Writer: typeof jsPDF, options: SheetOptions, isOnlyMeasured: boolean) {
   const { width, height } = pageSize(options)
   const doc = new Writer({
     unit: 'mm',
@@ -123,6 +136,8 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
   const signing: SigningPlace[] = []
   const fields: FieldPlace[] = []
   const fonts = new Map<FontName, FontData>()
+  /** By page. */
+  const starts: (number | undefined)[] = []
 
   const openFont = (name: FontName): FontData | undefined => {
     const known = fonts.get(name)
@@ -263,6 +278,11 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
       return line.width
     },
     drawLine(line, x, y, columnWidth, align, style) {
+      starts[sheets.page()] ??= line.letters.reduce<number | undefined>(
+        (first, { run: { at } }) => (first === undefined || (at ?? first) < first ? at : first),
+        undefined,
+      )
+      if (isOnlyMeasured) return
       const look = lookOf(style)
       const free = columnWidth - line.width
       const isSpread = align === 'justify' && line.goesOn
@@ -350,7 +370,8 @@ function openSheets(Writer: typeof jsPDF, options: SheetOptions) {
       unwritten: [...unwritten],
     }
   }
-  return { sheets, wanted, finish }
+  const measured = () => ({ pages: doc.getNumberOfPages(), starts: starts.slice(2) })
+  return { sheets, wanted, finish, measured }
 }
 
 interface Segment {

@@ -3,7 +3,16 @@ import { ink, type Sheets } from './drawPdf.ts'
 import { layOutSignatures } from './drawSignatures.ts'
 import { layOutTable } from './layOutTable.ts'
 import { blocksOf, markOf } from './list.ts'
-import type { Align, Block, List, Picture, Signatures, Table, Words } from './paper.ts'
+import {
+  type Align,
+  type Block,
+  indentStep,
+  type List,
+  type Picture,
+  type Signatures,
+  type Table,
+  type Words,
+} from './paper.ts'
 import { sizeOfPicture } from './picture.ts'
 import {
   baselineOf,
@@ -67,6 +76,16 @@ export function flow(
       y += heights[i]!
     })
     y += look.after
+  }
+
+  const drawIn = (
+    { text, align = 'start', indent = 0 }: { text: Words; align?: Align; indent?: number },
+    look: TextLook,
+    x: number,
+    width: number,
+  ) => {
+    const room = Math.min(indent * indentStep, width / 2)
+    drawText(text, look, align, rightToLeft ? x : x + room, width - room)
   }
 
   /** The box before a thing to do, crossed when it is done. */
@@ -159,7 +178,11 @@ export function flow(
         return look.before + lines * lineHeight(look) + look.after + leadOf(all, at + 1, width)
       }
       case 'paragraph':
-        return start(block.text, block.small ? small : body)
+        return start(
+          block.text,
+          block.small ? small : body,
+          width - (block.indent ?? 0) * indentStep,
+        )
       case 'quote':
         return start(block.text, quote, width - 2 * quoteIndent)
       case 'list':
@@ -190,19 +213,11 @@ export function flow(
         case 'heading':
           // A heading stays with what it announces.
           makeRoom(leadOf(all, i, width))
-          drawText(
-            block.text,
-            { ...headings[block.level], colour },
-            block.align ?? 'start',
-            x,
-            width,
-          )
+          drawIn(block, { ...headings[block.level], colour }, x, width)
           break
-        case 'paragraph': {
-          const look = { ...(block.small ? small : body), after }
-          drawText(block.text, look, block.align ?? 'start', x, width)
+        case 'paragraph':
+          drawIn(block, { ...(block.small ? small : body), after }, x, width)
           break
-        }
         case 'quote':
           drawText(block.text, quote, 'start', x + quoteIndent, width - 2 * quoteIndent)
           break

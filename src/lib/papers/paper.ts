@@ -52,6 +52,8 @@ export interface Run {
   highlight?: boolean
   /** A place to fill in that stands in the line; the text is its label. */
   field?: TextField
+  /** Where it begins in the text that the paper is made of, for whoever asks on which page a passage stands. */
+  at?: number
 }
 
 export interface TextField {
@@ -71,9 +73,12 @@ export const pageCount: PageNumber = { count: 'pages' }
 
 export type Align = 'start' | 'center' | 'end' | 'justify'
 
+/** How far a level of `indent` moves a block in. */
+export const indentStep = 10
+
 export type Block =
-  | { kind: 'heading'; level: 1 | 2 | 3; text: Words; align?: Align }
-  | { kind: 'paragraph'; text: Words; align?: Align; small?: boolean }
+  | { kind: 'heading'; level: 1 | 2 | 3; text: Words; align?: Align; indent?: number }
+  | { kind: 'paragraph'; text: Words; align?: Align; small?: boolean; indent?: number }
   | { kind: 'quote'; text: Words }
   | List
   | Table

@@ -11,6 +11,7 @@ import {
   defaultFooter,
   defaultLinkColour,
   defaultMargin,
+  indentStep,
   type List,
   type PageLine,
   type Paper,
@@ -24,6 +25,9 @@ import { readPicture, sizeOfPicture } from './picture.ts'
 import { isPageNumber, plainText, runsOf } from './words.ts'
 
 const twips = (millimetres: number) => Math.round((millimetres / 25.4) * 1440)
+
+const indentOf = ({ indent }: { indent?: number }): Docx.IParagraphOptions =>
+  indent ? { indent: { start: twips(indent * indentStep) } } : {}
 
 /** Where a block stands: lists indent what they hold, and signatures keep their lines together. */
 interface Place {
@@ -235,10 +239,18 @@ function blocksToDocx(docx: typeof Docx, paper: Paper, columnWidth: number, star
       case 'heading': {
         const heading = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.HEADING_3]
         const options = { heading: heading[block.level - 1], spacing: undefined }
-        return [paragraph(block.text, place, block.align, options)]
+        return [paragraph(block.text, place, block.align, { ...options, ...indentOf(block) })]
       }
       case 'paragraph':
-        return [paragraph(block.text, place, block.align, {}, block.small ? { size: 17 } : {})]
+        return [
+          paragraph(
+            block.text,
+            place,
+            block.align,
+            indentOf(block),
+            block.small ? { size: 17 } : {},
+          ),
+        ]
       case 'quote':
         return [
           paragraph(block.text, place, 'start', {

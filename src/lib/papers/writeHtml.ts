@@ -8,6 +8,7 @@ import {
   type Block,
   defaultFooter,
   defaultMargin,
+  indentStep,
   type PageLine,
   type Paper,
   type Party,
@@ -135,9 +136,9 @@ function marginBoxes(edge: 'top' | 'bottom', line: PageLine, direction: 'ltr' | 
 function writeBlock(block: Block, width: number): string {
   switch (block.kind) {
     case 'heading':
-      return `<h${block.level}${attributes(block.align)}>${write(block.text)}</h${block.level}>`
+      return `<h${block.level}${attributes(block.align)}${indentOf(block)}>${write(block.text)}</h${block.level}>`
     case 'paragraph':
-      return `<p${attributes(block.align, block.small && 'small')}>${write(block.text) || '<br>'}</p>`
+      return `<p${attributes(block.align, block.small && 'small')}${indentOf(block)}>${write(block.text) || '<br>'}</p>`
     case 'quote':
       return `<blockquote dir="auto">${write(block.text)}</blockquote>`
     case 'list': {
@@ -166,6 +167,9 @@ function writeBlock(block: Block, width: number): string {
       return '<div class="break"></div>'
   }
 }
+
+const indentOf = ({ indent }: { indent?: number }) =>
+  indent ? ` style="margin-inline-start:${indent * indentStep}mm"` : ''
 
 const attributes = (...classes: (Align | 'small' | false | undefined)[]) => {
   const names = classes.filter(Boolean).join(' ')

@@ -1,4 +1,4 @@
-import { drawPdf, type PdfFile, type Sheets } from './drawPdf.ts'
+import { drawPdf, measurePdf, type PdfFile, type Sheets } from './drawPdf.ts'
 import { flow } from './flow.ts'
 import { defaultFooter, defaultMargin, type PageLine, type Paper, type Words } from './paper.ts'
 import { runsOf } from './words.ts'
@@ -8,8 +8,14 @@ const lineHeight = 3.8
 const edge = 12
 
 /** Writes a paper as PDF with real text, and tells where its parties sign. */
-export const writePdf = (paper: Paper): Promise<PdfFile> =>
-  drawPdf(paper, (sheets) => {
+export const writePdf = (paper: Paper): Promise<PdfFile> => drawPdf(paper, drawingOf(paper))
+
+/** How many pages its PDF has, and where each begins: much quicker than writing it. */
+export const findPages = (paper: Paper) => measurePdf(paper, drawingOf(paper))
+
+const drawingOf =
+  (paper: Paper) =>
+  (sheets: Sheets): void => {
     const { margin = defaultMargin, header = {}, footer = defaultFooter } = paper
     const width = sheets.width - 2 * margin
     const place = (line: PageLine) => setPageLine(sheets, line, width, { page: 1, pages: 100 })
@@ -35,7 +41,7 @@ export const writePdf = (paper: Paper): Promise<PdfFile> =>
       const { height, draw } = setPageLine(sheets, footer, width, { page, pages })
       draw(margin, sheets.height - edge - height)
     }
-  })
+  }
 
 function setPageLine(
   sheets: Sheets,

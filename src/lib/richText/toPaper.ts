@@ -11,13 +11,18 @@ interface PaperWords {
   blocksOf?: (node: RichNode) => Block[] | undefined
   /** A picture's PNG or JPEG, for those that the text only has an address of. */
   pictureOf?: (node: RichNode) => Uint8Array | string | undefined
+  /** Where a text begins in its document, to find out on which page a passage stands. */
+  placeOf?: (node: RichNode) => number | undefined
 }
 
 /** A rich text as a paper, to print, to send or to file. */
 export const toPaper = (
   document: RichDocument,
-  { wordsOf, blocksOf, pictureOf, ...paper }: Omit<Paper, 'blocks'> & PaperWords,
-): Paper => ({ ...paper, blocks: toBlocks(document, { wordsOf, blocksOf, pictureOf }) })
+  { wordsOf, blocksOf, pictureOf, placeOf, ...paper }: Omit<Paper, 'blocks'> & PaperWords,
+): Paper => ({
+  ...paper,
+  blocks: toBlocks(document, { wordsOf, blocksOf, pictureOf, placeOf }),
+})
 
 /** The blocks of a rich text, for papers in which more stands than the text. */
 export const toBlocks = (document: RichDocument, words: PaperWords = {}): Block[] =>
@@ -32,7 +37,9 @@ function blocksIn(node: RichNode, words: PaperWords): Block[] {
     case 'heading': {
       const text = runsOf(node, words)
       const level = Math.min(3, Math.max(1, Number(attrs.level) || 2)) as 1 | 2 | 3
-      return isBlank(text) ? [] : [{ kind: 'heading', level, text, ...alignOf(node) }]
+      return isBlank(text)
+        ? []
+        : [{ kind: 'heading', level, text, ...alignOf(node), ...indentOf(node) }]
     }
     case 'blockquote':
       return inner().map((block) =>
@@ -88,7 +95,7 @@ function blocksIn(node: RichNode, words: PaperWords): Block[] {
       // A box around blocks, such as an app's own, gives what it holds.
       if (content.some((child) => child.type !== 'text' && isBlock(child))) return inner()
       const text = runsOf(node, words)
-      return isBlank(text) ? [] : [{ kind: 'paragraph', text, ...alignOf(node) }]
+      return isBlank(text) ? [] : [{ kind: 'paragraph', text, ...alignOf(node), ...indentOf(node) }]
     }
   }
 }
@@ -102,6 +109,12 @@ function alignOf(node: RichNode): { align?: Align } {
   const aligns: Record<string, Align> = { center: 'center', right: 'end', justify: 'justify' }
   const align = aligns[textAttribute(node, 'textAlign') ?? '']
   return align ? { align } : {}
+}
+
+/** How many steps somebody moved a block in. */
+function indentOf(node: RichNode): { indent?: number } {
+  const indent = Math.min(20, Math.max(0, Math.trunc(Number(node.attrs?.indent) || 0)))
+  return indent > 0 ? { indent } : {}
 }
 
 function listOf(node: RichNode, marks: List['marks'], words: PaperWords): List {
@@ -242,6 +255,13 @@ function runsOf(node: RichNode, words: PaperWords): Run[] {
       const size = mark.type === 'textStyle' && sizeInPoints(mark.attrs?.fontSize)
       if (size) run.size = size
     }
-    return [run]
+    const start = words.placeOf?.(child)
+    if (start === undefined) return [run]
+    // Word by word, since a page may begin at any of them.
+    return Array.from(text.matchAll(/\s*\S+\s*|\s+/g), ({ 0: word, index }) => ({
+      ...run,
+      text: word,
+      at: start + index,
+    }))
   })
 }

@@ -80,7 +80,8 @@ export function resolveVariableNodes(
     if (isVariable(each)) {
       const key = textAttribute(each, 'key') ?? ''
       const format = textAttribute(each, 'format')
-      return { type: 'text', text: write({ raw: `{{${key}}}`, key, format, start: 0, end: 0 }) }
+      const text = write({ raw: `{{${key}}}`, key, format, start: 0, end: 0 })
+      return { type: 'text', text, ...(each.marks && { marks: each.marks }) }
     }
     if (each.type === 'text' && each.text?.includes('{{')) {
       return { ...each, text: replacePlaceholders(each.text, write) }

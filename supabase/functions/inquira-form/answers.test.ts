@@ -318,6 +318,43 @@ it('passes the forms of somebody who left on to who edits them', async () => {
   expect(form?.user_id).toBe(ben.id)
 })
 
+it('gives every visitor one of the versions that a test compares', async () => {
+  const form = await publish()
+  const first = await form.publish()
+  await cat.client
+    .from('inquira_forms')
+    .update({ title: 'Kites!' })
+    .eq('id', form.id)
+    .throwOnError()
+  const second = await form.publish()
+  const variants = [first, second].map(({ version_id }, i) => ({
+    id: String(i),
+    name: `Variant ${i}`,
+    trafficPercent: 50,
+    version_id,
+  }))
+  const test = { workspace_id, form_id: form.id, name: 'Sign', variants }
+  const { data } = await cat.client
+    .from('inquira_tests')
+    .insert(test)
+    .select('id')
+    .single()
+    .throwOnError()
+  const run = (p_status: string) => cat.client.rpc('inquira_run_test', { p_id: data.id, p_status })
+  await run('running').throwOnError()
+  const seen = new Set<string>()
+  for (let visitor = 0; visitor < 30; visitor++) {
+    const { status, body } = await call({ slug: form.slug })
+    expect(status).toBe(200)
+    seen.add(body.version)
+  }
+  expect(seen).toEqual(new Set([first.version_id, second.version_id]))
+  // What is published now would reach nobody.
+  await expect(form.publish()).rejects.toThrow(/Pause or end it/)
+  await run('paused').throwOnError()
+  await form.publish()
+})
+
 it('passes them on as well when their author’s account is deleted, and keeps the trash closed', async () => {
   const eve = await backend.user('eve')
   await backend.service

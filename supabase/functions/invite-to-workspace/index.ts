@@ -20,6 +20,8 @@ export const body = z.union([
   }),
   // Somebody who works there, to HR alone.
   z.object({ workplaceId: z.uuid(), email }),
+  // Somebody outside, to the caller's forms alone.
+  z.object({ formsOf: z.uuid(), email, role: z.enum(['viewer', 'commenter']) }),
   z.object({ companyId: z.uuid(), email, level: z.enum(['admin', 'editor', 'auditor']) }),
   // With one of the roles that all books know, or one of their own.
   z.object({ booksId: z.uuid(), email, role: z.union([financeRole, z.uuid()]) }),
@@ -45,8 +47,8 @@ export default async function inviteToWorkspace(request: Request, host: Function
         heading: `Join ${place}`,
         line: `${inviter} invited you to ${purpose(asked, suiteName(host))}.`,
         button: token ? 'Accept invitation' : 'Open',
-        path: 'booksId' in asked ? '/fiscora' : '/crewden',
-        isToSuite: 'workspaceId' in asked || 'workplaceId' in asked,
+        path: 'booksId' in asked ? '/fiscora' : 'formsOf' in asked ? '/inquira' : '/crewden',
+        isToSuite: 'workspaceId' in asked || 'workplaceId' in asked || 'formsOf' in asked,
       },
       user.id,
     ),
@@ -66,6 +68,13 @@ function invite(db: Client, asked: Invitation) {
   }
   if ('workplaceId' in asked) {
     return db.rpc('crewden_invite', { p_workspace_id: asked.workplaceId, p_email: asked.email })
+  }
+  if ('formsOf' in asked) {
+    return db.rpc('inquira_invite', {
+      p_workspace_id: asked.formsOf,
+      p_email: asked.email,
+      p_role: asked.role,
+    })
   }
   return 'companyId' in asked
     ? db.rpc('sharewick_invite_member', {
@@ -87,6 +96,7 @@ const levels = { admin: 'an editor', editor: 'an editor', auditor: 'an auditor' 
 function purpose(asked: Invitation, suite: string): string {
   if ('booksId' in asked) return 'its books in Fiscora'
   if ('workplaceId' in asked) return 'Crewden, where your colleagues and your own papers are'
+  if ('formsOf' in asked) return 'see their forms and what people answered'
   return 'level' in asked
     ? `work together in Sharewick, as ${levels[asked.level]}`
     : `work together in ${asked.app ? capitalize(asked.app) : suite}, as ${roles[asked.role]}`

@@ -63,13 +63,20 @@ begin
 end $$;
 grant execute on function app.kept_list(text) to authenticated;
 
+-- Of some lists guests read what somebody let them see. Which rows these are, the table's own rules say.
+create or replace function app.lets_guest_read(p_list text, p_workspace_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from app.ask('list_for_guest', jsonb_build_object('workspace_id', p_workspace_id, 'list', p_list)) where answer = 'true')
+$$;
+grant execute on function app.lets_guest_read(text, uuid) to authenticated;
+
 -- Or whoever was removed would see an empty list, and be told that a colleague deleted what they wrote in.
 create or replace function app.require_kept_list(p_list app.kept_lists, p_scope uuid) returns void
 language plpgsql stable set search_path = '' as $$
 declare v_is_open boolean;
 begin
   execute format('select exists (select from public.%I where id = $1)', p_list.parent) into v_is_open using p_scope;
-  v_is_open := v_is_open and (p_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()));
+  v_is_open := v_is_open and (p_list.parent <> 'workspaces' or p_scope = any (app.my_workspaces()) or app.lets_guest_read(p_list.list, p_scope));
   if not v_is_open then
     raise exception 'This isn''t shared with you any more, or it no longer exists.' using errcode = '42501';
   end if;

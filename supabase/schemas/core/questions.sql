@@ -1,6 +1,7 @@
 -- What the core can't know of apps, it asks them. An app answers by a row, with a function of its own that gets what the
 -- question is about and gives what it knows, both as JSON; null says nothing:
 --   opens_to_guest  {workspace_id}: true where it holds something for the caller, who is a guest
+--   list_for_guest  {workspace_id, list}: true where the caller, who is a guest, may read rows of that list
 --   keeps_guest     {workspace_id, user_id}: true where somebody who is taken out stays on as a guest
 --   invites         {}: writes the invitations that wait for the caller because of their address
 --   invited_to      an invitation: the name of what it leads to

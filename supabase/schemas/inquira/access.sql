@@ -3,12 +3,78 @@
 -- Whose forms the caller may read, or do more with: "<workspace> <author>", as the row rules compare them.
 create or replace function app.my_form_authors(p_least text default 'viewer') returns text[]
 language sql stable security definer set search_path = '' as $$
-  with places as (select unnest(app.my_workspaces(case p_least when 'editor' then 'editor' else 'viewer' end)) as id)
+  with places as (select unnest(app.my_workspaces(case p_least when 'editor' then 'editor' else 'guest' end)) as id)
   select coalesce(array_agg(place), '{}') from (
     select id || ' ' || auth.uid() as place from places
     union all
     select m.workspace_id || ' ' || m.owner_id from public.inquira_members m join places on places.id = m.workspace_id
     where m.user_id = auth.uid() and array_position('{viewer,commenter,editor}', m.role) >= array_position('{viewer,commenter,editor}', p_least)) p
+$$;
+
+-- Lets somebody who doesn't work here read the caller's forms, or talk about them as well. They come as a guest of the workspace
+-- and find nothing else there. Who is a guest already, for something else, has the forms at once.
+create or replace function public.inquira_invite(p_workspace_id uuid, p_email text, p_role text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_email constant text := lower(trim(p_email));
+  v_open public.workspace_invitations;
+  v_letter jsonb;
+begin
+  if p_workspace_id <> all (app.my_workspaces('editor')) then
+    raise exception 'Only those who make forms here can invite people to them.' using errcode = '42501';
+  elsif p_role <> all ('{viewer,commenter}') then
+    raise exception 'Whoever changes forms needs a place in the workspace.' using errcode = 'PT422';
+  end if;
+  select * into v_open from public.workspace_invitations where workspace_id = p_workspace_id and email = v_email and accepted_at is null;
+  if v_open.app is distinct from 'inquira' or v_open.role <> 'guest' or v_open.invited_by is distinct from auth.uid() then
+    -- Its link opens what others invited them to, and so is none of the caller's. Once it is taken up, the forms are open too.
+    if v_open.expires_at <= now() then
+      raise exception 'The invitation that % has from somebody else has expired. Ask an admin to send it again.', v_email using errcode = 'PT409';
+    end if;
+  else
+    v_open := null;
+  end if;
+  v_letter := case when v_open.id is null then app.invite_guest(p_workspace_id, v_email, 'inquira') else app.invitation_letter(p_workspace_id, null) end;
+  insert into public.inquira_members as m (workspace_id, owner_id, user_id, email, role, expires_at)
+  values (p_workspace_id, auth.uid(), app.guest_with(p_workspace_id, v_email), v_email, p_role,
+    coalesce(v_open.expires_at, (select expires_at from public.workspace_invitations where token = v_letter ->> 'token')))
+  on conflict (workspace_id, owner_id, email) do update set role = excluded.role, user_id = coalesce(m.user_id, excluded.user_id), expires_at = excluded.expires_at;
+  return v_letter;
+end $$;
+select app.offer('public.inquira_invite(uuid,text,text)', 'authenticated');
+
+-- Whoever takes up an invitation, whatever it was to, had its link and so is the person with its address.
+create or replace function app.inquira_let_in() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if new.email <> app.my_email() then return null; end if;
+  delete from public.inquira_members m where workspace_id = new.workspace_id and email = new.email and user_id is null
+    and (owner_id = auth.uid() or exists (
+      select from public.inquira_members o where o.workspace_id = m.workspace_id and o.owner_id = m.owner_id and o.user_id = auth.uid()));
+  update public.inquira_members set user_id = auth.uid(), expires_at = null
+  where workspace_id = new.workspace_id and email = new.email and user_id is null;
+  return null;
+end $$;
+
+-- An invitation to forms alone ends with the last of them.
+create or replace function app.inquira_take_back() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.workspace_invitations i using gone g
+  where g.user_id is null and i.workspace_id = g.workspace_id and i.email = g.email and i.accepted_at is null and i.role = 'guest' and i.app = 'inquira'
+    and not exists (select from public.inquira_members m where m.workspace_id = g.workspace_id and m.email = g.email);
+  return null;
+end $$;
+
+create or replace function app.inquira_opens_to_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(exists (select from public.inquira_members where workspace_id = (p_about ->> 'workspace_id')::uuid and user_id = auth.uid()))
+$$;
+
+create or replace function app.inquira_list_for_guest(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select app.inquira_opens_to_guest(p_about) where p_about ->> 'list' = 'inquira_forms'
+$$;
+
+create or replace function app.inquira_invited_to(p_invitation jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(format('%s’s forms', app.person_label((p_invitation ->> 'invited_by')::uuid)))
+  where p_invitation ->> 'app' = 'inquira' and p_invitation ->> 'role' = 'guest'
 $$;
 
 -- The form, locked, if the caller may do this with it.

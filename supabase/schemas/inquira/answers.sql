@@ -16,12 +16,15 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_form public.inquira_forms;
   v_version public.inquira_versions;
+  v_next uuid;
 begin
   select * into v_form from public.inquira_forms where slug = p_slug;
   if v_form.id is null or not app.inquira_is_open(v_form) then return null; end if;
   select * into v_version from public.inquira_versions where id = p_version_id and form_id = v_form.id;
   if v_version.id is null then
-    select * into v_version from public.inquira_versions where id = app.inquira_next_version(v_form);
+    -- Drawn once: within the query, each version would be compared with another draw.
+    v_next := app.inquira_next_version(v_form);
+    select * into v_version from public.inquira_versions where id = v_next;
     if app.let_visitor('form ' || v_form.id || ' seen', p_network, 1000) then
       insert into public.inquira_form_views as v (form_id, version_id, day)
       values (v_form.id, v_version.id, app.workspace_day(v_form.workspace_id))

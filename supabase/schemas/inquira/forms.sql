@@ -29,6 +29,8 @@ declare
 begin
   if exists (select from public.inquira_trash where form_id = p_form_id) then
     raise exception 'This form is in the trash. Restore it first.' using errcode = 'PT409';
+  elsif v_form.status = 'published' and exists (select from public.inquira_tests where form_id = p_form_id and status = 'running') then
+    raise exception 'A test gives visitors the versions that it compares. Pause or end it first, or nobody would see your changes.' using errcode = 'PT409';
   elsif not exists (
     select from jsonb_array_elements(v_form.questions) q where q ->> 'type' <> all ('{welcome,thankyou,statement,section}'))
   then
@@ -113,3 +115,18 @@ create or replace function public.inquira_trashed(p_workspace_id uuid) returns u
   where f.workspace_id = p_workspace_id
 $$;
 select app.offer('public.inquira_trashed(uuid)', 'authenticated');
+
+-- What the caller's own forms are offered in besides the language that they are written in. Which texts are translated is
+-- compared with the questions as they stand: words of a deleted one count for nothing.
+create or replace function public.inquira_languages(p_workspace_id uuid)
+returns table (form_id uuid, language_code text, is_active boolean, string_keys text[], changed_at timestamptz)
+language sql stable set search_path = '' as $$
+  select l.form_id, l.language_code, l.is_active, coalesce(t.string_keys, '{}'), t.changed_at
+  from public.inquira_forms f join public.inquira_form_languages l on l.form_id = f.id
+  left join lateral (
+    select array_agg(string_key) filter (where trim(string_value) <> '') as string_keys, max(updated_at) as changed_at
+    from public.inquira_translations where form_id = l.form_id and language_code = l.language_code) t on true
+  where f.workspace_id = p_workspace_id and f.user_id = auth.uid()
+  order by l.form_id, l.language_code
+$$;
+select app.offer('public.inquira_languages(uuid)', 'authenticated');

@@ -131,3 +131,23 @@ begin
   return v_id;
 end $$;
 select app.offer('public.postara_invite_delegate(uuid,text,jsonb)', 'authenticated');
+
+create or replace function public.postara_may(p_account_id uuid, p_right text) returns boolean language sql stable set search_path = '' as $$
+  select p_account_id = any (app.postara_mine(p_right))
+$$;
+select app.offer('public.postara_may(uuid,text)', 'authenticated');
+
+-- There is more to read than one call could.
+create or replace function public.postara_look_again(p_account_id uuid) returns void language sql security definer set search_path = '' as $$
+  select app.postara_look_at(p_account_id, now())
+$$;
+select app.offer('public.postara_look_again(uuid)', 'service_role');
+
+-- Whether the caller is the one who listens to a mailbox from now on. For all other windows its news come as rows.
+create or replace function public.postara_listen(p_account_id uuid, p_seconds int) returns boolean language plpgsql security definer set search_path = '' as $$
+begin
+  update public.postara_accounts set listened_until = now() + make_interval(secs => p_seconds)
+  where id = p_account_id and coalesce(listened_until, '-infinity') < now() + interval '8 seconds';
+  return found;
+end $$;
+select app.offer('public.postara_listen(uuid,integer)', 'service_role');

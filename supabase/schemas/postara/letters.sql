@@ -124,6 +124,10 @@ begin
     end if;
     delete from public.postara_drafts where id = v.draft_id and account_id = v.account_id;
   end if;
+  if v_status = 'failed' then
+    update public.postara_sequence_enrollments set status = 'bounced', next_run_at = null, stopped_reason = left(p_error, 500)
+    where id = app.as_id(v.payload ->> 'enrollment_id') and status in ('pending', 'running');
+  end if;
   insert into public.postara_send_log (account_id, send_id, status, error_message, metadata)
   values (v.account_id, v.id, v_status, left(p_error, 500), jsonb_build_object('subject', v.payload ->> 'subject', 'to', v.payload -> 'to'));
   perform app.postara_tell(v.account_id, case v_status when 'sent' then 'message.sent' else 'message.failed' end,

@@ -49,7 +49,9 @@ begin
   if v = '' then return 'true'; end if;
   return case p_name
     when 'from' then format('strpos(people_text, %L) > 0', v)
-    when 'to' then format(v_mail, format('strpos(lower(m.to::text), %L) > 0', v))
+    -- By their words first: nobody waits until all heads were looked through.
+    when 'to' then format('id in (select m.thread_id from public.postara_messages m where m.words @@ %L::tsquery and strpos(lower(m.to::text || m.cc::text), %L) > 0)',
+      app.postara_query(v), v)
     when 'subject' then format('strpos(lower(subject), %L) > 0', v)
     when 'label' then format('exists (select from unnest(labels) l where lower(l) = %L)', v)
     when 'category' then format('lower(category) = %L', v)

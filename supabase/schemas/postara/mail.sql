@@ -244,7 +244,7 @@ end $$;
 select app.offer('public.postara_keep_present(uuid,bigint[],bigint)', 'service_role');
 
 -- Ends a round through all folders: a mail that lay in none when it began has been deleted, and not only moved.
-create or replace function public.postara_end_round(p_account_id uuid, p_began timestamptz, p_there int) returns void
+create or replace function public.postara_end_round(p_account_id uuid, p_there int, p_began timestamptz default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v_threads uuid[];
 begin
@@ -256,7 +256,7 @@ begin
     mails_here = (select count(*) from public.postara_places p join public.postara_folders f on f.id = p.folder_id where f.account_id = a.id)
   where id = p_account_id and (mails_here < mails_there or mails_there <> p_there or error is not null or looked_at is null or looked_at < now() - interval '1 minute');
 end $$;
-select app.offer('public.postara_end_round(uuid,timestamptz,integer)', 'service_role');
+select app.offer('public.postara_end_round(uuid,integer,timestamp with time zone)', 'service_role');
 
 -- Of the newest mails, those whose text is still to be read, with where they lie.
 create or replace function public.postara_unread_texts(p_account_id uuid, p_most int) returns table (id uuid, path text, uid bigint)

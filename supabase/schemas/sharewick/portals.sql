@@ -32,6 +32,8 @@ begin
     select from public.crewden_employees e join auth.users u on u.id = e.account_id
     where e.workspace_id = v_workspace and lower(u.email) = v_email
     union all
+    select from public.inquira_members where workspace_id = v_workspace and email = v_email
+    union all
     select from public.workspace_invitations
     where workspace_id = v_workspace and email = v_email and employee_id is not null and accepted_at is null
   ) then return; end if;

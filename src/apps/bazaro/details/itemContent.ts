@@ -296,6 +296,36 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  slatewell: {
+    tagline: 'One board on which a whole team thinks.',
+    highlights: [
+      'Twenty people at once',
+      'Diagrams that hold together',
+      'Frames that become slides',
+    ],
+    featureGroups: [
+      {
+        title: 'Thinking',
+        features: [
+          'Notes by the dozen',
+          'Twenty frameworks to fill in',
+          'Goes on without a connection',
+        ],
+      },
+      {
+        title: 'Drawing',
+        features: ['Arrows that follow their boxes', 'Shapes for networks, processes and software'],
+      },
+      {
+        title: 'Showing',
+        features: [
+          'Presented frame by frame',
+          'Links that end',
+          'Pictures that look like the board',
+        ],
+      },
+    ],
+  },
   pactora: {
     tagline: 'Contracts, from the first draft to the last day.',
     highlights: ['Drafts from your own clauses', 'Approvals in order', 'No notice period missed'],
@@ -333,6 +363,24 @@ const features: Record<string, FeatureInfo | undefined> = {
       {
         title: 'Keeping clients informed',
         features: ['A page by link', 'Messages', 'Papers to sign'],
+      },
+    ],
+  },
+  examora: {
+    tagline: 'Assessments that are the same fair test for everyone who applies.',
+    highlights: ['A bank of questions', 'Grading without names', 'No score that nobody measured'],
+    featureGroups: [
+      {
+        title: 'Testing',
+        features: [
+          'Nine types of questions',
+          'More time for those who need it',
+          'Practice by link',
+        ],
+      },
+      {
+        title: 'Deciding',
+        features: ['Scorecards that open after one’s own', 'Candidates side by side'],
       },
     ],
   },

@@ -226,6 +226,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Say how long customers may wait by priority, and hear of it before it is too late.',
     ),
   ],
+  slatewell: [
+    use(
+      Users,
+      'Workshops from everywhere',
+      'Everybody writes notes at once, sorts them together and sees where the others point.',
+      'Consulting',
+    ),
+    use(
+      Workflow,
+      'Processes that people understand',
+      'Draw the steps once. The arrows follow when you move them, and the frames become slides.',
+    ),
+  ],
   pactora: [
     use(
       FileText,
@@ -250,6 +263,20 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       Users,
       'Who is on the other side',
       'Name the parties of a new matter, and hear at once where one of them was a client.',
+    ),
+  ],
+  examora: [
+    use(
+      ListChecks,
+      'The same fair test for everyone',
+      'Invite everybody who applies, and grade what they write without knowing whose it is.',
+      'Agencies',
+      'Software',
+    ),
+    use(
+      CalendarDays,
+      'Between two devices',
+      'People begin on a phone and go on at a laptop, and no answer is lost on the way.',
     ),
   ],
   inquira: [

@@ -16,7 +16,7 @@ import { SalaryField } from './SalaryField.tsx'
 
 interface HireDialogProps {
   /** What an application says already. */
-  applicant?: Partial<Person> & { id: string }
+  applicant?: Partial<Person> & { id?: string }
   onClose: () => void
 }
 

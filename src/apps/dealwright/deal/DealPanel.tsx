@@ -24,6 +24,7 @@ import { useMoney } from '../parts/money.ts'
 import { useCrm } from '../records/crm.ts'
 import { DealFacts } from './DealFacts.tsx'
 import { DealInsights } from './DealInsights.tsx'
+import { DealLinks } from './DealLinks.tsx'
 import { DealMail } from './DealMail.tsx'
 import { DealPlaybook } from './DealPlaybook.tsx'
 import { DealStageProgress } from './DealStageProgress.tsx'
@@ -185,6 +186,7 @@ function OpenDeal({ deal, onPutBack }: OpenDealProps) {
       >
         <TabPanel value="facts">
           <DealFacts deal={deal} />
+          <DealLinks dealId={deal.id} />
           {canEdit && !isSample && (
             <DealInsights deal={deal} stages={stages} activities={activities} />
           )}

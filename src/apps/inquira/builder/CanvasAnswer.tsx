@@ -1,7 +1,7 @@
 import { ImageIcon, Plus, X } from 'lucide-react'
 import { answerTileClass } from '#core/questions/answerClass.ts'
 import { cn } from '#core/ui/cn.ts'
-import { added, removed, renamed } from '#lib/forms/entries.ts'
+import { added, keysOf, optionEntries, picturesOf, removed, renamed } from '#lib/forms/entries.ts'
 import { type FormQuestion, optionsOf, usualContactFields } from '#lib/forms/form.ts'
 import { playerWords } from '#lib/forms/playerWords.ts'
 import { readList } from '#lib/read.ts'
@@ -160,12 +160,14 @@ function PictureTiles({ question, questions, answer, onAnswer }: CanvasAnswerPro
   }
   /** The two that are shown before anybody has named some become real with the first word. */
   const whole = { ...question, options: [...options] }
+  const keys = keysOf(optionEntries(whole))
+  const pictures = picturesOf(whole)
   return (
     <>
       {isMultiple && <p className="mb-2 text-base text-muted-foreground">{words.selectAll}</p>}
       <ul className="grid grid-cols-2 gap-3">
         {options.map((option, position) => {
-          const image = mediaAddress(validation.pictureChoiceImages?.[option])
+          const image = mediaAddress(pictures[keys[position] ?? option])
           return (
             <li
               // biome-ignore lint/suspicious/noArrayIndexKey: as above.

@@ -52,16 +52,18 @@ export function CanvasQuestion(props: CanvasQuestionProps) {
             />
             {required && <span aria-hidden> *</span>}
           </h3>
-          <p className="mt-1 text-lg text-muted-foreground">
-            <InlineEdit
-              label="Description"
-              value={description ?? ''}
-              placeholder="Add description..."
-              multiline
-              disabled={isReadOnly}
-              onChange={(text) => change(id, { description: text })}
-            />
-          </p>
+          {(description || !isReadOnly) && (
+            <p className="mt-1 text-lg text-muted-foreground">
+              <InlineEdit
+                label="Description"
+                value={description ?? ''}
+                placeholder="Add description..."
+                multiline
+                disabled={isReadOnly}
+                onChange={(text) => change(id, { description: text })}
+              />
+            </p>
+          )}
           {media && (
             <div className="mt-3">
               <QuestionMediaView media={media} />

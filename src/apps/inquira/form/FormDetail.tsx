@@ -57,7 +57,8 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
   const { open, detail } = useFrame()
   const { userId } = useInquira()
   const { createForm, updateForm } = useForms()
-  const { mayEdit } = useFormRights(form)
+  const rights = useFormRights(form)
+  const { mayEdit } = rights
   const [isPreviewed, setPreviewed] = useState(false)
   const [isPast, setPast] = useState(false)
   const current = formTabs.find(({ key }) => key === tab) ?? formTabs[0]!
@@ -74,11 +75,11 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
   }
   const publish = publishCommand(form, mayEdit, userId)
   const others = formCommands(form, {
-    userId,
+    rights,
     createForm,
     onCopied: (copy) => open(`forms/${copy}`),
     onGone: () => open('forms'),
-  }).filter((command) => mayEdit || command.id !== 'form.close')
+  })
   const past: Command = {
     id: 'form.versions',
     label: 'Versions',

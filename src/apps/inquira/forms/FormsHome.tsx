@@ -34,6 +34,7 @@ import { matchesSearch } from '#lib/text.ts'
 import { startOfForms } from '../appSettings/appSettings.ts'
 import { AmbientBackdrop } from '../parts/AmbientBackdrop.tsx'
 import { useInquira } from '../parts/useInquira.ts'
+import { useRightsOf } from '../records/formRights.ts'
 import { type FormView, useForms } from '../records/forms.ts'
 import { FormCard } from './FormCard.tsx'
 import { FormCardSkeleton } from './FormCardSkeleton.tsx'
@@ -66,7 +67,8 @@ const statuses = [
 
 /** All forms, with how they do. */
 export function FormsHome() {
-  const { workspaceId, userId, canEdit } = useInquira()
+  const { workspaceId, canEdit } = useInquira()
+  const rightsOf = useRightsOf()
   const { open } = useFrame()
   const { forms, query, createForm } = useForms()
   const { data: month = [] } = useQuery(days(workspaceId))
@@ -113,7 +115,11 @@ export function FormsHome() {
     }
   }
   const commandsOf = (form: FormView) =>
-    formCommands(form, { userId, createForm, onCopied: (id) => open(`forms/${id}`) })
+    formCommands(form, {
+      rights: rightsOf(form),
+      createForm,
+      onCopied: (id) => open(`forms/${id}`),
+    })
 
   const published = forms.filter(({ status }) => status === 'published').length
   const responses = sum(forms.map(({ responseCount }) => responseCount))

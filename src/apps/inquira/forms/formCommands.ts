@@ -28,7 +28,7 @@ export const publishCommand = (form: Form, mayEdit: boolean, userId = ''): Comma
 })
 
 interface Means {
-  userId: string | undefined
+  rights: { isOwn: boolean; mayEdit: boolean; mayMake: boolean }
   createForm: (given: FormChange) => string
   onCopied: (id: string) => void
   onGone?: () => void
@@ -37,7 +37,7 @@ interface Means {
 /** What can be done to a form, wherever it is listed. Only its author puts it into the trash. */
 export function formCommands(
   form: Form,
-  { userId, createForm, onCopied, onGone }: Means,
+  { rights, createForm, onCopied, onGone }: Means,
 ): Command[] {
   return [
     {
@@ -51,6 +51,7 @@ export function formCommands(
       id: 'form.duplicate',
       label: 'Duplicate',
       icon: Copy,
+      available: rights.mayMake,
       run: () => onCopied(createForm(copyOf(form))),
     },
     {
@@ -63,7 +64,7 @@ export function formCommands(
       id: 'form.close',
       label: 'Stop taking answers',
       icon: CircleStop,
-      available: form.status === 'published',
+      available: rights.mayEdit && form.status === 'published',
       run: async () => {
         const isSure = await confirm({
           title: `Close “${form.title}”?`,
@@ -79,7 +80,7 @@ export function formCommands(
       label: 'Move to trash',
       icon: ArchiveX,
       destructive: true,
-      available: form.user_id === userId,
+      available: rights.isOwn,
       run: async () => {
         const isOpen = form.status === 'published'
         const isSure =

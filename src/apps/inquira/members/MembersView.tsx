@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
-import { Crown, Ellipsis, Eye, MessageSquare, Pencil, UserMinus, Users } from 'lucide-react'
+import { Crown, Ellipsis, Eye, MessageSquare, Pencil, Send, UserMinus, Users } from 'lucide-react'
 import { useState } from 'react'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -7,6 +7,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Combobox, type SearchOption } from '#core/ui/Combobox.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -15,8 +16,9 @@ import { DropdownMenu, MenuChoice, MenuItem, MenuSeparator } from '#core/ui/Menu
 import { Page, PageHeader } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { InviteForm } from '#core/workspaces/people/InviteForm.tsx'
 import { useInquira } from '../parts/useInquira.ts'
-import { members } from '../records/formRights.ts'
+import { inviteGuest, members } from '../records/formRights.ts'
 
 const roles: Record<string, { label: string; icon: LucideIcon; says: string }> = {
   owner: { label: 'Owner', icon: Crown, says: '' },
@@ -25,6 +27,13 @@ const roles: Record<string, { label: string; icon: LucideIcon; says: string }> =
   viewer: { label: 'Viewer', icon: Eye, says: 'Reads your forms and their answers' },
 }
 const given = ['editor', 'commenter', 'viewer'] as const
+/** Whoever changes forms needs a place in the workspace. */
+const guestRoles = ['commenter', 'viewer'] as const
+
+const guestSays = {
+  viewer: 'They read your forms and what people answered, and nothing else here.',
+  commenter: 'They read your forms and answers and write comments, and see nothing else here.',
+}
 
 function RoleChip({ role }: { role: string }) {
   const { label, icon: Icon } = roles[role] ?? roles.viewer!
@@ -37,13 +46,14 @@ function RoleChip({ role }: { role: string }) {
 
 /** Whom an author lets see their forms. Nobody else does, admins included. */
 export default function MembersView() {
-  const { workspaceId, userId } = useInquira()
+  const { workspaceId, userId, canEdit } = useInquira()
   const { query } = members.useList(workspaceId)
   const colleagues = useColleagues()
   const [isAdding, setAdding] = useState(false)
   const own = query.data?.filter(({ owner_id }) => owner_id === userId)
   const byId = new Map(colleagues.map((person) => [person.userId, person]))
   const me = byId.get(userId ?? '')
+  const now = Date.now()
   const others = colleagues.filter(
     (person) =>
       person.role !== 'guest' &&
@@ -54,7 +64,7 @@ export default function MembersView() {
     <Page>
       <PageHeader
         title="Members"
-        description="Only these colleagues see your forms and what people answered."
+        description="Only these people see your forms and what others answered."
         actions={
           <Button onClick={() => setAdding(true)} disabled={others.length === 0}>
             Add a colleague
@@ -68,6 +78,19 @@ export default function MembersView() {
       >
         {(rows) => (
           <>
+            {canEdit && workspaceId && (
+              <Card className="max-w-3xl">
+                <InviteForm
+                  roles={guestRoles.toReversed().map((value) => ({
+                    value,
+                    label: roles[value]!.label,
+                    description: `For people who don’t work here. ${guestSays[value]}`,
+                  }))}
+                  defaultRole="viewer"
+                  onInvite={(email, role) => inviteGuest(workspaceId, email, role)}
+                />
+              </Card>
+            )}
             <Card className="max-w-3xl p-0">
               <ul className="divide-y">
                 {me && (
@@ -77,13 +100,24 @@ export default function MembersView() {
                     <RoleChip role="owner" />
                   </li>
                 )}
-                {rows.map(({ id, user_id, role }) => {
-                  const person = byId.get(user_id)
-                  const name = person?.name ?? 'A former colleague'
+                {rows.map(({ id, user_id, role, email, expires_at }) => {
+                  const person = byId.get(user_id ?? '')
+                  const name = person?.name ?? email ?? 'A former colleague'
+                  const hasExpired = !user_id && Date.parse(expires_at ?? '') <= now
                   return (
                     <li key={id} className="flex items-center gap-3 px-4 py-3">
-                      <Avatar name={name} src={person?.avatarUrl} />
+                      <Avatar
+                        name={name}
+                        src={person?.avatarUrl}
+                        className={cn(!user_id && 'opacity-60')}
+                      />
                       <Name name={name} email={person?.email ?? ''} />
+                      {!user_id && (
+                        <Badge tone={hasExpired ? 'warning' : 'neutral'}>
+                          {hasExpired ? 'Expired' : 'Pending'}
+                        </Badge>
+                      )}
+                      {user_id && email && <Badge>Guest</Badge>}
                       <RoleChip role={role} />
                       <DropdownMenu
                         align="end"
@@ -95,9 +129,26 @@ export default function MembersView() {
                           label="Change Role"
                           value={role}
                           onValueChange={(next) => members.update({ id, role: next })}
-                          options={given.map((value) => ({ value, label: roles[value]!.label }))}
+                          options={(email ? guestRoles : given).map((value) => ({
+                            value,
+                            label: roles[value]!.label,
+                          }))}
                         />
                         <MenuSeparator />
+                        {hasExpired && email && (
+                          <MenuItem
+                            icon={Send}
+                            onClick={() =>
+                              void inviteGuest(
+                                workspaceId!,
+                                email,
+                                role === 'commenter' ? role : 'viewer',
+                              )
+                            }
+                          >
+                            Resend Invite
+                          </MenuItem>
+                        )}
                         <MenuItem icon={UserMinus} destructive onClick={() => members.remove(id)}>
                           Remove
                         </MenuItem>

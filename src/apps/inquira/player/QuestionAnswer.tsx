@@ -9,6 +9,7 @@ import { PointScale } from '#core/questions/PointScale.tsx'
 import { RankingList } from '#core/questions/RankingList.tsx'
 import { SignaturePad, type Stroke } from '#core/questions/SignaturePad.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { keysOf, optionEntries, picturesOf } from '#lib/forms/entries.ts'
 import {
   contactFieldsOf,
   type FormQuestion,
@@ -65,11 +66,13 @@ export function QuestionAnswer(props: AnswerProps) {
   const { type, validation = {} } = question
   const label = shown.title || type
   const texts = optionsOf(shown)
+  const keys = keysOf(optionEntries(question))
+  const pictures = picturesOf(question)
   const choices = optionsOf(question).map(
     (id, i): Choice => ({
       id,
       label: texts[i] || id,
-      image: mediaAddress(validation.pictureChoiceImages?.[id]),
+      image: mediaAddress(pictures[keys[i] ?? id]),
     }),
   )
   const list = readList(value).map(String)

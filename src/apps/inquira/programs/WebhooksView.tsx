@@ -2,13 +2,9 @@ import { useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { useDeliveries } from '#core/programs/deliveries.ts'
+import { DeliveryDialog } from '#core/programs/DeliveryDialog.tsx'
 import { WebhookPanel } from '#core/programs/WebhookPanel.tsx'
-import { Badge } from '#core/ui/Badge.tsx'
-import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { useNotation } from '#core/ui/notation.ts'
 import { Page, PageHeader } from '#core/ui/Page.tsx'
-import { QueryView } from '#core/ui/QueryView.tsx'
 import { useInquira } from '../parts/useInquira.ts'
 
 const webhooks = defineRecords({
@@ -71,45 +67,9 @@ export default function WebhooksView() {
         onRemove={webhooks.remove}
         onLog={setLogged}
       />
-      {logged && <Deliveries webhookId={logged} onClose={() => setLogged(undefined)} />}
+      {logged && (
+        <DeliveryDialog events={events} webhookId={logged} onClose={() => setLogged(undefined)} />
+      )}
     </Page>
-  )
-}
-
-const tones = { delivered: 'success', failed: 'destructive', pending: 'neutral' } as const
-
-function Deliveries({ webhookId, onClose }: { webhookId: string; onClose: () => void }) {
-  const query = useDeliveries(webhookId)
-  const { moment } = useNotation()
-  return (
-    <Dialog open isLive size="md" onOpenChange={onClose} title="Latest messages">
-      <DialogBody>
-        <QueryView
-          query={query}
-          failure="The messages could not be loaded."
-          empty={<p className="text-muted-foreground">Nothing was sent yet.</p>}
-        >
-          {(rows) => (
-            <ul className="divide-y">
-              {rows.map(({ id, event, status, status_code, error, created_at }) => (
-                <li key={id} className="flex items-center gap-3 py-2">
-                  <span className="min-w-0 flex-1">
-                    <span className="block">
-                      {events.find(({ value }) => value === event)?.label ?? 'Test'}
-                    </span>
-                    <span className="block truncate text-muted-foreground text-xs">
-                      {[moment(created_at), status_code && `answer ${status_code}`, error]
-                        .filter(Boolean)
-                        .join(' · ')}
-                    </span>
-                  </span>
-                  <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>{status}</Badge>
-                </li>
-              ))}
-            </ul>
-          )}
-        </QueryView>
-      </DialogBody>
-    </Dialog>
   )
 }

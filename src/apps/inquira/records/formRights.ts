@@ -1,4 +1,6 @@
+import { callFunction } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
 import { useInquira } from '../parts/useInquira.ts'
 import type { Form } from './forms.ts'
 
@@ -11,17 +13,31 @@ export const members = defineRecords({
   messages: { updated: 'Role changed' },
 })
 
-/** What the reader may do with a form. The database decides; this only spares them a refusal. */
-export function useFormRights({ user_id }: Pick<Form, 'user_id'>) {
+/** Lets somebody who doesn't work here see the reader's forms. */
+export const inviteGuest = (formsOf: string, email: string, role: 'viewer' | 'commenter') =>
+  write({
+    run: () => callFunction('invite-to-workspace', { formsOf, email, role }),
+    changes: ['inquira_members'],
+    failure: false,
+  })
+
+/** What the reader may do with each form. The database decides; this only spares them a refusal. */
+export function useRightsOf() {
   const { workspaceId, userId, canEdit } = useInquira()
   const { rows } = members.useList(workspaceId)
-  const isOwn = user_id === userId
-  const role = isOwn
-    ? 'editor'
-    : rows.find((row) => row.owner_id === user_id && row.user_id === userId)?.role
-  return {
-    isOwn,
-    mayEdit: canEdit && role === 'editor',
-    mayComment: role === 'editor' || role === 'commenter',
+  return ({ user_id }: Pick<Form, 'user_id'>) => {
+    const isOwn = user_id === userId
+    const role = isOwn
+      ? 'editor'
+      : rows.find((row) => row.owner_id === user_id && row.user_id === userId)?.role
+    return {
+      isOwn,
+      mayEdit: canEdit && role === 'editor',
+      mayComment: role === 'editor' || role === 'commenter',
+      /** Forms of their own, copies included. */
+      mayMake: canEdit,
+    }
   }
 }
+
+export const useFormRights = (form: Pick<Form, 'user_id'>) => useRightsOf()(form)

@@ -26,7 +26,10 @@ export async function exportSummaryPdf(area: HTMLElement, title: string): Promis
     card.scrollIntoView()
     await new Promise((done) => setTimeout(done, 60))
   }
-  await new Promise((done) => setTimeout(done, 600))
+  for (let tries = 0; tries < 100; tries += 1) {
+    await new Promise((done) => setTimeout(done, 200))
+    if (!area.querySelector('.animate-shimmer')) break
+  }
   area.scrollIntoView()
   const [{ jsPDF }, picture] = await Promise.all([
     import('jspdf'),

@@ -1,5 +1,4 @@
-import { Ellipsis, Pencil, Trash2 } from 'lucide-react'
-import type { Row } from '#core/data/client.ts'
+import { Ellipsis, Pencil, Star, Trash2 } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -11,39 +10,39 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { languageOf } from '#lib/forms/languages.ts'
 import { shortAge } from '#lib/relativeTime.ts'
 import { LanguageMark } from '../player/LanguagePicker.tsx'
-import { removeFormLanguage, switchFormLanguage } from '../records/translations.ts'
 import type { completion } from './completion.ts'
 
 interface LanguageCardProps {
   code: string
-  /** The form's own language has none. */
-  row?: Row<'inquira_form_languages'>
   isDefault?: boolean
-  progress: ReturnType<typeof completion>
+  /** The language that a form is written in has nothing to translate. */
+  progress?: ReturnType<typeof completion>
   updatedAt?: string
   isChosen?: boolean
-  canEdit?: boolean
+  /** Whether visitors are offered it, where that can be changed. */
+  offered?: { isOn: boolean; onChange: (isOn: boolean) => unknown }
   onSelect?: () => void
+  onSetDefault?: () => void
+  onRemove?: () => unknown
 }
 
 const toneOf = (percent: number) =>
   percent === 100 ? 'success' : percent >= 80 ? 'warning' : 'destructive'
 
-/** One language of a form, with how much of it is translated. */
+/** One language, with how much is translated into it. */
 export function LanguageCard(props: LanguageCardProps) {
-  const { code, row, isDefault, progress, updatedAt, isChosen, canEdit, onSelect } = props
+  const { code, isDefault, progress, updatedAt, isChosen, offered, onSelect } = props
+  const { onSetDefault, onRemove } = props
   const { name, nativeName, isRTL } = languageOf(code)
-  const { done, total, percent } = progress
-  const tone = toneOf(percent)
+  const tone = toneOf(progress?.percent ?? 100)
   const remove = async () => {
-    if (!row) return
     const isSure = await confirm({
       title: `Remove ${name}?`,
       description: 'All that was translated into it goes as well.',
       confirmLabel: 'Remove',
       destructive: true,
     })
-    if (isSure) await removeFormLanguage(row.id)
+    if (isSure) await onRemove?.()
   }
   return (
     <Card
@@ -72,32 +71,43 @@ export function LanguageCard(props: LanguageCardProps) {
           </p>
           <p className="text-muted-foreground text-xs">
             {code.toUpperCase()}
-            {!isDefault && ` · ${done}/${total} strings`}
+            {progress && ` · ${progress.done}/${progress.total} strings`}
           </p>
         </div>
-        {row && canEdit && (
+        {(offered || onSetDefault || onRemove) && (
           <div className="relative z-10 flex items-center gap-1">
-            <Switch
-              aria-label={`Offer the form in ${name}`}
-              checked={row.is_active}
-              onCheckedChange={(isOn) => void switchFormLanguage(row.id, isOn)}
-            />
+            {offered && (
+              <Switch
+                aria-label={`Offer ${name}`}
+                checked={offered.isOn}
+                onCheckedChange={(isOn) => void offered.onChange(isOn)}
+              />
+            )}
             <DropdownMenu
               align="end"
               trigger={<IconButton icon={Ellipsis} size="icon-sm" label={`More for ${name}`} />}
             >
+              {onSetDefault && (
+                <MenuItem icon={Star} onClick={onSetDefault}>
+                  Set as Default
+                </MenuItem>
+              )}
               <MenuItem icon={Pencil} onClick={onSelect}>
                 Edit Translations
               </MenuItem>
-              <MenuSeparator />
-              <MenuItem icon={Trash2} destructive onClick={() => void remove()}>
-                Remove
-              </MenuItem>
+              {onRemove && (
+                <>
+                  <MenuSeparator />
+                  <MenuItem icon={Trash2} destructive onClick={() => void remove()}>
+                    Remove
+                  </MenuItem>
+                </>
+              )}
             </DropdownMenu>
           </div>
         )}
       </div>
-      {!isDefault && (
+      {progress && (
         <div className="mt-auto pt-3">
           <p className="flex justify-between text-xs">
             <span
@@ -109,7 +119,7 @@ export function LanguageCard(props: LanguageCardProps) {
                 }[tone]
               }
             >
-              {percent}% translated
+              {progress.percent}% translated
             </span>
             {updatedAt && (
               <span className="text-muted-foreground">
@@ -117,7 +127,7 @@ export function LanguageCard(props: LanguageCardProps) {
               </span>
             )}
           </p>
-          <Bar fraction={percent / 100} color={`var(--${tone})`} className="mt-1.5" />
+          <Bar fraction={progress.percent / 100} color={`var(--${tone})`} className="mt-1.5" />
         </div>
       )}
     </Card>

@@ -15,7 +15,13 @@ import { languageOf } from '#lib/forms/languages.ts'
 import { plural } from '#lib/text.ts'
 import type { FormTabProps } from '../form/allTabs.ts'
 import { useInquira } from '../parts/useInquira.ts'
-import { addFormLanguage, formTexts, saveTranslations } from '../records/translations.ts'
+import {
+  addFormLanguage,
+  formTexts,
+  removeFormLanguage,
+  saveTranslations,
+  switchFormLanguage,
+} from '../records/translations.ts'
 import { AddLanguagePicker } from './AddLanguagePicker.tsx'
 import { completion, isMissing } from './completion.ts'
 import { LanguageCard } from './LanguageCard.tsx'
@@ -74,18 +80,23 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
             >
               <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,16rem),1fr))] gap-3">
                 <li>
-                  <LanguageCard code={own.code} isDefault progress={completion([])} />
+                  <LanguageCard code={own.code} isDefault />
                 </li>
                 {languages.map((language) => (
                   <li key={language.id}>
                     <LanguageCard
                       code={language.language_code}
-                      row={language}
                       progress={completion(strings, translations[language.language_code])}
                       updatedAt={changedAt[language.language_code]}
                       isChosen={language === current}
-                      canEdit={Boolean(update)}
                       onSelect={() => setChosen(language.language_code)}
+                      {...(update && {
+                        offered: {
+                          isOn: language.is_active,
+                          onChange: (isOn) => switchFormLanguage(language.id, isOn),
+                        },
+                        onRemove: () => removeFormLanguage(language.id),
+                      })}
                     />
                   </li>
                 ))}

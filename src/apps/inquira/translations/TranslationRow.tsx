@@ -50,7 +50,8 @@ export function TranslationRow(props: TranslationRowProps) {
             readOnly={!onChange}
             dir={to.isRTL ? 'rtl' : 'ltr'}
             aria-label={`${defaultValue} in ${to.name}`}
-            placeholder={`Enter ${to.name} translation...`}
+            // The mark keeps the dots behind the words, also where they run from right to left.
+            placeholder={`Enter ${to.name} translation...\u200E`}
             className={cn('min-h-8', isMissing && 'border-warning border-dashed')}
           />
         </div>

@@ -15,6 +15,7 @@ interface MatterTab {
 const tabs: MatterTab[] = [
   { key: 'overview', label: 'Overview', load: () => import('./OverviewTab.tsx') },
   { key: 'dates', label: 'Dates', load: () => import('./DatesTab.tsx') },
+  { key: 'documents', label: 'Documents', load: () => import('./DocumentsTab.tsx') },
   { key: 'messages', label: 'Messages', load: () => import('./MessagesTab.tsx') },
   { key: 'client', label: 'Client', load: () => import('./ClientTab.tsx') },
   { key: 'notes', label: 'Notes', load: () => import('./NotesTab.tsx') },

@@ -166,3 +166,32 @@ it('closes when somebody else sets the owner’s password, until it is connected
   expect((await backend.service.rpc('postara_keep_account', reopen)).data).toBe(box.accountId)
   expect(await threads(ann)).toHaveLength(3)
 })
+
+it('hands a letter to one sender, to another where that one was stopped early, and to none after the server had it', async () => {
+  const p_account_id = box.accountId
+  const p_letter = { to: [{ email: 'x@x.example', name: '' }], subject: 'Once', body_html: '' }
+  const queued = { p_account_id, p_key: 'once', p_letter }
+  const { data } = await ann.client.rpc('postara_queue', queued).throwOnError()
+  expect((await ann.client.rpc('postara_queue', queued)).data?.id).toBe(data.id)
+  const claim = async () =>
+    (await backend.service.rpc('postara_claim_send', { p_account_id }).throwOnError()).data
+  const begin = async (p_attempt: number) =>
+    (await backend.service.rpc('postara_begin_send', { p_id: data.id, p_attempt }).throwOnError())
+      .data
+  const sends = backend.service.from('postara_scheduled_sends')
+  const wait = (column: 'updated_at' | 'handed_at') =>
+    backend.context.engine.asOwner((db) =>
+      db.exec(
+        `alter table postara_scheduled_sends disable trigger user; update postara_scheduled_sends set ${column} = now() - interval '4 minutes'; alter table postara_scheduled_sends enable trigger user`,
+      ),
+    )
+  expect((await claim())?.id).toBe(data.id)
+  expect((await claim())?.id).toBeFalsy()
+  await wait('updated_at')
+  expect(await claim()).toMatchObject({ id: data.id, attempt_count: 2 })
+  expect(await begin(1)).toBe(false)
+  expect(await begin(2)).toBe(true)
+  await wait('handed_at')
+  expect((await claim())?.id).toBeFalsy()
+  expect((await sends.select('status').eq('id', data.id).single()).data?.status).toBe('uncertain')
+})

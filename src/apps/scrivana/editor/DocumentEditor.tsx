@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ComponentType, type ReactNode, useMemo, useState } from 'react'
 import { changeTo } from '#core/richText/keeping/changes.ts'
 import type { StoredText } from '#core/richText/keeping/keepText.ts'
 import { usePresence } from '#core/talk/presence.ts'
@@ -28,6 +28,8 @@ import { documentPaper } from '../text/documentPaper.ts'
 import { useTextStats } from '../text/useTextStats.ts'
 import { DocumentBar } from './DocumentBar.tsx'
 import { DocumentCanvas } from './DocumentCanvas.tsx'
+import { pageGap, pageGeometry } from './pageGeometry.ts'
+import { usePages } from './pages/usePages.ts'
 import { StatusBar } from './StatusBar.tsx'
 import { useTitle } from './useTitle.ts'
 import { useVersionAutosave } from './useVersionAutosave.ts'
@@ -47,6 +49,23 @@ export interface RecordFrame {
   given: readonly string[]
   /** The app's own buttons, such as one that puts in a clause. */
   tools?: (editor: Editor) => ReactNode
+  /** Lays the text on the pages that its PDF will have, each of which this draws below the text. */
+  Page?: ComponentType<PageFrameProps>
+  /** Told how many pages these are. */
+  onPageCount?: (count: number) => void
+}
+
+export interface PageFrameProps {
+  pageNumber: number
+  totalPages: number
+  /** In pixels, as its margin is. */
+  width: number
+  height: number
+  margin: number
+  /** The cursor is on it. */
+  isActive: boolean
+  header?: string
+  footer?: string
 }
 
 const facts = {}
@@ -66,6 +85,10 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
   const branding = useMemo(() => ({ ...own, ...record?.branding }), [own, record?.branding])
   const { recipients } = useDocumentRecipients(document.id)
   const stats = useTextStats(editor)
+  const variables = useMemo(
+    () => documentValues(document.variables as Variables, recipients),
+    [document.variables, recipients],
+  )
   const mayHire = useMayHire()
   const canEdit = reaches(currentWorkspace?.role, 'editor') || (document.is_personal && mayHire)
   useVersionAutosave(document.id, canEdit ? editor : undefined, keeper.content)
@@ -73,6 +96,15 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
 
   /** Nothing but the page. */
   const isCalm = ui.focusMode || ui.readingMode
+
+  const isPaged = Boolean(record?.Page)
+  const pages = usePages(editor, isPaged, {
+    paper: (content, placeOf) => documentPaper({ document, content, variables, branding, placeOf }),
+    content: keeper.content,
+    room: { height: pageGeometry(document).height, gap: pageGap },
+    onCount: record?.onPageCount,
+    look: JSON.stringify([document.page_size, document.margin_size, variables, branding]),
+  })
 
   const save = async () => {
     await Promise.all([keeper.flush(), title.flush()])
@@ -89,17 +121,11 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
       flush: keeper.flush,
       variables: document.variables as Variables,
       given: record?.given ?? [],
-      values: documentValues(document.variables as Variables, recipients),
+      values: variables,
       changeVariables: (next) => changeVariables(document, next),
       changeSetup: (setup) => updateDocuments([document], setup),
       branding,
-      paper: () =>
-        documentPaper({
-          document,
-          content: keeper.content(),
-          variables: documentValues(document.variables as Variables, recipients),
-          branding,
-        }),
+      paper: () => documentPaper({ document, content: keeper.content(), variables, branding }),
       changeStatus: (status: DocumentStatus) => updateDocuments([document], { status }),
       async replaceText(content, reason) {
         await keepVersion(document.id, keeper.content(), reason)
@@ -107,7 +133,7 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
         await keeper.flush()
       },
     }),
-    [document, editor, canEdit, isEditable, keeper, branding, recipients, record?.given],
+    [document, editor, canEdit, isEditable, keeper, branding, variables, record?.given],
   )
 
   return (
@@ -126,7 +152,12 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
         </DocumentBar>
         {editor && !isCalm && <ScrivanaRibbon editor={editor} stats={stats} />}
         <div className="document-desk relative flex min-h-0 flex-1">
-          <DocumentCanvas keeper={keeper} onEditorReady={setEditor} />
+          <DocumentCanvas
+            keeper={keeper}
+            onEditorReady={setEditor}
+            Page={record?.Page}
+            pages={pages}
+          />
           {!isCalm && (
             <>
               <SideOverlays />
@@ -134,7 +165,7 @@ export function DocumentEditor({ document, text, userId, record }: DocumentEdito
             </>
           )}
         </div>
-        <StatusBar {...stats} />
+        <StatusBar {...stats} pages={isPaged ? pages : undefined} />
       </div>
       <DocumentOverlays />
     </OpenDocumentProvider>

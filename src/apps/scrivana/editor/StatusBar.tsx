@@ -6,18 +6,25 @@ import { panelsOf } from '../frame/DocumentSidebar.tsx'
 import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
 import type { TextStats } from '../text/useTextStats.ts'
+import type { Pages } from './pages/usePages.ts'
 
 const steps = [50, 75, 90, 100, 110, 125, 150, 200]
 const pressed = 'aria-pressed:bg-primary-tint aria-pressed:text-primary'
 
+interface StatusBarProps extends TextStats {
+  /** Where a text is laid out on pages. */
+  pages?: Pages
+}
+
 /** The text's length, and how it is looked at. */
-export function StatusBar({ wordCount, charCount, readingTime }: TextStats) {
+export function StatusBar({ wordCount, charCount, readingTime, pages }: StatusBarProps) {
   const { document } = useOpenDocument()
   const ui = useScrivanaOverlayContext()
   const { zoom, setZoom } = ui
   return (
     <footer className="flex h-8 shrink-0 items-center gap-1 border-t bg-card px-2 text-muted-foreground text-xs print:hidden">
       <span className="min-w-0 flex-1 truncate px-1 tabular-nums">
+        {pages && `Page ${pages.current} of ${pages.count} · `}
         {writeFigure(wordCount)} words
         <span className="max-md:hidden">
           {' '}

@@ -6,6 +6,7 @@ import { ownLine } from '#core/richText/ownLine.ts'
 import { storedNodes } from '#core/richText/storedNodes.ts'
 import { writingNodes } from '#core/richText/writingNodes.ts'
 import { Conditional } from './conditional.ts'
+import { LegalIndentExtension } from './legalIndent.ts'
 import { PageBreak } from './pageBreak.ts'
 import { VariableKeys } from './variableKeys.ts'
 
@@ -32,6 +33,7 @@ export const documentKit: TextKit = {
     ...withBlocks([...storedNodes.filter(({ name }) => !seen.has(name)), ...writingNodes]),
     PageBreak,
     Conditional,
+    LegalIndentExtension,
     VariableKeys,
   ],
   slashItems: [pageBreak, ...blockItems],

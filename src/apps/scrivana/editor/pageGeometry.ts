@@ -14,6 +14,9 @@ const margins: Record<string, { label: string; pixels: number }> = {
   wide: { label: 'Wide', pixels: 144 },
 }
 
+/** Between two pages on screen. */
+export const pageGap = 24
+
 const optionsOf = (table: Record<string, { label: string }>) =>
   Object.entries(table).map(([value, { label }]) => ({ value, label }))
 

@@ -1,11 +1,10 @@
 import { useState } from 'react'
-import { callFunction } from '#core/data/functions.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { isObject, readList } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import { readWordFile } from '../text/readWordFile.ts'
 
 const largest = 10 * 1024 * 1024
 
@@ -26,7 +25,7 @@ export function WordImportDialog({ open, onOpenChange, onImport }: WordImportDia
     if (file.size > largest) return void toast.error('File must be under 10MB')
     setBusy(true)
     try {
-      const { content, warnings } = await convert(file)
+      const { content, warnings } = await readWordFile(file)
       if (!(await onImport(file.name.replace(/\.docx$/i, ''), content))) return
       if (warnings.length > 0) {
         toast.info(`Imported with ${warnings.length} warning(s)`, {
@@ -70,20 +69,4 @@ export function WordImportDialog({ open, onOpenChange, onImport }: WordImportDia
       </DialogBody>
     </Dialog>
   )
-}
-
-async function convert(file: File): Promise<{ content: RichDocument; warnings: string[] }> {
-  const form = new FormData()
-  form.append('file', file)
-  const answer = await callFunction('scrivana-import', form)
-  const read: unknown = typeof answer === 'string' ? JSON.parse(answer) : answer
-  if (!isObject(read) || read.error || !isObject(read.content)) {
-    throw new Error(
-      String(isObject(read) && read.error ? read.error : 'The answer has no document.'),
-    )
-  }
-  return {
-    content: read.content as unknown as RichDocument,
-    warnings: readList(read.warnings).map(String),
-  }
 }

@@ -14,6 +14,8 @@ interface PaperSource {
   content: RichDocument
   variables: Variables
   branding: DocumentBranding
+  /** Tells where its texts begin, for finding out where pages do. */
+  placeOf?: (node: RichNode) => number | undefined
 }
 
 /**
@@ -32,6 +34,7 @@ export async function documentPaper(source: PaperSource): Promise<Paper> {
     language: languageOf(content),
     ...documentPage(document, branding),
     pictureOf: (node: RichNode) => pictures.get(node),
+    placeOf: source.placeOf,
   })
   const letterhead: Block[] = logo
     ? [{ kind: 'picture', source: logo, description: branding.company_name || 'Logo', width: 36 }]

@@ -365,7 +365,7 @@ export function keepText(first: StoredText | Draft, store: TextStore, knownSchem
   }
 }
 
-const stepsBetween = (from: Node, to: Node) =>
+export const stepsBetween = (from: Node, to: Node) =>
   stepsOf(applyChanges(new Transform(from), changesBetween(from, to)))
 
 /** The steps that led from one text to another, or, where they don't, some that do. */

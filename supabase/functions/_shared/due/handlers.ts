@@ -4,6 +4,7 @@ import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
+import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
@@ -15,9 +16,12 @@ import { lendingHandlers } from './lending.ts'
 import { mailHandlers } from './mail.ts'
 import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
+import { patternlyHandlers } from './patternly.ts'
+import { postaraHandlers } from './postara.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
+import { slatewellHandlers } from './slatewell.ts'
 import { suiteHandlers } from './suite.ts'
 import { suiteryHandlers } from './suitery.ts'
 import { workstepHandlers } from './workstep.ts'
@@ -48,7 +52,11 @@ export const dueHandlers: DueHandlers = {
   ...workstepHandlers,
   ...offerlyHandlers,
   ...pactoraHandlers,
+  ...patternlyHandlers,
   ...inquiraHandlers,
+  ...postaraHandlers,
+  ...slatewellHandlers,
+  ...examoraHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
 }

@@ -5,6 +5,10 @@ export interface Mailbox {
   port: number
   user: string
   password: string
+  /** In place of a password, from a service at which people sign in. */
+  accessToken?: string
+  /** Encrypted from the first word on; without it, the port tells. */
+  isSecure?: boolean
   /** Where mail for it goes. */
   address: string
   /** The server's name, where "host" is the address that it was found at. */
@@ -43,21 +47,26 @@ interface Reading {
   longest?: number
 }
 
-/** Opens the inbox for reading only, for as long as the work takes. */
-async function inInbox<T>(
-  { host, port, user, password, servername }: Mailbox,
-  work: (client: ImapFlow, end: MailboxPlace) => Promise<T>,
-): Promise<T> {
+/** Signs in to a mailbox. Whoever asks for this ends the connection. */
+export async function connectMailbox({
+  host,
+  port,
+  user,
+  password,
+  accessToken,
+  servername,
+  isSecure = port === 993,
+}: Mailbox): Promise<ImapFlow> {
   // Most who send mail read none, and this package takes a while to load.
   const { ImapFlow } = await import('imapflow')
   const client = new ImapFlow({
     host,
     port,
     servername,
-    secure: port === 993,
+    secure: isSecure,
     // A password never travels unencrypted, but to this machine itself.
-    doSTARTTLS: port === 993 || isHere(host) ? undefined : true,
-    auth: { user, pass: password },
+    doSTARTTLS: isSecure || isHere(host) ? undefined : true,
+    auth: accessToken ? { user, accessToken } : { user, pass: password },
     logger: false,
     connectionTimeout: 10_000,
     greetingTimeout: 10_000,
@@ -66,6 +75,15 @@ async function inInbox<T>(
   // Told to whoever waits for the command that it ends.
   client.on('error', () => {})
   await client.connect()
+  return client
+}
+
+/** Opens the inbox for reading only, for as long as the work takes. */
+async function inInbox<T>(
+  mailbox: Mailbox,
+  work: (client: ImapFlow, end: MailboxPlace) => Promise<T>,
+): Promise<T> {
+  const client = await connectMailbox(mailbox)
   try {
     const { uidValidity, uidNext } = await client.mailboxOpen('INBOX', { readOnly: true })
     return await work(client, { validity: String(uidValidity), uid: uidNext - 1 })
@@ -112,4 +130,4 @@ export const readMailbox = (
     return fresh.length > most
   })
 
-const isHere = (host: string) => ['localhost', '127.0.0.1', '::1'].includes(host)
+export const isHere = (host: string) => ['localhost', '127.0.0.1', '::1'].includes(host)

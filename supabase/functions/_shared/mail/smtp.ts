@@ -2,6 +2,7 @@ import { Transform } from 'node:stream'
 import { createTransport, type SendMailOptions } from 'nodemailer'
 import parseAddresses from 'nodemailer/lib/addressparser'
 import { type Mail, toOne } from './mail.ts'
+import { isHere } from './mailbox.ts'
 
 type Env = (name: string) => string | undefined
 
@@ -20,12 +21,12 @@ function serverOf(env: Env) {
       // A password never travels unencrypted.
       requireTLS: Boolean(user),
       auth: user ? { user, pass: env('SMTP_PASSWORD') ?? '' } : undefined,
-      connectionTimeout: 10_000,
-      greetingTimeout: 10_000,
-      socketTimeout: 30_000,
+      ...patience,
     },
   }
 }
+
+const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 }
 
 /** The mail server that the settings name, or undefined without SMTP_HOST. */
 export function mailServer(env: Env) {
@@ -53,11 +54,7 @@ export function lastingMailServer(env: Env) {
     maxConnections: 10,
     maxMessages: 1000,
   })
-  transport.use('stream', ({ message, data }, done) => {
-    const { begin } = data as LastingMail
-    if (begin) message?.transform(() => heldUntil(begin))
-    done()
-  })
+  holdUntilBegun(transport)
   return {
     from: server.from,
     send: (mail: LastingMail) => transport.sendMail(mail),
@@ -65,7 +62,45 @@ export function lastingMailServer(env: Env) {
   }
 }
 
-interface LastingMail extends SendMailOptions {
+interface OwnServer {
+  host: string
+  port: number
+  secure: boolean
+  /** The server's name, where "host" is the address that it was found at. */
+  servername?: string
+  user: string
+  password: string
+  /** In place of a password, from a service at which people sign in. */
+  accessToken?: string
+}
+
+/** Somebody's own mail server, as they named it, for one letter at a time. */
+export function ownMailServer({ user, password, accessToken, servername, ...server }: OwnServer) {
+  const transport = createTransport({
+    ...server,
+    ...patience,
+    tls: { servername },
+    // A password never travels unencrypted, but to this machine itself.
+    requireTLS: !server.secure && !isHere(server.host),
+    auth: accessToken ? { type: 'OAuth2', user, accessToken } : { user, pass: password },
+  })
+  holdUntilBegun(transport)
+  return {
+    send: (mail: LastingMail) => transport.sendMail(mail),
+    /** Throws when the server can't be reached or refuses the sign-in. */
+    check: () => transport.verify(),
+  }
+}
+
+function holdUntilBegun(transport: Pick<ReturnType<typeof createTransport>, 'use'>): void {
+  transport.use('stream', ({ message, data }, done) => {
+    const { begin } = data as LastingMail
+    if (begin) message?.transform(() => heldUntil(begin))
+    done()
+  })
+}
+
+export interface LastingMail extends SendMailOptions {
   /** Is waited for once a connection is free, before the server gets a word. If it fails, nothing is sent. */
   begin?: () => Promise<void>
 }

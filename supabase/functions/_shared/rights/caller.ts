@@ -20,9 +20,13 @@ export async function caller(request: Request, host: FunctionHost): Promise<Call
   throw new Refusal(401, 'unauthorized', 'Please sign in again.')
 }
 
-/** Refuses everyone but the backend itself, which sends the service key. */
+/** Whether the backend itself calls: it sends the service key. */
+export const isService = (request: Request, host: FunctionHost): boolean =>
+  sameSecret(bearer(request) ?? '', requiredEnv(host, 'SUPABASE_SERVICE_ROLE_KEY'))
+
+/** Refuses everyone else. */
 export function requireService(request: Request, host: FunctionHost): void {
-  if (!sameSecret(bearer(request) ?? '', requiredEnv(host, 'SUPABASE_SERVICE_ROLE_KEY'))) {
+  if (!isService(request, host)) {
     throw new Refusal(403, 'forbidden', 'Only the backend itself may call this function.')
   }
 }

@@ -1,12 +1,19 @@
 import { ImageIcon, X } from 'lucide-react'
-import { useRef } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { FieldGroup } from '#core/ui/FieldGroup.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
-import { removed, renamed } from '#lib/forms/entries.ts'
+import {
+  keysOf,
+  optionEntries,
+  picturesOf,
+  removed,
+  renamed,
+  withPicture,
+} from '#lib/forms/entries.ts'
 import { optionsOf } from '#lib/forms/form.ts'
 import { useInquira } from '../../parts/useInquira.ts'
 import { mediaAddress } from '../../player/formLook.ts'
@@ -19,18 +26,23 @@ export function PictureChoiceSection({ question, questions }: SectionProps) {
   const { validation = {} } = question
   const options = optionsOf(question)
   const whole = { ...question, options: [...options] }
-  const images = validation.pictureChoiceImages ?? {}
+  const keys = keysOf(optionEntries(whole))
+  const pictures = picturesOf(whole)
   const place = useRef<string>(undefined)
   const input = useRef<HTMLInputElement>(null)
+  // The question may be another one by the time the picture has arrived.
+  const keep = useEffectEvent((key: string, address: string) =>
+    questions.change(question.id, withPicture(whole, key, address)),
+  )
+  const [arrived, setArrived] = useState<readonly [key: string, address: string]>()
+  useEffect(() => {
+    if (arrived) keep(...arrived)
+  }, [arrived])
   const take = async (file: File | undefined) => {
-    const option = place.current
-    if (!file || option === undefined) return
+    const key = place.current
+    if (!file || key === undefined) return
     try {
-      const address = await uploadMedia(userId, file, pictureLimits)
-      questions.change(question.id, {
-        options: whole.options,
-        validation: { ...validation, pictureChoiceImages: { ...images, [option]: address } },
-      })
+      setArrived([key, await uploadMedia(userId, file, pictureLimits)])
     } catch (error) {
       toast.error((error as Error).message)
     }
@@ -53,14 +65,14 @@ export function PictureChoiceSection({ question, questions }: SectionProps) {
                 type="button"
                 aria-label={`Picture of ${option}`}
                 onClick={() => {
-                  place.current = option
+                  place.current = keys[position]
                   input.current?.click()
                 }}
                 className="block w-full overflow-hidden rounded-md border hover:border-ring"
               >
-                {mediaAddress(images[option]) ? (
+                {mediaAddress(pictures[keys[position] ?? option]) ? (
                   <img
-                    src={mediaAddress(images[option])}
+                    src={mediaAddress(pictures[keys[position] ?? option])}
                     alt={option}
                     className="aspect-4/3 w-full object-cover"
                   />
@@ -111,7 +123,7 @@ interface LabelInputProps {
 
 function LabelInput({ value, taken, onChange }: LabelInputProps) {
   const draft = useDraft(value, (text) => {
-    // Pictures and answers go by the text, and another choice has it.
+    // Answers go by the text, and another choice has it.
     if (text.trim() && !taken.includes(text.trim())) onChange(text.trim())
   })
   return <Input {...draft} aria-label="Label" placeholder="Label" className="mt-1.5" />

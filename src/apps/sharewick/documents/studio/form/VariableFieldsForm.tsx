@@ -1,8 +1,8 @@
+import { VariableField } from '#core/templates/VariableField.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { FieldValue, FieldValues, VariableRegistry } from '#lib/templates/variable.ts'
 import { checkFieldValue } from './checkFieldValue.ts'
 import { effectiveValues } from './draftFields.ts'
-import { VariableField } from './VariableField.tsx'
 
 interface VariableFieldsFormProps {
   /** The fields to show. */
@@ -59,7 +59,7 @@ export function VariableFieldsForm({
                 value={all[key]}
                 onChange={(value) => onChange(key, value)}
                 isRequired={requiredKeys.includes(key)}
-                isMachineFilled={machineFilledKeys.includes(key)}
+                filledFrom={machineFilledKeys.includes(key) ? 'your cap table' : undefined}
                 warning={checkFieldValue(variable, all[key], all)}
                 hint={
                   onCurrencyChange && !compact && key === firstAmount

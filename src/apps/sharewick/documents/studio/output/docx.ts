@@ -2,6 +2,7 @@ import type * as Docx from 'docx'
 import { pageCount, pageNumber } from '#lib/papers/paper.ts'
 import { docxFile } from '#lib/papers/writeDocx.ts'
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
+import { isVariable } from '#lib/templates/variable.ts'
 import type { ResolvedSignatory } from './signatories.ts'
 
 /** In half-points: a text, a title, another heading. */
@@ -111,7 +112,7 @@ export function toDocxRuns(docx: typeof Docx, node: RichNode, look: Look = {}): 
   const runsIn = (parent: RichNode): Docx.TextRun[] =>
     (parent.content ?? []).flatMap((child): Docx.TextRun[] => {
       if (child.type === 'hardBreak') return [new TextRun({ ...look, break: 1 })]
-      if (child.type === 'patternly_variable' || child.type === 'patternlyVariable') {
+      if (isVariable(child)) {
         const key = textAttribute(child, 'key') ?? ''
         return [new TextRun({ size: sizes.body, ...look, italics: true, text: `{{${key}}}` })]
       }

@@ -1,9 +1,10 @@
 import { unzipSync } from 'fflate'
 import { expect, it } from 'vitest'
 import type { RichNode } from '#lib/richText/document.ts'
+import { renderNodeHtml } from '#lib/templates/html.ts'
 import type { StudioSignatureParty } from '../template.ts'
 import { buildStudioDocx } from './docx.ts'
-import { nodeToHtml, signatureBlocksHtml } from './html.ts'
+import { signatureBlocksHtml } from './html.ts'
 import { resolveSignatories } from './signatories.ts'
 
 const text = (words: string, ...marks: NonNullable<RichNode['marks']>): RichNode => ({
@@ -72,7 +73,7 @@ it.each([
     '<p>A</p>',
   ],
 ])('writes %j as %s', (node, html) => {
-  expect(nodeToHtml(node as RichNode)).toBe(html)
+  expect(renderNodeHtml(node as RichNode)).toBe(html)
 })
 
 it('lets nobody’s name become a part of the page, and shows no signatures without signers', () => {

@@ -12,11 +12,12 @@ import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { toBlocks } from '#lib/richText/toPaper.ts'
 import type { FormatOptions } from '#lib/templates/formatValue.ts'
+import { renderNodeHtml } from '#lib/templates/html.ts'
 import { resolveVariableNodes } from '#lib/templates/resolveVariables.ts'
 import type { VariableRegistry } from '#lib/templates/variable.ts'
 import { fileNamePart } from '#lib/text.ts'
 import type { StudioDraft } from '../template.ts'
-import { agreementStyle, nodeToHtml, signatureBlocksHtml } from './html.ts'
+import { agreementStyle, signatureBlocksHtml } from './html.ts'
 import { type ResolvedSignatory, resolveSignatories } from './signatories.ts'
 
 export type Rendered = Pick<StudioDraft, 'title' | 'body' | 'context' | 'signatureParties'>
@@ -48,7 +49,7 @@ export async function renderStudioDocument(request: RenderRequest): Promise<Rend
     blob: new Blob([file as BlobPart], { type: mimeType }),
     filename: `${fileNamePart(draft.title) || 'document'}.${format}`,
     mimeType,
-    resolved: { document, bodyHtml: nodeToHtml(document), bodyText: docText(document).text },
+    resolved: { document, bodyHtml: renderNodeHtml(document), bodyText: docText(document).text },
     signing,
   }
 }
@@ -88,7 +89,12 @@ const writePage = (
   title: string,
   document: RichDocument,
   signatories: readonly ResolvedSignatory[],
-) => htmlPage(frame(title), nodeToHtml(document) + signatureBlocksHtml(signatories), agreementStyle)
+) =>
+  htmlPage(
+    frame(title),
+    renderNodeHtml(document) + signatureBlocksHtml(signatories),
+    agreementStyle,
+  )
 
 /** The text as the editor shows it: a centered title, justified paragraphs, its own page breaks. */
 function toPages(document: RichDocument, signatories: readonly ResolvedSignatory[]): Block[] {

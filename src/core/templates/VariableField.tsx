@@ -19,8 +19,8 @@ interface VariableFieldProps {
   value: FieldValue | undefined
   onChange: (value: FieldValue) => void
   isRequired?: boolean
-  /** Its value came from the cap table. */
-  isMachineFilled?: boolean
+  /** Where its value was taken from, if nobody typed it: "your cap table". */
+  filledFrom?: string
   /** What looks wrong about the value. */
   warning?: string
   hint?: string
@@ -35,7 +35,7 @@ export function VariableField({
   variable,
   value,
   isRequired,
-  isMachineFilled,
+  filledFrom,
   warning,
   hint,
   compact,
@@ -55,10 +55,10 @@ export function VariableField({
               *
             </span>
           )}
-          {isMachineFilled && !isEmpty && (
-            <Tooltip content="Auto-filled from your cap table — edits are kept">
+          {filledFrom && !isEmpty && (
+            <Tooltip content={`Auto-filled from ${filledFrom} — edits are kept`}>
               <Sparkles
-                aria-label="Auto-filled from your cap table — edits are kept"
+                aria-label={`Auto-filled from ${filledFrom} — edits are kept`}
                 className="size-3 text-primary"
               />
             </Tooltip>

@@ -1,0 +1,1 @@
+export { HireOutsider } from './people/HireOutsider.tsx'

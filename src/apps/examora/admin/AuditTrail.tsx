@@ -1,0 +1,128 @@
+import { Download, FileClock } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { Row } from '#core/data/client.ts'
+import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { changesIn } from '#core/history/history.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
+import { writeCsv } from '#lib/csv.ts'
+import { utcToday } from '#lib/day.ts'
+import { capitalize } from '#lib/text.ts'
+import { useExamora } from '../parts/useExamora.ts'
+import { useExamoraLog } from './useExamoraLog.ts'
+
+type Entry = Row<'history'>
+
+const labelOf = (event: string) => capitalize(event.replaceAll('_', ' '))
+const events = [
+  'invited',
+  'started',
+  'submitted',
+  'completed',
+  'scored_again',
+  'reviewed',
+  'given_time',
+  'late_answer_counted',
+  'signals_judged',
+  'revoked',
+  'expired',
+  'judged',
+  'judged_again',
+  'created',
+  'changed',
+  'published',
+  'added',
+  'removed',
+  'role_changed',
+]
+
+const detailOf = (entry: Entry) =>
+  changesIn(entry)
+    .map(({ field, from, to }) => `${labelOf(field)}: ${from ?? '—'} → ${to ?? '—'}`)
+    .join(', ')
+
+/** Who did what and when. */
+export default function AuditTrail() {
+  const { workspaceId } = useExamora()
+  const { moment } = useNotation()
+  const [event, setEvent] = useState('')
+  const [search, setSearch] = useState('')
+  const query = useExamoraLog(workspaceId, event, useSettled(search))
+  const columns = useMemo(
+    (): Column<Entry>[] => [
+      {
+        id: 'record',
+        header: 'What',
+        minWidth: 220,
+        cell: ({ record_title }) => <span className="truncate font-medium">{record_title}</span>,
+      },
+      { id: 'event', header: 'Event', width: 160, cell: (row) => labelOf(row.event) },
+      { id: 'change', header: 'Change', minWidth: 200, spare: 1, cell: detailOf },
+      {
+        id: 'actor',
+        header: 'Who',
+        width: 160,
+        cell: ({ actor_name }) => actor_name ?? 'The system',
+      },
+      { id: 'time', header: 'When', width: 175, cell: ({ created_at }) => moment(created_at) },
+    ],
+    [moment],
+  )
+  const save = () =>
+    saveTextFile(
+      `examora-log-${utcToday()}.csv`,
+      writeCsv([
+        ['Time', 'Record', 'Event', 'Change', 'Who'],
+        ...(query.data ?? []).map((row) => [
+          row.created_at,
+          row.record_title,
+          row.event,
+          detailOf(row),
+          row.actor_name ?? 'System',
+        ]),
+      ]),
+    )
+  return (
+    <>
+      <Toolbar>
+        <SearchField label="Search the log" value={search} onValueChange={setSearch} />
+        <Select
+          aria-label="Event"
+          className="w-48"
+          value={event}
+          onValueChange={setEvent}
+          options={[
+            { value: '', label: 'Any event' },
+            ...events.map((value) => ({ value, label: labelOf(value) })),
+          ]}
+        />
+        <CommandButton
+          className="ml-auto"
+          variant="outline"
+          command={{ id: 'log.export', label: 'Export what is shown', icon: Download, run: save }}
+        />
+      </Toolbar>
+      <DataTable
+        label="Log"
+        columns={columns}
+        rows={query.data}
+        query={query}
+        rowId={({ id }) => String(id)}
+        fill
+        empty={<EmptyState icon={FileClock} title="Nothing found" />}
+      />
+      {query.hasNextPage && (
+        <Button variant="outline" className="self-center" onClick={() => query.fetchNextPage()}>
+          Show earlier
+        </Button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,62 @@
+import { saveFile } from '#core/files/saveFile.ts'
+import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { writeCsv } from '#lib/csv.ts'
+import { utcToday } from '#lib/day.ts'
+import type { AssessmentCandidate } from '../records/candidates.ts'
+import type { AssessmentResult } from '../records/results.ts'
+
+type Format = 'csv' | 'xlsx'
+type Cells = Record<string, string | number>
+
+const localDay = (moment: string) => new Date(moment).toLocaleDateString()
+
+async function save(noun: 'candidates' | 'results', rows: Cells[], format: Format) {
+  if (rows.length === 0) return void toast.error(`No ${noun} to export`)
+  const name = `examora-${noun}-${utcToday()}.${format}`
+  const headers = Object.keys(rows[0]!)
+  if (format === 'csv') {
+    saveTextFile(name, writeCsv([headers, ...rows.map((row) => Object.values(row))]))
+    return void toast.success(`Exported ${rows.length} ${noun}`)
+  }
+  const { writeWorkbook } = await import('#lib/tables/writeWorkbook.ts')
+  const sheet = {
+    name: noun === 'candidates' ? 'Candidates' : 'Results',
+    columns: headers.map((header) => ({ header, value: (row: Cells) => row[header] })),
+    rows,
+  }
+  saveFile(name, await writeWorkbook([sheet]))
+  toast.success(`Exported ${rows.length} ${noun} (XLSX)`)
+}
+
+/** Saves records as a file. What candidates typed is text there, and never a formula. */
+export const useExamoraExport = () => ({
+  exportCandidates: (candidates: readonly AssessmentCandidate[], format: Format = 'csv') =>
+    save(
+      'candidates',
+      candidates.map(({ name, email, status, tags, notes, created_at }) => ({
+        Name: name,
+        Email: email,
+        Status: status,
+        Tags: tags.join('; '),
+        Notes: notes ?? '',
+        'Created At': localDay(created_at),
+      })),
+      format,
+    ),
+  exportResults: (results: readonly AssessmentResult[], format: Format = 'csv') =>
+    save(
+      'results',
+      results.map((result) => ({
+        Candidate: result.candidate_name,
+        Email: result.candidate_email,
+        Assessment: result.assessment_title,
+        Score: result.total_score,
+        'Max Score': result.max_score,
+        Percentage: `${result.percentage}%`,
+        Passed: result.passed ? 'Yes' : 'No',
+        'Completed At': result.completed_at ? localDay(result.completed_at) : '—',
+      })),
+      format,
+    ),
+})

@@ -1,0 +1,53 @@
+import { useQuery } from '@tanstack/react-query'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+
+export type AssessmentResult = Row<'examora_results'>
+
+export const results = defineRecords({
+  table: 'examora_results',
+  key: 'examora-results',
+  scope: 'workspace_id',
+  order: [['completed_at', 'desc']],
+})
+
+const ofCandidates = (ids: readonly string[]) =>
+  tableQuery({
+    key: ['examora-results', 'candidates', ids],
+    tables: ['examora_results'],
+    enabled: ids.length > 0,
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('examora_results')
+          .select('*')
+          .in('candidate_id', ids)
+          .order('completed_at', { ascending: false })
+          .limit(500),
+      ) ?? [],
+  })
+
+export const useResultsOf = (candidateIds: readonly string[]) =>
+  useQuery(ofCandidates(candidateIds))
+
+const changes = ['examora_results', 'examora_candidates'] as const
+
+export const markReviewed = (id: string, isReviewed = true) =>
+  write({
+    run: () => callDatabase('examora_review', { p_result_id: id, p_is_reviewed: isReviewed }),
+    changes,
+    success: 'Result updated',
+    failure: 'Failed to update result',
+  })
+
+export const keepSummary = (id: string, summary: string) =>
+  write({
+    run: () => callDatabase('examora_keep_summary', { p_result_id: id, p_summary: summary }),
+    changes,
+    success: 'Result updated',
+    failure: 'Failed to update result',
+  })

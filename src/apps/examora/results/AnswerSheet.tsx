@@ -1,0 +1,128 @@
+import { useQuery } from '@tanstack/react-query'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { write } from '#core/data/write.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { answerText } from '../grading/answerText.ts'
+import type { Paper } from '../quiz/paper.ts'
+
+const sheetOf = (invitationId: string) =>
+  tableQuery({
+    key: ['examora-sheet', invitationId],
+    tables: ['examora_results', 'examora_invitations', 'examora_late_answers'],
+    read: async () => {
+      const invitation = dataOf(
+        await supabase
+          .from('examora_invitations')
+          .select('paper_id')
+          .eq('id', invitationId)
+          .maybeSingle(),
+      )
+      const [paper, answers, late] = await Promise.all([
+        supabase
+          .from('examora_papers')
+          .select('shown, key')
+          .eq('id', invitation?.paper_id ?? invitationId)
+          .maybeSingle(),
+        supabase
+          .from('examora_responses')
+          .select('question_id, answer, points, grade_note, awaits_grade')
+          .eq('invitation_id', invitationId)
+          .limit(1000),
+        supabase
+          .from('examora_late_answers')
+          .select('id, question_id, answer, reason, taken_at, created_at')
+          .eq('invitation_id', invitationId)
+          .limit(1000),
+      ])
+      return {
+        paper: dataOf(paper)?.shown as unknown as Paper | undefined,
+        answers: dataOf(answers) ?? [],
+        late: dataOf(late) ?? [],
+      }
+    },
+  })
+
+/** What somebody answered, question by question, as it was asked then. */
+export function AnswerSheet({ invitationId }: { invitationId: string }) {
+  const query = useQuery(sheetOf(invitationId))
+  const { shortMoment } = useNotation()
+  return (
+    <QueryView query={query} failure="The answers could not be loaded.">
+      {({ paper, answers, late }) => (
+        <div className="flex flex-col gap-3">
+          {paper?.sections.map((section) => (
+            <Card key={section.id}>
+              <h2 className="mb-2 font-medium">{section.title}</h2>
+              <ol className="divide-y">
+                {section.questions.map((question) => {
+                  const given = answers.find(({ question_id }) => question_id === question.id)
+                  const beside = late.filter(
+                    ({ question_id, taken_at }) => question_id === question.id && !taken_at,
+                  )
+                  return (
+                    <li key={question.id} className="flex flex-col gap-1 py-3">
+                      <span className="flex justify-between gap-4">
+                        <span className="whitespace-pre-wrap">{question.content.text}</span>
+                        <span className="shrink-0 text-muted-foreground tabular-nums">
+                          {question.points > 0 &&
+                            (given?.awaits_grade
+                              ? 'Waits for a grade'
+                              : `${given?.points ?? 0} of ${question.points}`)}
+                        </span>
+                      </span>
+                      <span className="wrap-anywhere whitespace-pre-wrap font-medium">
+                        {given ? answerText(question, given.answer) || 'No answer' : 'No answer'}
+                      </span>
+                      {given?.grade_note && (
+                        <span className="text-muted-foreground">{given.grade_note}</span>
+                      )}
+                      {beside.map((answer) => (
+                        <Notice
+                          key={answer.id}
+                          tone="warning"
+                          title={
+                            answer.reason === 'late'
+                              ? `Came after the end, ${shortMoment(answer.created_at)}`
+                              : 'Written in a window that didn’t know the newer answer'
+                          }
+                          actions={
+                            <Button
+                              size="sm"
+                              variant="outline"
+                              onClick={() =>
+                                write({
+                                  run: () => callDatabase('examora_take_late', { p_id: answer.id }),
+                                  changes: [
+                                    'examora_late_answers',
+                                    'examora_results',
+                                    'examora_invitations',
+                                  ],
+                                  success: 'It counts now',
+                                })
+                              }
+                            >
+                              Count this one
+                            </Button>
+                          }
+                        >
+                          {answerText(question, answer.answer)}
+                        </Notice>
+                      ))}
+                    </li>
+                  )
+                })}
+              </ol>
+            </Card>
+          ))}
+        </div>
+      )}
+    </QueryView>
+  )
+}

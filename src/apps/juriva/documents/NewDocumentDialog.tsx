@@ -1,0 +1,85 @@
+import { useRef, useState } from 'react'
+import { loadRecordTexts } from '#apps/scrivana/public.ts'
+import { Field } from '#core/ui/Field.tsx'
+import { FileDrop } from '#core/ui/FileDrop.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { MatterInput } from '../parts/MatterInput.tsx'
+import { documents } from '../records/documents.ts'
+import { isSample } from '../records/sampled.ts'
+import { documentTypes } from './documentKinds.ts'
+
+interface NewDocumentDialogProps {
+  scopeId: string
+  matterId?: string
+  onCreated: (id: string) => void
+  onClose: () => void
+}
+
+/** A new text, or one that comes as a Word file. */
+export function NewDocumentDialog({
+  scopeId,
+  matterId = '',
+  onCreated,
+  onClose,
+}: NewDocumentDialogProps) {
+  const [form, setForm] = useState({ title: '', document_type: 'brief', matter_id: matterId })
+  const [file, setFile] = useState<File>()
+  const created = useRef<string>(undefined)
+  const change = (values: Partial<typeof form>) => setForm((held) => ({ ...held, ...values }))
+  const save = async () => {
+    if (!form.title.trim()) return { title: 'Enter a title.' }
+    const texts = file && (await loadRecordTexts())
+    const read = await texts?.readWordFile(file!)
+    const { id } = await documents.add({
+      ...form,
+      title: form.title.trim(),
+      workspace_id: scopeId,
+      matter_id: form.matter_id || null,
+      status: 'draft',
+    })
+    if (read) await texts!.openText('juriva_documents', id, read.content)
+    created.current = id
+  }
+  return (
+    <FormDialog
+      title="New document"
+      submitLabel="Create"
+      onSubmit={save}
+      onClose={() => (created.current ? onCreated(created.current) : onClose())}
+    >
+      <Field label="Title" name="title" className="col-span-2">
+        <Input value={form.title} onValueChange={(title) => change({ title })} />
+      </Field>
+      <Field label="Kind">
+        <Select
+          value={form.document_type}
+          onValueChange={(document_type) => change({ document_type })}
+          options={Object.entries(documentTypes).map(([value, { label, icon: Icon }]) => ({
+            value,
+            label,
+            icon: <Icon aria-hidden />,
+          }))}
+        />
+      </Field>
+      <Field label="Matter" optional>
+        <MatterInput value={form.matter_id} onValueChange={(matter_id) => change({ matter_id })} />
+      </Field>
+      {!isSample(scopeId) && (
+        <div className="col-span-2">
+          <FileDrop
+            title={file ? file.name : 'Begin with a Word file'}
+            hint={file ? 'Its text becomes the document.' : 'Drop a .docx file here, or choose one'}
+            picks=".docx,application/vnd.openxmlformats-officedocument.wordprocessingml.document"
+            onFiles={([chosen]) => {
+              if (!chosen) return
+              setFile(chosen)
+              if (!form.title) change({ title: chosen.name.replace(/\.docx$/i, '') })
+            }}
+          />
+        </div>
+      )}
+    </FormDialog>
+  )
+}

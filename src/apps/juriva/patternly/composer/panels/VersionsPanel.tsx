@@ -1,0 +1,99 @@
+import { useQuery } from '@tanstack/react-query'
+import { GitCompareArrows } from 'lucide-react'
+import { useState } from 'react'
+import { queryClient } from '#core/data/queries.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { plural } from '#lib/text.ts'
+import { type TemplateVersion, templateVersions, versionText } from '../../records/versions.ts'
+import { CompareDialog } from '../CompareDialog.tsx'
+import type { PanelProps } from '../ComposerPanel.tsx'
+
+/** Every version that was kept, to go back to and to compare. */
+export function VersionsPanel({ template, text }: PanelProps) {
+  const query = useQuery(templateVersions(template.id))
+  const { shortMoment } = useNotation()
+  const [isComparing, setComparing] = useState(false)
+  const nameOf = usePeople(query.data?.flatMap(({ created_by }) => created_by ?? []) ?? [])
+  const restore = async ({ id, version }: TemplateVersion) => {
+    const isSure = await confirm({
+      title: `Restore v${version}?`,
+      description: `This replaces the current draft with the contents of v${version}. Save a snapshot first if you want to keep the current changes.`,
+      confirmLabel: 'Restore',
+    })
+    if (isSure) text.replace(await queryClient.fetchQuery(versionText(id)))
+  }
+  return (
+    <QueryView query={query} failure="The versions could not be loaded.">
+      {(versions) => (
+        <>
+          <header className="flex items-center gap-2">
+            <h3 className="font-medium">Version History</h3>
+            <Badge>{plural(versions.length, 'snapshot')}</Badge>
+            {versions.length > 0 && (
+              <Button
+                size="sm"
+                variant="outline"
+                className="ml-auto"
+                onClick={() => setComparing(true)}
+              >
+                <GitCompareArrows aria-hidden /> Compare
+              </Button>
+            )}
+          </header>
+          {versions.length === 0 && (
+            <p className="text-muted-foreground">
+              No snapshots yet. Choose “Save version…” to create one.
+            </p>
+          )}
+          <ol className="flex flex-col gap-2">
+            {versions.map((row) => {
+              const isCurrent = row.version === template.version
+              return (
+                <li key={row.id} className="rounded-lg border px-3 py-2">
+                  <p className="flex flex-wrap items-center gap-1.5">
+                    <Badge tone={isCurrent ? 'primary' : 'neutral'}>{`v${row.version}`}</Badge>
+                    {isCurrent && <span className="text-muted-foreground text-xs">current</span>}
+                    <span className="ml-auto text-muted-foreground text-xs">
+                      {shortMoment(row.created_at)}
+                    </span>
+                  </p>
+                  <p className="mt-1 truncate">{row.title}</p>
+                  {row.created_by && (
+                    <p className="text-muted-foreground text-xs">{nameOf(row.created_by).name}</p>
+                  )}
+                  {row.changelog && (
+                    <p className="mt-1 line-clamp-2 text-muted-foreground text-xs">
+                      {row.changelog}
+                    </p>
+                  )}
+                  {!isCurrent && (
+                    <Button
+                      size="sm"
+                      variant="ghost"
+                      className="mt-1 -ml-2"
+                      onClick={() => void restore(row)}
+                    >
+                      Restore this version
+                    </Button>
+                  )}
+                </li>
+              )
+            })}
+          </ol>
+          {isComparing && (
+            <CompareDialog
+              versions={versions}
+              current={text.typed}
+              onClose={() => setComparing(false)}
+            />
+          )}
+        </>
+      )}
+    </QueryView>
+  )
+}

@@ -1,0 +1,118 @@
+import { useQuery } from '@tanstack/react-query'
+import { Compass, Star, TrendingUp } from 'lucide-react'
+import { useFrame } from '#core/frame/useFrame.ts'
+import { Badge } from '#core/ui/Badge.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useFixed } from '#core/ui/numberLocale.ts'
+import { Section } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import type { LibraryTabProps } from '../parts/libraryTabs.ts'
+import { usePatternly } from '../parts/usePatternly.ts'
+import {
+  allCollections,
+  collectionItems,
+  type MarketTemplate,
+  marketplace,
+  type TemplateCollection,
+} from '../records/market.ts'
+import { Cover } from './Cover.tsx'
+
+const shelf = 'flex gap-3 overflow-x-auto pb-2'
+
+/** What others install at the moment, and the shelves that curators put together. */
+export default function Discover(_: LibraryTabProps) {
+  const { workspaceId } = usePatternly()
+  const { open } = useFrame()
+  const trending = useQuery(marketplace(workspaceId, { order: 'trending', limit: 12 }))
+  const { data: collections = [] } = useQuery(allCollections)
+  const show = (id: string) => open(`templates/marketplace/${id}`)
+  return (
+    <>
+      <Section title="Trending" description="What people looked at and installed this month.">
+        <QueryView
+          query={trending}
+          failure="The marketplace could not be loaded."
+          empty={<EmptyState icon={Compass} title="Nothing is published yet" />}
+        >
+          {(rows) => (
+            <ul className={shelf}>
+              {rows.map((row) => (
+                <li key={row.template_id}>
+                  <TrendingTemplateCard row={row} onOpen={() => show(row.template_id)} />
+                </li>
+              ))}
+            </ul>
+          )}
+        </QueryView>
+      </Section>
+      {collections
+        .filter(({ is_featured }) => is_featured)
+        .map((collection) => (
+          <CollectionShelf key={collection.id} collection={collection} onOpen={show} />
+        ))}
+    </>
+  )
+}
+
+function TrendingTemplateCard({ row, onOpen }: { row: MarketTemplate; onOpen: () => void }) {
+  const write = useFixed()
+  return (
+    <button
+      type="button"
+      onClick={onOpen}
+      className="relative flex w-55 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
+    >
+      <Cover address={row.cover_image_url} />
+      <Badge className="absolute top-4 left-4 bg-card">
+        <TrendingUp aria-hidden className="size-3" /> {row.trending_score}
+      </Badge>
+      <span dir="auto" className="truncate font-medium">
+        {row.title}
+      </span>
+      <span className="line-clamp-2 text-muted-foreground text-xs">
+        {row.summary || 'No summary available'}
+      </span>
+      <span className="flex items-center gap-1 text-muted-foreground text-xs">
+        <Star aria-hidden className="size-3" /> {write(row.avg_rating)} · {row.install_count}{' '}
+        installs · {row.view_count} views
+      </span>
+    </button>
+  )
+}
+
+interface CollectionShelfProps {
+  collection: TemplateCollection
+  onOpen: (templateId: string) => void
+}
+
+function CollectionShelf({ collection, onOpen }: CollectionShelfProps) {
+  const { workspaceId } = usePatternly()
+  const { data: ids = [] } = useQuery(collectionItems(collection.id))
+  const { data: rows = [] } = useQuery({
+    ...marketplace(workspaceId, { ids, limit: 200 }),
+    enabled: ids.length > 0,
+  })
+  const found = ids.flatMap((id) => rows.find(({ template_id }) => template_id === id) ?? [])
+  if (found.length === 0) return null
+  return (
+    <Section title={collection.title} description={collection.description ?? undefined}>
+      <ul className={shelf}>
+        {found.map((row) => (
+          <li key={row.template_id}>
+            <button
+              type="button"
+              onClick={() => onOpen(row.template_id)}
+              className="flex w-50 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
+            >
+              <Cover address={row.cover_image_url} />
+              <span dir="auto" className="truncate font-medium">
+                {row.title}
+              </span>
+              <span className="line-clamp-2 text-muted-foreground text-xs">{row.summary}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </Section>
+  )
+}

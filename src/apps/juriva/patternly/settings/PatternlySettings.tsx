@@ -1,0 +1,32 @@
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import type { LibraryTabProps } from '../parts/libraryTabs.ts'
+import { usePatternly } from '../parts/usePatternly.ts'
+import { PublicLinks } from './PublicLinks.tsx'
+import { VariableList } from './VariableList.tsx'
+import { Webhooks } from './Webhooks.tsx'
+
+const parts = {
+  fields: { label: 'Fields', Part: VariableList },
+  links: { label: 'Public links', Part: PublicLinks },
+  webhooks: { label: 'Webhooks', Part: Webhooks },
+}
+type PartKey = keyof typeof parts
+
+/** What holds for all templates of the workspace. */
+export default function PatternlySettings({ detail, onShow }: LibraryTabProps) {
+  const { isAdmin } = usePatternly()
+  const keys = (Object.keys(parts) as PartKey[]).filter((key) => key !== 'webhooks' || isAdmin)
+  const shown = keys.find((key) => key === detail) ?? 'fields'
+  const { Part } = parts[shown]
+  return (
+    <>
+      <SegmentedControl
+        label="Settings"
+        value={shown}
+        onValueChange={onShow}
+        options={keys.map((value) => ({ value, label: parts[value].label }))}
+      />
+      <Part />
+    </>
+  )
+}

@@ -1,0 +1,200 @@
+import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { toBackendError } from '#core/data/errors.ts'
+import { queryClient } from '#core/data/queries.ts'
+import { sanitizeEmailHtml } from '#core/mail/sanitizeEmailHtml.ts'
+import { lazyView } from '#core/ui/lazyView.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { parseAddresses } from '#lib/mail/addresses.ts'
+import { escapeHtml } from '#lib/text.ts'
+import { enqueue, watchOutbox } from '../outbox/deviceOutbox.ts'
+import {
+  cancelSend,
+  handOver,
+  type LetterFields,
+  type ScheduledSend,
+  sendNow,
+} from '../outbox/sendMail.ts'
+import { useMailAccounts } from '../records/accounts.ts'
+import { pageQuery, threadQuery } from '../records/threads.ts'
+import { useMailPreferences } from '../settings/preferences.ts'
+import { t } from '../texts/useMailLocale.tsx'
+import { answerDraft, blankDraft, type ComposeDraft, quoteOf } from './composeDraft.ts'
+import { UndoSendBar } from './UndoSendBar.tsx'
+import { ComposeContext, type ComposeState } from './useCompose.ts'
+
+const ComposeWindow = lazyView(() => import('./ComposeWindow.tsx'))
+
+interface Open {
+  draft: ComposeDraft
+  draftId: string
+  /** What stands below the letter's own text, as it goes along. */
+  quote: string
+}
+
+interface Held {
+  send: ScheduledSend
+  open: Open
+}
+
+/** Holds the letter that is written, and those that are about to leave, while the views change. */
+export function ComposeHost({ children }: { children: ReactNode }) {
+  const { accountId, account, demoMode } = useMailAccounts()
+  const { preferences } = useMailPreferences()
+  const [open, setOpen] = useState<Open>()
+  const [held, setHeld] = useState<Held>()
+  const own = account?.address ?? ''
+
+  useEffect(
+    () =>
+      watchOutbox(({ sent, failed }) => {
+        if (sent > 0) toast.success(t('offline.sent', { count: sent }))
+        if (failed > 0) toast.error(t('offline.failed', { count: failed }))
+      }),
+    [],
+  )
+
+  const openCompose = useCallback<ComposeState['openCompose']>(
+    async (mode, row, { message, text, to } = {}) => {
+      // A row of the list knows nothing of its mails.
+      const thread =
+        row && !row.messages && !demoMode
+          ? ((await queryClient.ensureQueryData(threadQuery(row.id))) ?? row)
+          : row
+      const answered = message ?? thread?.messages?.at(-1)
+      const draft = thread ? answerDraft(mode, thread, own, answered) : blankDraft(mode)
+      if (to) draft.to = parseAddresses(to).people
+      if (text)
+        draft.body = text
+          .split('\n')
+          .map((line) => `<p>${escapeHtml(line)}</p>`)
+          .join('')
+      const begun = { draft, draftId: crypto.randomUUID(), quote: '' }
+      setOpen(begun)
+      if (mode === 'new' || !answered) return
+      const page = demoMode
+        ? undefined
+        : await queryClient.ensureQueryData(pageQuery(answered.id)).catch(() => undefined)
+      const cleaned = Object.entries(page?.pictures ?? {}).reduce(
+        (html, [id, picture]) => html.replaceAll(`cid:${id}`, picture),
+        page?.html
+          ? sanitizeEmailHtml(page.html)
+          : `<p>${escapeHtml(page?.text || answered.body_text || '').replace(/\r?\n/g, '<br>')}</p>`,
+      )
+      const quote = quoteOf(mode, answered, cleaned)
+      setOpen((now) => (now?.draftId === begun.draftId ? { ...now, quote } : now))
+    },
+    [own, demoMode],
+  )
+  const restoreCompose = useCallback<ComposeState['restoreCompose']>(
+    (draft, draftId = crypto.randomUUID()) => setOpen({ draft, draftId, quote: '' }),
+    [],
+  )
+  const closeCompose = useCallback(() => setOpen(undefined), [])
+
+  /** The mail server's yes is what "sent" means. */
+  const confirm = async ({ send, open: written }: Held) => {
+    setHeld((now) => (now?.send.id === send.id ? undefined : now))
+    try {
+      const { status, refused } = await sendNow(send)
+      if (status === 'sent' && refused) toast.warning(t('send.partly'), { description: refused })
+      else if (status === 'sent') toast.success(t('send.sent'))
+      else if (status !== 'cancelled') toast.info(t('send.onItsWay'))
+    } catch (cause) {
+      const error = toBackendError(cause)
+      // The letter waits on the server, and leaves from there.
+      if (error.kind === 'network') return
+      toast.error(t('send.failed'), {
+        description: error.message.slice(0, 240),
+        ...(error.code !== 'uncertain' && {
+          action: { label: t('send.openAgain'), onClick: () => setOpen(written) },
+        }),
+      })
+    }
+  }
+  const confirmHeld = useRef(confirm)
+  confirmHeld.current = confirm
+
+  const send = async (written: Open, files: File[], later?: Date) => {
+    if (demoMode) {
+      setOpen(undefined)
+      toast.success(t('demo.sent'))
+      return
+    }
+    if (!accountId) throw new Error(t('send.noAccount'))
+    const { draft, draftId, quote } = written
+    const letter: LetterFields = {
+      account_id: accountId,
+      to: draft.to,
+      cc: draft.cc,
+      bcc: draft.bcc,
+      subject: draft.subject,
+      body_html: `${draft.body}${quote && `<br>${quote}`}`,
+      attachments: draft.attachments,
+      reply_to_thread_id: draft.replyToThreadId ?? null,
+      reply_to_message_id: draft.replyToMessageId ?? null,
+      draft_id: draftId,
+      idempotency_key: draftId,
+      track_open: draft.trackOpen === true,
+    }
+    const { undoDelay } = preferences
+    try {
+      if (files.length > 0) throw new TypeError('Failed to fetch')
+      // What is about to leave isn't held back a second time by the next one.
+      if (held) void confirm(held)
+      const queued = await handOver(
+        letter,
+        later ?? new Date(Date.now() + undoDelay * 1000),
+        later !== undefined,
+      )
+      setOpen(undefined)
+      if (later) toast.success(t('send.scheduled'))
+      else setHeld({ send: queued, open: written })
+    } catch (cause) {
+      if (toBackendError(cause).kind !== 'network') throw cause
+      await enqueue(letter, files)
+      setOpen(undefined)
+      toast.info(t('offline.title'), { description: t('offline.kept') })
+    }
+  }
+
+  const undo = async ({ send: queued, open: written }: Held) => {
+    setHeld(undefined)
+    const isBack = await cancelSend(queued.id).catch(() => false)
+    // The same letter under a new key: the old one is known as taken back.
+    if (isBack) setOpen({ ...written, draftId: crypto.randomUUID() })
+    else toast.info(t('scheduled.toast.cancelTooLate'))
+  }
+
+  const state = useMemo(
+    (): ComposeState => ({
+      composeOpen: open !== undefined,
+      openCompose,
+      restoreCompose,
+      closeCompose,
+    }),
+    [open, openCompose, restoreCompose, closeCompose],
+  )
+  return (
+    <ComposeContext value={state}>
+      {children}
+      {open && (
+        <ComposeWindow
+          key={open.draftId}
+          draft={open.draft}
+          draftId={open.draftId}
+          quote={open.quote}
+          onClose={closeCompose}
+          onSend={(draft, files, later) => send({ ...open, draft }, files, later)}
+        />
+      )}
+      {held && (
+        <UndoSendBar
+          key={held.send.id}
+          delay={preferences.undoDelay}
+          onUndo={() => undo(held)}
+          onConfirm={() => confirmHeld.current(held)}
+        />
+      )}
+    </ComposeContext>
+  )
+}

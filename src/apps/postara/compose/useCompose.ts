@@ -1,0 +1,24 @@
+import { createContext, use } from 'react'
+import type { MailMessage, MailThread } from '../records/mail.ts'
+import type { ComposeDraft, ComposeMode } from './composeDraft.ts'
+
+export interface ComposeState {
+  composeOpen: boolean
+  /** Begins a letter, or an answer to a thread or one of its mails; "text" stands in it already. */
+  openCompose: (
+    mode: ComposeMode,
+    thread?: MailThread,
+    options?: { message?: MailMessage; text?: string; to?: string },
+  ) => void
+  /** Opens one that was begun before. */
+  restoreCompose: (draft: ComposeDraft, draftId?: string) => void
+  closeCompose: () => void
+}
+
+export const ComposeContext = createContext<ComposeState | undefined>(undefined)
+
+export function useCompose(): ComposeState {
+  const state = use(ComposeContext)
+  if (!state) throw new Error('useCompose must be used within a ComposeHost')
+  return state
+}

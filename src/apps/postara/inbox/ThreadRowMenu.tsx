@@ -1,0 +1,82 @@
+import {
+  Archive,
+  ArchiveRestore,
+  BellOff,
+  Forward,
+  Mail,
+  MailOpen,
+  OctagonAlert,
+  Pin,
+  Reply,
+  Star,
+  Trash2,
+  Undo2,
+} from 'lucide-react'
+import { MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import type { MailThread } from '../records/mail.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
+import type { ThreadCommands } from './useThreadCommands.ts'
+
+/** What can be done to a thread without opening it. */
+export function ThreadRowMenu({
+  thread,
+  commands,
+}: {
+  thread: MailThread
+  commands: ThreadCommands
+}) {
+  const { t } = useMailLocale()
+  const { act, note } = commands
+  const all = [thread]
+  return (
+    <>
+      <MenuItem icon={Reply} shortcut="R" onClick={() => commands.reply(thread)}>
+        {t('threadMenu.reply')}
+      </MenuItem>
+      <MenuItem icon={Forward} shortcut="F" onClick={() => commands.forward(thread)}>
+        {t('threadMenu.forward')}
+      </MenuItem>
+      <MenuSeparator />
+      <MenuItem icon={Star} shortcut="S" onClick={() => commands.star(all)}>
+        {t(thread.is_starred ? 'threadMenu.unstar' : 'threadMenu.star')}
+      </MenuItem>
+      {thread.is_archived && !thread.is_trashed ? (
+        <MenuItem icon={ArchiveRestore} onClick={() => act(all, 'unarchive')}>
+          {t('threadMenu.unarchive')}
+        </MenuItem>
+      ) : (
+        <MenuItem icon={Archive} shortcut="E" onClick={() => commands.archive(all)}>
+          {t('threadMenu.archive')}
+        </MenuItem>
+      )}
+      {thread.is_trashed ? (
+        <MenuItem icon={Undo2} onClick={() => act(all, 'untrash')}>
+          {t('threadMenu.untrash')}
+        </MenuItem>
+      ) : (
+        <MenuItem icon={Trash2} shortcut="#" destructive onClick={() => commands.trash(all)}>
+          {t('threadMenu.trash')}
+        </MenuItem>
+      )}
+      <MenuSeparator />
+      <MenuItem
+        icon={thread.is_read ? Mail : MailOpen}
+        onClick={() => act(all, thread.is_read ? 'mark_unread' : 'mark_read')}
+      >
+        {t(thread.is_read ? 'threadMenu.markUnread' : 'threadMenu.markRead')}
+      </MenuItem>
+      <MenuItem icon={Pin} onClick={() => note(all, { is_pinned: !thread.is_pinned })}>
+        {t(thread.is_pinned ? 'threadMenu.unpin' : 'threadMenu.pin')}
+      </MenuItem>
+      <MenuItem icon={BellOff} onClick={() => note(all, { is_muted: !thread.is_muted })}>
+        {t(thread.is_muted ? 'threadMenu.unmute' : 'threadMenu.mute')}
+      </MenuItem>
+      <MenuItem
+        icon={OctagonAlert}
+        onClick={() => (thread.is_junk ? act(all, 'not_junk') : commands.junk(all))}
+      >
+        {t(thread.is_junk ? 'threadMenu.notJunk' : 'threadMenu.junk')}
+      </MenuItem>
+    </>
+  )
+}

@@ -1,0 +1,65 @@
+import { useMemo } from 'react'
+import { toast } from '#core/ui/toast.tsx'
+import { useCompose } from '../compose/useCompose.ts'
+import { useMailAccounts } from '../records/accounts.ts'
+import type { MailThread } from '../records/mail.ts'
+import { actOnThreads, noteThreads, type ThreadAction } from '../records/threads.ts'
+import { t } from '../texts/useMailLocale.tsx'
+
+export type ThreadCommands = ReturnType<typeof useThreadCommands>
+
+/** The last thing that can be taken back with "z". */
+let undoLast: (() => void) | undefined
+
+/** Everything that people do to threads, for rows, keys, menus and the open thread alike. */
+export function useThreadCommands(onGone?: (threads: readonly MailThread[]) => void) {
+  const { accountId, demoMode } = useMailAccounts()
+  const { openCompose } = useCompose()
+  return useMemo(() => {
+    const act = async (threads: readonly MailThread[], action: ThreadAction, at?: Date) => {
+      if (demoMode || !accountId) {
+        toast.message(t('demo.needsMailbox'))
+        return false
+      }
+      // A failure has told itself, and the lists are as they were.
+      return actOnThreads(accountId, threads, action, at).then(
+        () => true,
+        () => false,
+      )
+    }
+    /** For what takes threads out of the list: it can be taken back. */
+    const leave =
+      (
+        action: ThreadAction,
+        back: ThreadAction,
+        text: 'archived' | 'trashed' | 'junked' | 'snoozed',
+      ) =>
+      async (threads: readonly MailThread[], at?: Date) => {
+        onGone?.(threads)
+        if (!(await act(threads, action, at))) return
+        const undo = () => {
+          undoLast = undefined
+          void act(threads, back)
+        }
+        undoLast = undo
+        toast.success(t(`toast.${text}`, { count: threads.length }), {
+          action: { label: t('common.undo'), onClick: undo },
+        })
+      }
+    return {
+      archive: leave('archive', 'unarchive', 'archived'),
+      trash: leave('trash', 'untrash', 'trashed'),
+      junk: leave('junk', 'not_junk', 'junked'),
+      snooze: leave('snooze', 'unsnooze', 'snoozed'),
+      act,
+      star: (threads: readonly MailThread[]) =>
+        act(threads, threads.every(({ is_starred }) => is_starred) ? 'unstar' : 'star'),
+      note: (threads: readonly MailThread[], notes: Parameters<typeof noteThreads>[2]) =>
+        accountId ? noteThreads(accountId, threads, notes).catch(() => {}) : undefined,
+      reply: (thread: MailThread) => openCompose('reply', thread),
+      replyAll: (thread: MailThread) => openCompose('reply_all', thread),
+      forward: (thread: MailThread) => openCompose('forward', thread),
+      undo: () => undoLast?.(),
+    }
+  }, [accountId, demoMode, openCompose, onGone])
+}

@@ -1,0 +1,116 @@
+import { useQuery } from '@tanstack/react-query'
+import { Inbox, Send, Timer } from 'lucide-react'
+import { useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Card } from '#core/ui/Card.tsx'
+import { ChartCard } from '#core/ui/ChartCard.tsx'
+import { HeatGrid } from '#core/ui/HeatGrid.tsx'
+import { KpiCard } from '#core/ui/KpiCard.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { Ring } from '#core/ui/Ring.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { useMailAccounts } from '../records/accounts.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { figuresQuery, healthQuery } from './figures.ts'
+
+const weekdays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
+const periods = ['7', '30', '90'] as const
+
+const countAt = (hours: readonly [number, number, number][], row: number, column: number) =>
+  hours.find(([weekday, hour]) => weekday === row + 1 && hour === column)?.[2] ?? 0
+
+/** What a mailbox did, in figures of its own mail. */
+export default function MailAnalytics() {
+  const { t } = useMailLocale()
+  const { accountId, isOwn } = useMailAccounts()
+  const [period, setPeriod] = useState<(typeof periods)[number]>('7')
+  const figures = useQuery(figuresQuery(isOwn ? accountId : null, Number(period)))
+  const health = useQuery(healthQuery(isOwn ? accountId : null))
+  if (!accountId || !isOwn)
+    return (
+      <p className="p-6 text-muted-foreground">
+        {t(accountId ? 'settings.ownOnly' : 'demo.needsMailbox')}
+      </p>
+    )
+  return (
+    <div className="grid min-h-0 flex-1 auto-rows-max grid-cols-[minmax(0,1fr)] gap-4 overflow-y-auto p-6">
+      <SegmentedControl
+        label={t('analytics.period')}
+        value={period}
+        onValueChange={setPeriod}
+        options={periods.map((value) => ({ value, label: t('analytics.days', { count: value }) }))}
+      />
+      <QueryView query={figures} failure={t('analytics.failed')}>
+        {({ sent, received, answerHours, days, hours }) => (
+          <>
+            <div className="grid gap-4 sm:grid-cols-3">
+              <KpiCard icon={Send} label={t('analytics.sent')} value={sent} />
+              <KpiCard icon={Inbox} label={t('analytics.received')} value={received} />
+              <KpiCard
+                icon={Timer}
+                label={t('analytics.answerTime')}
+                value={answerHours ?? 0}
+                formattedValue={answerHours === null ? '—' : `${answerHours.toFixed(1)} h`}
+                exact
+              />
+            </div>
+            <ChartCard
+              title={t('analytics.perDay')}
+              kind="bar"
+              xKey="name"
+              data={[...days]
+                .sort(([a], [b]) => a.localeCompare(b))
+                .map(([day, counts]) => ({ name: day.slice(5), ...counts }))}
+              series={[
+                { key: 'received', label: t('analytics.received') },
+                { key: 'sent', label: t('analytics.sent') },
+              ]}
+            />
+            <Card className="overflow-x-auto p-4">
+              <h2 className="mb-2 font-medium">{t('analytics.hours')}</h2>
+              <HeatGrid
+                label={t('analytics.hours')}
+                columns={Array.from({ length: 24 }, (_, hour) => String(hour))}
+                rows={weekdays.map((label, row) => ({
+                  label,
+                  values: Array.from({ length: 24 }, (_, column) => countAt(hours, row, column)),
+                }))}
+                describe={(row, column) =>
+                  `${weekdays[row]} ${column}:00: ${countAt(hours, row, column)}`
+                }
+              />
+            </Card>
+          </>
+        )}
+      </QueryView>
+      <QueryView query={health} failure={t('analytics.failed')}>
+        {({ overall, categories, tips }) => (
+          <Card className="grid gap-4 p-4 md:grid-cols-[auto_1fr]">
+            <Ring size={96} strokeWidth={6} fraction={overall / 100} label={t('health.heading')}>
+              <span className="font-semibold text-xl tabular-nums">{overall}</span>
+            </Ring>
+            <div className="grid gap-2">
+              {categories.map(({ id, score, description }) => (
+                <p key={id} className="flex items-center gap-2">
+                  <span className="w-8 text-end tabular-nums">{score}</span>
+                  <span className="w-28">{t(`health.${id}`)}</span>
+                  <span className="text-muted-foreground">{description}</span>
+                </p>
+              ))}
+              <ul className="grid gap-1 border-t pt-2">
+                {tips.map(({ id, text, impact }) => (
+                  <li key={id} className="flex items-center gap-2">
+                    <Badge tone={impact === 'high' ? 'warning' : 'neutral'}>
+                      {t(`health.impact.${impact}`)}
+                    </Badge>
+                    {text}
+                  </li>
+                ))}
+              </ul>
+            </div>
+          </Card>
+        )}
+      </QueryView>
+    </div>
+  )
+}

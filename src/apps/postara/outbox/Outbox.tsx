@@ -1,0 +1,204 @@
+import { CircleAlert, Clock, Send, WifiOff } from 'lucide-react'
+import { defineRecords } from '#core/data/records.ts'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { readAddresses, writeAddress } from '#lib/mail/addresses.ts'
+import { readObject, readText } from '#lib/read.ts'
+import { type ComposeDraft, readFiles } from '../compose/composeDraft.ts'
+import { useCompose } from '../compose/useCompose.ts'
+import { wholeTime } from '../parts/times.ts'
+import { useMailAccounts } from '../records/accounts.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { removeFromOutbox, retryFromOutbox, useOutbox } from './deviceOutbox.ts'
+import { cancelSend, type ScheduledSend, sendAgain, sendNow } from './sendMail.ts'
+
+const sends = defineRecords({
+  table: 'postara_scheduled_sends',
+  key: 'postara-scheduled-sends',
+  scope: 'account_id',
+  // The end of the list is what was sent long ago.
+  order: [
+    ['created_at', 'desc'],
+    ['send_at', 'asc'],
+  ],
+  atMost: 200,
+})
+
+export interface ScheduledSendView {
+  id: string
+  to: string
+  subject: string
+  snippet: string
+  scheduledFor: Date
+  status: 'pending' | 'sent' | 'failed' | 'cancelled' | 'uncertain'
+  lastError: string | null
+}
+
+/** What a list shows of a letter that leaves later, or was to leave. */
+export function toScheduledView({
+  id,
+  payload,
+  send_at,
+  status,
+  last_error,
+}: ScheduledSend): ScheduledSendView {
+  const { to, subject, body_html } = readObject(payload)
+  const [first] = readAddresses(to)
+  return {
+    id,
+    to: first ? writeAddress(first) : '(no recipient)',
+    subject: readText(subject, '') || '(no subject)',
+    snippet: readText(body_html, '')
+      .replace(/<[^>]*>/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim()
+      .slice(0, 140),
+    scheduledFor: new Date(send_at),
+    status:
+      status === 'queued' || status === 'sending'
+        ? 'pending'
+        : (status as ScheduledSendView['status']),
+    lastError: last_error,
+  }
+}
+
+const tones = {
+  pending: 'primary',
+  sent: 'success',
+  failed: 'destructive',
+  uncertain: 'warning',
+  cancelled: 'neutral',
+} as const
+
+const draftOf = ({ payload }: ScheduledSend): ComposeDraft => {
+  const { to, cc, bcc, subject, body_html, attachments, reply_to_thread_id, reply_to_message_id } =
+    readObject(payload)
+  return {
+    mode: 'new',
+    to: readAddresses(to),
+    cc: readAddresses(cc),
+    bcc: readAddresses(bcc),
+    subject: readText(subject, ''),
+    body: readText(body_html, ''),
+    attachments: readFiles(attachments),
+    ...(typeof reply_to_thread_id === 'string' && { replyToThreadId: reply_to_thread_id }),
+    ...(typeof reply_to_message_id === 'string' && { replyToMessageId: reply_to_message_id }),
+  }
+}
+
+/** Letters that wait for their time or for a connection, and those that could not leave. */
+export default function Outbox() {
+  const { t, locale } = useMailLocale()
+  const { accountId, demoMode } = useMailAccounts()
+  const { restoreCompose } = useCompose()
+  const { query } = sends.useList(demoMode ? null : accountId)
+  const { items } = useOutbox()
+  const cancel = async (send: ScheduledSend) => {
+    const isBack = await cancelSend(send.id).catch(() => undefined)
+    if (isBack) toast.success(t('scheduled.toast.cancelOk'))
+    else if (isBack === false) toast.info(t('scheduled.toast.cancelTooLate'))
+  }
+  const data = demoMode
+    ? []
+    : query.data?.filter(
+        ({ status, is_scheduled, payload }) =>
+          (status !== 'sent' && status !== 'cancelled') ||
+          (is_scheduled && !readObject(payload).automatic),
+      )
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto">
+      {items.map((item) => (
+        <div key={item.id} className="flex items-center gap-3 border-b px-4 py-2.5">
+          <WifiOff aria-hidden className="size-4 shrink-0 text-warning" />
+          <span className="min-w-0 flex-1">
+            <span className="block truncate font-medium">
+              {item.subject || t('list.noSubject')}
+            </span>
+            <span className="block truncate text-muted-foreground text-xs">
+              {item.error ?? t('offline.waits')}
+            </span>
+          </span>
+          <Button variant="ghost" size="sm" onClick={() => retryFromOutbox(item)}>
+            {t('scheduled.sendNow')}
+          </Button>
+          <Button variant="ghost" size="sm" onClick={() => removeFromOutbox(item.id)}>
+            {t('common.delete')}
+          </Button>
+        </div>
+      ))}
+      <QueryView
+        query={{ ...query, data }}
+        failure={t('scheduled.failed')}
+        isEmpty={(rows) => rows.length === 0 && items.length === 0}
+        empty={
+          <EmptyState
+            icon={Send}
+            title={t('scheduled.emptyTitle')}
+            description={t('scheduled.emptyDesc')}
+          />
+        }
+      >
+        {(rows) =>
+          rows.map((send) => {
+            const shown = toScheduledView(send)
+            const Sign =
+              shown.status === 'failed' || shown.status === 'uncertain' ? CircleAlert : Clock
+            const isOver = shown.status === 'failed' || shown.status === 'uncertain'
+            return (
+              <div key={send.id} className="flex flex-wrap items-center gap-3 border-b px-4 py-2.5">
+                <Sign aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+                <span className="min-w-0 flex-1 basis-80">
+                  <span className="flex items-center gap-2">
+                    <span className="truncate font-medium">{shown.subject}</span>
+                    <Badge tone={tones[shown.status]}>
+                      {t(`scheduled.status.${shown.status}`)}
+                    </Badge>
+                  </span>
+                  <span className="block truncate text-muted-foreground text-xs">
+                    {shown.to} · {wholeTime(shown.scheduledFor, locale)}
+                  </span>
+                  {shown.lastError && (
+                    <span className="block text-destructive text-xs">{shown.lastError}</span>
+                  )}
+                </span>
+                {send.status === 'queued' && (
+                  <>
+                    <Button
+                      variant="ghost"
+                      size="sm"
+                      onClick={() =>
+                        sendNow(send).then(
+                          () => toast.success(t('send.sent')),
+                          (error: Error) =>
+                            toast.error(t('send.failed'), { description: error.message }),
+                        )
+                      }
+                    >
+                      {t('scheduled.sendNow')}
+                    </Button>
+                    <Button variant="ghost" size="sm" onClick={() => cancel(send)}>
+                      {t('scheduled.cancel')}
+                    </Button>
+                  </>
+                )}
+                {isOver && (
+                  <>
+                    <Button variant="ghost" size="sm" onClick={() => sendAgain(send.id)}>
+                      {t('scheduled.sendAgain')}
+                    </Button>
+                    <Button variant="ghost" size="sm" onClick={() => restoreCompose(draftOf(send))}>
+                      {t('scheduled.edit')}
+                    </Button>
+                  </>
+                )}
+              </div>
+            )
+          })
+        }
+      </QueryView>
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import { useQuery } from '@tanstack/react-query'
+import { Eye } from 'lucide-react'
+import { type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { wholeTime } from '../parts/times.ts'
+import type { MailMessage } from '../records/mail.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
+
+type ReadReceipt = Pick<
+  Row<'postara_read_receipts'>,
+  'opened_at' | 'recipient_email' | 'user_agent'
+>
+
+export interface RecipientOpens {
+  recipientEmail: string
+  firstOpenedAt: Date
+  lastOpenedAt: Date
+  openCount: number
+  device: 'desktop' | 'mobile' | 'tablet'
+  userAgent: string
+}
+
+const deviceOf = (agent: string) =>
+  /ipad|tablet/i.test(agent) ? 'tablet' : /mobi|iphone|android/i.test(agent) ? 'mobile' : 'desktop'
+
+/** Who opened a letter and when, whoever did so last first. */
+export function groupReceiptsByRecipient(receipts: readonly ReadReceipt[]): RecipientOpens[] {
+  const groups = Map.groupBy(
+    receipts,
+    ({ recipient_email }) => recipient_email?.toLowerCase() || 'unknown',
+  )
+  return [...groups.values()]
+    .map((opens) => {
+      const sorted = opens.toSorted((a, b) => Date.parse(a.opened_at) - Date.parse(b.opened_at))
+      const last = sorted.at(-1)!
+      return {
+        recipientEmail: opens[0]!.recipient_email || 'unknown',
+        firstOpenedAt: new Date(sorted[0]!.opened_at),
+        lastOpenedAt: new Date(last.opened_at),
+        openCount: opens.length,
+        device: deviceOf(last.user_agent ?? '') as RecipientOpens['device'],
+        userAgent: last.user_agent ?? '',
+      }
+    })
+    .sort((a, b) => b.lastOpenedAt.getTime() - a.lastOpenedAt.getTime())
+}
+
+const receiptsQuery = ({ id, account_id }: MailMessage) =>
+  tableQuery({
+    key: ['postara-read-receipts', account_id, [id]],
+    tables: ['postara_read_receipts'],
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('postara_read_receipts')
+          .select('id, account_id, message_id, send_log_id, opened_at, recipient_email, user_agent')
+          .match({ account_id, message_id: id })
+          .order('opened_at', { ascending: false })
+          .limit(200),
+      ),
+  })
+
+/** When a letter was opened whose writer asked to know. */
+export function ReadReceipts({ message }: { message: MailMessage }) {
+  const { t, locale } = useMailLocale()
+  const { data } = useQuery(receiptsQuery(message))
+  if (!data?.length) return null
+  return (
+    <ul className="grid gap-1 text-muted-foreground text-xs">
+      {groupReceiptsByRecipient(data).map(({ recipientEmail, lastOpenedAt, openCount, device }) => (
+        <li key={recipientEmail} className="flex items-center gap-1.5">
+          <Eye aria-hidden className="size-3.5" />
+          {t('receipts.opened', {
+            who: recipientEmail === 'unknown' ? t('receipts.somebody') : recipientEmail,
+            time: wholeTime(lastOpenedAt, locale),
+            count: openCount,
+          })}
+          {' · '}
+          {t(`receipts.${device}`)}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,106 @@
+import { useQuery } from '@tanstack/react-query'
+import { Calendar, CircleHelp, MessageSquare, RefreshCw, Sparkles, ThumbsUp, X } from 'lucide-react'
+import { useState } from 'react'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Spinner } from '#core/ui/Spinner.tsx'
+import { useMailAccounts } from '../records/accounts.ts'
+import type { MailThread } from '../records/mail.ts'
+import { askForReplies } from '../records/mailAi.ts'
+import { useMailPreferences } from '../settings/preferences.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { heuristicSmartReplies, type SmartReply, toneOf } from './smartReplies.ts'
+
+const signs = {
+  positive: ThumbsUp,
+  neutral: MessageSquare,
+  question: CircleHelp,
+  schedule: Calendar,
+}
+
+/** Short answers to begin with: a model's where the mailbox's owner lets it read, and some usual ones otherwise. */
+export function SmartReplyChips({
+  thread,
+  onSelect,
+}: {
+  thread: MailThread
+  onSelect: (text: string) => void
+}) {
+  const { t } = useMailLocale()
+  const { accountId, account, demoMode } = useMailAccounts()
+  const { smartRepliesEnabled } = useMailPreferences().preferences
+  const [isDismissed, setDismissed] = useState(false)
+  const [chosen, setChosen] = useState('')
+  const last = thread.messages?.at(-1)
+  const asks =
+    Boolean(account?.ai_since) &&
+    smartRepliesEnabled &&
+    !demoMode &&
+    !last?.is_sent &&
+    Boolean(last?.body_text || thread.snippet)
+  const { data, isFetching, isError, refetch } = useQuery({
+    queryKey: ['postara', 'smart-replies', thread.id, last?.id],
+    enabled: asks,
+    staleTime: 5 * 60_000,
+    gcTime: 30 * 60_000,
+    retry: 1,
+    queryFn: ({ signal }) => askForReplies(accountId!, thread, signal),
+  })
+  if (isDismissed || last?.is_sent) return null
+  const suggested = (data ?? [])
+    .slice(0, 3)
+    .map((text, at): SmartReply => ({ id: `ai-${at}`, text, tone: toneOf(text), source: 'ai' }))
+  const replies = suggested.length > 0 ? suggested : heuristicSmartReplies(thread)
+  const choose = (reply: SmartReply) => {
+    setChosen(reply.id)
+    setTimeout(() => {
+      setChosen('')
+      onSelect(reply.text)
+    }, 200)
+  }
+  return (
+    <section aria-label={t('smartReply.quickReplies')} className="grid gap-1.5">
+      <header className="flex items-center gap-1 text-muted-foreground text-xs">
+        {suggested.length > 0 && <Sparkles aria-hidden className="size-3.5" />}
+        {t(suggested.length > 0 ? 'smartReply.aiReplies' : 'smartReply.quickReplies')}
+        {isFetching && suggested.length === 0 && <Spinner className="size-3.5" />}
+        {isError && (
+          <IconButton
+            variant="ghost"
+            size="icon-sm"
+            icon={RefreshCw}
+            label={t('smartReply.retry')}
+            onClick={() => refetch()}
+          />
+        )}
+        <IconButton
+          variant="ghost"
+          size="icon-sm"
+          icon={X}
+          label={t('smartReply.dismiss')}
+          className="ms-auto"
+          onClick={() => setDismissed(true)}
+        />
+      </header>
+      <ul className="flex flex-wrap gap-1.5">
+        {replies.map((reply) => {
+          const Sign = signs[reply.tone]
+          return (
+            <li key={reply.id} className="max-w-full">
+              <button
+                type="button"
+                title={reply.text}
+                disabled={chosen !== ''}
+                aria-pressed={chosen === reply.id}
+                onClick={() => choose(reply)}
+                className="flex max-w-full items-center gap-1.5 rounded-full border px-3 py-1 hover:bg-muted disabled:opacity-60"
+              >
+                <Sign aria-hidden className="size-3.5 shrink-0 text-muted-foreground" />
+                <span className="truncate">{reply.text}</span>
+              </button>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,102 @@
+import { ChevronDown, Sparkles } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { useMailAccounts } from '../records/accounts.ts'
+import type { MailMessage } from '../records/mail.ts'
+import { digestsOf, usePostaraAI } from '../records/mailAi.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { responseSpeed, responseTimeStats, threadDigest } from './threadDigest.ts'
+
+const duration = (minutes: number) =>
+  minutes < 60
+    ? `${minutes} min`
+    : minutes < 1440
+      ? `${Math.round(minutes / 60)} h`
+      : `${Math.round(minutes / 1440)} d`
+
+/** What a longer thread comes to, folded until somebody wants it. */
+export function ThreadDigestPanel({ messages }: { messages: readonly MailMessage[] }) {
+  const { t } = useMailLocale()
+  const { accountId, account } = useMailAccounts()
+  const [isOpen, setOpen] = useState(false)
+  const [summary, setSummary] = useState('')
+  const call = usePostaraAI(setSummary)
+  const digest = useMemo(() => threadDigest(messages), [messages])
+  const times = useMemo(() => responseTimeStats(messages), [messages])
+  const sections = [
+    ['keyPoints', digest.keyPoints],
+    ['decisions', digest.decisions],
+    ['actionItems', digest.actionItems],
+  ] as const
+  return (
+    <section className="rounded-lg border bg-muted/40">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className="flex w-full items-center gap-2 px-3 py-2 text-start"
+      >
+        <ChevronDown
+          aria-hidden
+          className={`size-4 transition-transform ${isOpen ? '' : '-rotate-90 rtl:rotate-90'}`}
+        />
+        {t('digest.heading')}
+        <span className="ms-auto text-muted-foreground text-xs">
+          {t('digest.size', { mails: digest.messageCount, words: digest.wordCount })}
+        </span>
+      </button>
+      {isOpen && (
+        <div className="grid gap-3 px-4 pb-3">
+          {account?.ai_since && (
+            <div className="grid justify-items-start gap-2">
+              <Button
+                variant="outline"
+                size="sm"
+                busy={call.isRunning}
+                onClick={() =>
+                  call.run({
+                    action: 'summarize',
+                    account_id: accountId!,
+                    threadMessages: digestsOf({ messages: messages.slice(-3) } as never),
+                  })
+                }
+              >
+                <Sparkles aria-hidden />
+                {t('digest.summarize')}
+              </Button>
+              {summary && <p className="whitespace-pre-wrap">{summary}</p>}
+              <AiNotice call={call} />
+            </div>
+          )}
+          {sections.map(([key, lines]) =>
+            lines.length > 0 ? (
+              <div key={key}>
+                <h3 className="font-medium text-xs">{t(`digest.${key}`)}</h3>
+                <ul className="list-disc ps-5">
+                  {lines.map((line, at) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: a line may stand there twice.
+                    <li key={at}>{line}</li>
+                  ))}
+                </ul>
+              </div>
+            ) : null,
+          )}
+          {times.length > 0 && (
+            <div>
+              <h3 className="font-medium text-xs">{t('responseTime.heading')}</h3>
+              <p className="text-muted-foreground">
+                {times
+                  .map(
+                    ({ from, avgMinutes }) =>
+                      `${from} ~${duration(avgMinutes)} (${t(`responseTime.speed.${responseSpeed(avgMinutes)}`)})`,
+                  )
+                  .join(' · ')}
+              </p>
+            </div>
+          )}
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,193 @@
+import { useMemo } from 'react'
+import { useNavigate } from 'react-router'
+import { linkToDeal } from '#apps/dealwright/public.ts'
+import { createAgreement, storeAgreementFile } from '#apps/inkseal/public.ts'
+import { draftContract } from '#apps/pactora/public.ts'
+import { writeDocument } from '#apps/scrivana/public.ts'
+import { addItems, useTargetProject } from '#apps/workstep/public.ts'
+import { AppIcon } from '#core/apps/AppIcon.tsx'
+import { openFunction } from '#core/data/functions.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { reaches } from '#core/workspaces/workspaces.ts'
+import { useMailAccounts } from '../records/accounts.ts'
+import type { MailThread } from '../records/mail.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { DealMenu } from './DealMenu.tsx'
+import {
+  contractTitle,
+  contractTypeFromText,
+  type DetectedAttachment,
+  detectContractAttachments,
+  sourceOf,
+  threadToDocument,
+} from './handoff.ts'
+
+/** Makes work in other apps of a thread. Whatever goes there is seen by the workspace. */
+export function ThreadHandoff({ thread }: { thread: MailThread }) {
+  const { t } = useMailLocale()
+  const { demoMode } = useMailAccounts()
+  const { currentWorkspace } = useWorkspace()
+  const workspaceId = currentWorkspace?.id
+  const project = useTargetProject(workspaceId)
+  const apps = useOpenApps().map(({ id }) => id)
+  const navigate = useNavigate()
+  const [found] = useMemo(() => detectContractAttachments(thread), [thread])
+  if (demoMode || !workspaceId || !reaches(currentWorkspace.role, 'editor')) return null
+
+  const told = async (work: () => Promise<string>, place: (id: string) => string) => {
+    try {
+      const id = await work()
+      toast.success(t('handoff.done'), {
+        action: { label: t('handoff.open'), onClick: () => void navigate(place(id)) },
+      })
+    } catch (error) {
+      toast.error(t('handoff.failed'), { description: (error as Error).message })
+    }
+  }
+  const targets = [
+    {
+      app: 'workstep',
+      label: t('handoff.task'),
+      isOffered: Boolean(project),
+      run: () =>
+        told(
+          async () => {
+            await addItems(project!.id, [{ title: thread.subject || t('list.noSubject') }])
+            return project!.id
+          },
+          (id) => `/workstep/projects/${id}`,
+        ),
+    },
+    {
+      app: 'scrivana',
+      label: 'Scrivana',
+      isOffered: true,
+      run: () =>
+        told(
+          () =>
+            writeDocument(
+              workspaceId,
+              thread.subject || t('list.noSubject'),
+              threadToDocument(thread),
+            ),
+          (id) => `/scrivana/documents/${id}`,
+        ),
+    },
+    {
+      app: 'pactora',
+      label: t('handoff.contract'),
+      title: t('handoff.contractTitle'),
+      isOffered: found !== undefined,
+      run: () =>
+        told(
+          () => asContract(workspaceId, thread, found!),
+          (id) => `/pactora/contracts/${id}`,
+        ),
+    },
+    {
+      app: 'inkseal',
+      label: t('handoff.sign'),
+      title: t('handoff.signTitle'),
+      isOffered: found !== undefined,
+      run: () =>
+        told(
+          () => asAgreement(workspaceId, thread, found!),
+          (id) => `/inkseal/documents/${id}`,
+        ),
+    },
+  ]
+  return (
+    <div className="flex flex-wrap gap-1">
+      {targets
+        .filter(({ app, isOffered }) => isOffered && apps.includes(app))
+        .map(({ app, label, title, run }) => (
+          <Button key={app} variant="outline" size="sm" title={title} onClick={run}>
+            <AppIcon appId={app} className="size-4" />
+            {label}
+          </Button>
+        ))}
+      {apps.includes('dealwright') && (
+        <DealMenu
+          workspaceId={workspaceId}
+          onChoose={(dealId) =>
+            told(
+              async () => {
+                await linkToDeal({
+                  workspace_id: workspaceId,
+                  deal_id: dealId,
+                  app_key: 'postara',
+                  entity_type: 'thread',
+                  entity_id: thread.id,
+                  entity_title: thread.subject || '(no subject)',
+                  link_type: 'related',
+                  entity_metadata: {
+                    source: 'postara',
+                    account_id: thread.account_id,
+                    snippet: thread.snippet,
+                    participant_emails: thread.participant_emails,
+                    message_count: thread.message_count,
+                    last_message_at: thread.last_message_at,
+                    linked_at: new Date().toISOString(),
+                  },
+                })
+                return dealId
+              },
+              (id) => `/dealwright/deals/${id}`,
+            )
+          }
+        />
+      )}
+    </div>
+  )
+}
+
+/** The file itself, as it came. */
+async function fileOf({ attachment }: DetectedAttachment): Promise<File> {
+  const { signal } = new AbortController()
+  const response = await openFunction(
+    'postara-file',
+    { messageId: attachment.message_id, part: attachment.id },
+    signal,
+  )
+  return new File([await response.blob()], attachment.filename, { type: attachment.content_type })
+}
+
+async function asContract(
+  workspaceId: string,
+  thread: MailThread,
+  found: DetectedAttachment,
+): Promise<string> {
+  const { filename } = found.attachment
+  const [email] = thread.participant_emails
+  return draftContract({
+    workspaceId,
+    title: contractTitle(filename, thread.subject),
+    type: contractTypeFromText(filename, thread.subject),
+    tags: ['postara', 'imported'],
+    source: sourceOf(thread, found),
+    counterparty: email ? { name: thread.sender_name || email, email } : undefined,
+    file: await fileOf(found),
+  })
+}
+
+async function asAgreement(
+  workspaceId: string,
+  thread: MailThread,
+  found: DetectedAttachment,
+): Promise<string> {
+  const stored = await storeAgreementFile(workspaceId, await fileOf(found))
+  const agreement = {
+    workspace_id: workspaceId,
+    title: contractTitle(found.attachment.filename, thread.subject),
+    description: thread.snippet ? `Imported from Postara: ${thread.snippet}` : null,
+    document_type: 'agreement',
+    priority: 'medium',
+    tags: ['postara', 'imported'],
+    custom_fields: sourceOf(thread, found),
+    ...stored,
+  }
+  return (await createAgreement(agreement, [])).id
+}

@@ -1,0 +1,214 @@
+import { ArrowLeftRight, Spline, Trash2, Type } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useShown } from '#core/stage/live.ts'
+import { followMark } from '#core/stage/SelectionMarks.tsx'
+import { useValue } from '#core/stage/value.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { DropdownMenu, MenuChoice, MenuSeparator } from '#core/ui/Menu.tsx'
+import type { Point } from '#lib/shapes/box.ts'
+import { InlineColorSwatch } from '../colorPicker/ColorField.tsx'
+import type { ConnectorView } from '../records/connectors.ts'
+import type { BoardElement } from '../records/elements.ts'
+import { useBoard } from './boardContext.ts'
+import { connectorWay } from './ConnectorLayer.tsx'
+
+/** What is changed on the selected connector: its way, its ends, its colour and its label. */
+export function ConnectorMarks() {
+  const board = useBoard()
+  const id = useValue(board.connector)
+  const line = board.lists().connectors.find((each) => each.id === id)
+  const [from, to] = [line?.fromElementId, line?.toElementId].map((end) =>
+    board.stage.element(end ?? ''),
+  )
+  if (!line || !from || !to || !board.lists().canEdit) return null
+  return <OneConnector key={line.id} line={line} from={from} to={to} />
+}
+
+const arrows = [
+  { value: 'none', label: 'None' },
+  { value: 'filled', label: 'Arrow' },
+  { value: 'open', label: 'Open arrow' },
+  { value: 'diamond', label: 'Diamond' },
+  { value: 'circle', label: 'Circle' },
+]
+
+function OneConnector({
+  line,
+  from,
+  to,
+}: {
+  line: ConnectorView
+  from: BoardElement
+  to: BoardElement
+}) {
+  const board = useBoard()
+  const { live, view } = board.stage
+  const { middle } = connectorWay(line, useShown(live, from), useShown(live, to))
+  const [isLabelled, setLabelled] = useState(false)
+  const change = (next: Partial<ConnectorView>) => board.changeConnector(line.id, next)
+  const small = { scale: 'calc(var(--px) / 1px)' }
+
+  /** Pulls the connector through a place; there it stays bent. */
+  const bend = (at: number, isNew: boolean) => (press: React.PointerEvent) => {
+    const { zoom } = view.get()
+    const start = isNew ? middle : line.waypoints[at]!
+    let moved: Point | undefined
+    followMark(
+      press,
+      (event) => {
+        moved = {
+          x: start.x + (event.clientX - press.clientX) / zoom,
+          y: start.y + (event.clientY - press.clientY) / zoom,
+        }
+        board.ink.set({
+          kind: 'box',
+          type: '',
+          x: moved.x - 4,
+          y: moved.y - 4,
+          width: 8,
+          height: 8,
+        })
+      },
+      () => {
+        board.ink.set(undefined)
+        if (moved) change({ waypoints: line.waypoints.toSpliced(at, isNew ? 0 : 1, moved) })
+      },
+      () => board.ink.set(undefined),
+    )
+  }
+  const handle =
+    'pointer-events-auto absolute size-3 cursor-grab rounded-full border-[1.5px] border-primary'
+  return (
+    <>
+      {line.waypoints.map((point, i) => (
+        <button
+          // biome-ignore lint/suspicious/noArrayIndexKey: a bend is its place
+          key={i}
+          type="button"
+          aria-label={`Bend ${i + 1}`}
+          title="Drag to move, double-click to remove"
+          className={`${handle} bg-background`}
+          style={{ ...small, left: point.x, top: point.y, translate: '-50% -50%' }}
+          onPointerDown={bend(i, false)}
+          onDoubleClick={() => change({ waypoints: line.waypoints.toSpliced(i, 1) })}
+        />
+      ))}
+      {line.waypoints.length === 0 && (
+        <button
+          type="button"
+          aria-label="Bend the connector"
+          className={`${handle} bg-primary/30`}
+          style={{ ...small, left: middle.x, top: middle.y, translate: '-50% -50%' }}
+          onPointerDown={bend(0, true)}
+        />
+      )}
+      {isLabelled && (
+        <InlineLabelEditor
+          x={middle.x}
+          y={middle.y}
+          value={line.label}
+          onCommit={(label) => {
+            setLabelled(false)
+            if (label !== line.label) change({ label, showLabel: true })
+          }}
+          onCancel={() => setLabelled(false)}
+        />
+      )}
+      <div
+        role="toolbar"
+        aria-label="Connector"
+        data-stage-own
+        className="quick-actions pointer-events-auto absolute z-20 flex items-center gap-0.5 rounded-xl border bg-popover p-1 shadow-popover"
+        style={{
+          ...small,
+          left: middle.x,
+          top: middle.y,
+          translate: '-50% calc(-50% - 44 * var(--px))',
+        }}
+      >
+        <span className="grid size-7 place-items-center">
+          <InlineColorSwatch
+            ariaLabel="Colour of the connector"
+            value={line.color}
+            onChange={(color) => change({ color })}
+          />
+        </span>
+        <DropdownMenu trigger={<IconButton icon={Spline} label="Way" size="icon-sm" />}>
+          <MenuChoice
+            value={['straight', 'curved'].includes(line.style) ? line.style : 'elbow'}
+            onValueChange={(style) => change({ style })}
+            options={[
+              { value: 'curved', label: 'Curved' },
+              { value: 'straight', label: 'Straight' },
+              { value: 'elbow', label: 'Right angles' },
+            ]}
+          />
+          <MenuSeparator />
+          <MenuChoice
+            value={String(line.strokeWidth)}
+            onValueChange={(width) => change({ strokeWidth: Number(width) })}
+            options={['1', '2', '4', '6'].map((value) => ({ value, label: `${value} wide` }))}
+          />
+        </DropdownMenu>
+        <DropdownMenu trigger={<IconButton icon={ArrowLeftRight} label="Ends" size="icon-sm" />}>
+          <MenuChoice
+            label="Start"
+            value={line.startArrow}
+            onValueChange={(startArrow) => change({ startArrow })}
+            options={arrows}
+          />
+          <MenuSeparator />
+          <MenuChoice
+            label="End"
+            value={line.endArrow}
+            onValueChange={(endArrow) => change({ endArrow })}
+            options={arrows}
+          />
+        </DropdownMenu>
+        <IconButton icon={Type} label="Label" size="icon-sm" onClick={() => setLabelled(true)} />
+        <IconButton
+          icon={Trash2}
+          label="Delete connector"
+          size="icon-sm"
+          className="text-destructive"
+          onClick={() => board.removeConnector(line.id)}
+        />
+      </div>
+    </>
+  )
+}
+
+interface InlineLabelEditorProps extends Point {
+  value: string
+  onCommit: (text: string) => void
+  onCancel: () => void
+}
+
+/** A short label, written where it stands. */
+function InlineLabelEditor({ x, y, value, onCommit, onCancel }: InlineLabelEditorProps) {
+  const field = useRef<HTMLInputElement>(null)
+  const isDone = useRef(false)
+  useEffect(() => field.current?.select(), [])
+  const end = (act: () => void) => {
+    if (isDone.current) return
+    isDone.current = true
+    act()
+  }
+  return (
+    <input
+      ref={field}
+      data-stage-own
+      aria-label="Label"
+      defaultValue={value}
+      className="pointer-events-auto absolute h-7 w-30 rounded border border-primary bg-popover px-1 text-center text-2xs outline-none"
+      style={{ left: x - 60, top: y - 14, scale: 'calc(var(--px) / 1px)' }}
+      onBlur={({ target }) => end(() => onCommit(target.value))}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        const text = event.currentTarget.value
+        if (event.key === 'Enter') end(() => onCommit(text))
+        if (event.key === 'Escape') end(onCancel)
+      }}
+    />
+  )
+}

@@ -1,0 +1,141 @@
+import { toast } from '#core/ui/toast.tsx'
+import { isObject, readList, readNumber, readText } from '#lib/read.ts'
+import { boundsOf, type Point } from '#lib/shapes/box.ts'
+import { toEmbedUrl } from '../elements/embed/toEmbedUrl.ts'
+import { kinds } from '../elements/kinds.ts'
+import type { ConnectorView } from '../records/connectors.ts'
+import { withOwnPictures } from '../records/pictures.ts'
+import { type BoardControl, type NewElement, newOfKind } from './boardControl.ts'
+import { addPictures } from './pictures.ts'
+import { inDrawingOrder, removeSelected } from './selectionCommands.ts'
+
+const format = 'application/slatewell-elements'
+
+/** Puts the selection on the clipboard: whole for boards, as text for everything else. */
+export function copySelected(board: BoardControl, data: DataTransfer): boolean {
+  const elements = inDrawingOrder(board)
+  if (!elements.length) return false
+  const ids = new Set(elements.map(({ id }) => id))
+  const connectors = board
+    .lists()
+    .connectors.filter(
+      ({ fromElementId, toElementId }) => ids.has(fromElementId) && ids.has(toElementId),
+    )
+  data.setData(format, JSON.stringify({ elements, connectors }))
+  const texts = elements.map(({ content }) =>
+    readText(content.text ?? content.title ?? content.markdown ?? content.code, ''),
+  )
+  data.setData('text/plain', texts.filter(Boolean).join('\n'))
+  return true
+}
+
+/** An element as it came from a clipboard or a file, which somebody else may have written. */
+export function readElement(stored: unknown): NewElement | undefined {
+  if (!isObject(stored) || typeof stored.type !== 'string' || !kinds.has(stored.type))
+    return undefined
+  const size = (value: unknown) => Math.min(1e5, Math.max(1, readNumber(value, 100)))
+  const place = (value: unknown) => Math.min(1e8, Math.max(-1e8, readNumber(value, 0)))
+  return {
+    ...(typeof stored.id === 'string' && { id: stored.id }),
+    type: stored.type,
+    x: place(stored.x),
+    y: place(stored.y),
+    width: size(stored.width),
+    height: size(stored.height),
+    rotation: ((readNumber(stored.rotation, 0) % 360) + 360) % 360,
+    style: isObject(stored.style) ? stored.style : {},
+    content: isObject(stored.content) ? stored.content : {},
+    group_id: typeof stored.group_id === 'string' ? stored.group_id : null,
+  }
+}
+
+/** Elements and connectors around a point, under new ids, and their pictures in this board's own folder. */
+export async function putElements(
+  board: BoardControl,
+  stored: { elements: unknown; connectors?: unknown },
+  at: Point,
+): Promise<void> {
+  const elements = readList(stored.elements).flatMap((each) => readElement(each) ?? [])
+  const bounds = boundsOf(elements)
+  if (!bounds) return
+  const { board: own } = board.lists()
+  const moved = await withOwnPictures(elements, own.id, own.workspace_id)
+  const by = { x: at.x - bounds.x - bounds.width / 2, y: at.y - bounds.y - bounds.height / 2 }
+  const ids = new Map(moved.map(({ id }) => [id, crypto.randomUUID()]))
+  const lines = readList(stored.connectors).filter(isObject) as unknown as ConnectorView[]
+  const groups = new Map(moved.map(({ group_id }) => [group_id, group_id && crypto.randomUUID()]))
+  const added = board.create(
+    moved.map((element) => ({
+      ...element,
+      id: ids.get(element.id)!,
+      group_id: groups.get(element.group_id) ?? null,
+      x: element.x + by.x,
+      y: element.y + by.y,
+    })),
+    lines.flatMap(({ id: _, fromElementId, toElementId, ...line }) => {
+      const [from, to] = [ids.get(fromElementId), ids.get(toElementId)]
+      return from && to ? [{ ...line, fromElementId: from, toElementId: to }] : []
+    }),
+  )
+  board.stage.select(added)
+}
+
+/** Puts what is on the clipboard onto the board: elements, pictures, addresses and texts. */
+export function paste(board: BoardControl, data: DataTransfer, at: Point): boolean {
+  const own = data.getData(format)
+  if (own) {
+    try {
+      putElements(board, JSON.parse(own), at).catch((error: Error) =>
+        toast.error('This could not be pasted', { description: error.message }),
+      )
+      return true
+    } catch {
+      return false
+    }
+  }
+  const pictures = [...data.files].filter(({ type }) => type.startsWith('image/'))
+  if (pictures.length) {
+    void addPictures(board, pictures, at)
+    return true
+  }
+  const text = data.getData('text/plain').trim()
+  if (!text) return false
+  const isAddress = /^https?:\/\/\S+$/.test(text)
+  const element = isAddress
+    ? newOfKind('embed', at, { content: { url: text, embedUrl: toEmbedUrl(text) } })
+    : newOfKind(text.length > 60 ? 'text' : 'sticky', at, {
+        content: { text: text.slice(0, 20_000) },
+        ...(text.length > 60 && {
+          width: 360,
+          height: Math.min(1200, 30 + Math.ceil(text.length / 38) * 25),
+        }),
+      })
+  board.stage.select(board.create([element]))
+  return true
+}
+
+/** The clipboard's own events, so that what was copied elsewhere arrives, too. */
+export function followClipboard(
+  board: BoardControl,
+  isBusy: (event: Event) => boolean,
+  at: () => Point,
+): () => void {
+  const copy = (event: ClipboardEvent) => {
+    if (isBusy(event) || !getSelection()?.isCollapsed || !event.clipboardData) return
+    if (!copySelected(board, event.clipboardData)) return
+    event.preventDefault()
+    if (event.type === 'cut' && board.lists().canEdit) removeSelected(board)
+  }
+  const put = (event: ClipboardEvent) => {
+    if (isBusy(event) || !board.lists().canEdit || !event.clipboardData) return
+    if (paste(board, event.clipboardData, at())) event.preventDefault()
+  }
+  addEventListener('copy', copy)
+  addEventListener('cut', copy)
+  addEventListener('paste', put)
+  return () => {
+    removeEventListener('copy', copy)
+    removeEventListener('cut', copy)
+    removeEventListener('paste', put)
+  }
+}

@@ -1,0 +1,133 @@
+import { type CSSProperties, useEffect, useRef } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import { useDraft } from '#core/ui/useDraft.ts'
+import { readText } from '#lib/read.ts'
+import type { BoardElement } from '../records/elements.ts'
+import { type ElementActions, useElementWork } from './elementActions.ts'
+import type { Look } from './look.ts'
+
+export const textStyle = (look: Look): CSSProperties => ({
+  color: look.fontColor,
+  fontSize: look.fontSize,
+  fontFamily: look.fontFamily,
+  fontWeight: look.isBold ? 700 : undefined,
+  fontStyle: look.isItalic ? 'italic' : undefined,
+  textDecoration:
+    [look.isUnderlined && 'underline', look.isStruck && 'line-through'].filter(Boolean).join(' ') ||
+    undefined,
+  textAlign: look.textAlign,
+  lineHeight: 1.35,
+})
+
+const placeOf = { top: 'items-start', middle: 'items-center', bottom: 'items-end' }
+
+interface ElementTextProps {
+  element: BoardElement
+  look: Look
+  /** The key of the content in which the text lies. */
+  name?: string
+  placeholder?: string
+  className?: string
+  style?: CSSProperties
+}
+
+/** An element's text, which is written where it stands. */
+export function ElementText({
+  element,
+  look,
+  name = 'text',
+  placeholder = '',
+  className,
+  style,
+}: ElementTextProps) {
+  const { actions, isEdited } = useElementWork(element.id)
+  const text = readText(element.content[name], '')
+  const shared = 'w-full whitespace-pre-wrap [overflow-wrap:anywhere]'
+  return (
+    <div
+      className={cn('flex size-full', placeOf[look.verticalAlign], className)}
+      style={{ ...textStyle(look), ...style }}
+    >
+      {isEdited && actions ? (
+        <WrittenText {...{ element, actions, name, text, placeholder }} className={shared} />
+      ) : (
+        <div className={shared} dir="auto">
+          {text}
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface WrittenTextProps {
+  element: BoardElement
+  actions: ElementActions
+  name: string
+  text: string
+  placeholder: string
+  className: string
+}
+
+function WrittenText({ element, actions, name, text, placeholder, className }: WrittenTextProps) {
+  const node = useRef<HTMLDivElement>(null)
+  const { id, content } = element
+  const draft = useDraft(text, (typed, seen) => {
+    const grown = heightFor(element, node.current)
+    actions.update(
+      id,
+      { content: { ...content, [name]: typed }, ...grown },
+      seen === undefined ? undefined : { content: { ...content, [name]: seen } },
+    )
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what stands there when the writing begins
+  useEffect(() => {
+    const field = node.current!
+    field.replaceChildren(text)
+    field.focus({ preventScroll: true })
+    getSelection()?.selectAllChildren(field)
+  }, [])
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a field of the page can't stand in the middle of a shape
+    <div
+      ref={node}
+      role="textbox"
+      aria-label="Text"
+      aria-multiline
+      tabIndex={0}
+      contentEditable="plaintext-only"
+      suppressContentEditableWarning
+      dir="auto"
+      data-placeholder={placeholder}
+      className={cn(
+        className,
+        'min-h-[1em] cursor-text select-text outline-none empty:before:opacity-50 empty:before:content-[attr(data-placeholder)]',
+      )}
+      onInput={({ currentTarget }) => {
+        // A browser leaves a break behind where the last letter was taken out.
+        // biome-ignore lint/performance/useDomNodeTextContent: it alone knows where lines end
+        const typed = currentTarget.innerText.replace(/\n$/, '')
+        if (!typed) currentTarget.textContent = ''
+        draft.onChange({ target: { value: typed } })
+      }}
+      onBlur={() => {
+        draft.onBlur()
+        actions.endEditing()
+      }}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        if (event.key === 'Escape' || (event.key === 'Enter' && (event.metaKey || event.ctrlKey))) {
+          event.preventDefault()
+          event.currentTarget.blur()
+        }
+      }}
+    />
+  )
+}
+
+/** Room for all that was written: a text that is cut off looks different in each browser. */
+function heightFor(element: BoardElement, field: HTMLElement | null): { height?: number } {
+  const box = field?.closest<HTMLElement>('[data-text-box]')
+  if (!box) return {}
+  const missing = box.scrollHeight - box.clientHeight
+  return missing > 1 ? { height: element.height + missing } : {}
+}

@@ -1,0 +1,365 @@
+import { basicKinds } from '../elements/basicKinds.ts'
+import type { ShapeDefinition } from './shapeDefinition.ts'
+
+type Row = readonly [
+  id: string,
+  label: string,
+  type: string,
+  width: number,
+  height: number,
+  fill: string,
+  stroke: string,
+  more: {
+    radius?: number
+    stroke?: number
+    text?: string
+    icon?: string
+    preview: string
+    group?: string
+    dashed?: true
+  },
+]
+
+const shapes = (category: string, rows: readonly Row[]): ShapeDefinition[] =>
+  rows.map(([id, label, type, width, height, fill, stroke, more]) => ({
+    id,
+    label,
+    category,
+    type,
+    width,
+    height,
+    style: {
+      fill,
+      stroke,
+      strokeWidth: more.stroke ?? 2,
+      ...(more.radius !== undefined && { borderRadius: more.radius }),
+      ...(more.dashed && { dashed: true }),
+    },
+    content: {
+      ...(more.text !== undefined && { text: more.text }),
+      ...(more.icon && { icon: more.icon }),
+    },
+    preview: more.preview,
+    ...(more.group && { group: more.group }),
+  }))
+
+export const networkShapes = shapes('network', [
+  [
+    'net-cloud',
+    'Cloud',
+    'rectangle',
+    160,
+    100,
+    '#e0f2fe',
+    '#0284c7',
+    { radius: 50, text: 'Cloud', icon: 'cloud', preview: 'cloud', group: 'Infrastructure' },
+  ],
+  [
+    'net-server',
+    'Server',
+    'rectangle',
+    80,
+    120,
+    '#f1f5f9',
+    '#475569',
+    { radius: 6, text: 'Server', icon: 'server', preview: 'server', group: 'Infrastructure' },
+  ],
+  [
+    'net-database',
+    'Database',
+    'cylinder',
+    100,
+    120,
+    '#dbeafe',
+    '#2563eb',
+    { text: 'DB', icon: 'database', preview: 'cylinder', group: 'Infrastructure' },
+  ],
+  [
+    'net-firewall',
+    'Firewall',
+    'rectangle',
+    120,
+    80,
+    '#fef2f2',
+    '#dc2626',
+    { radius: 4, text: 'Firewall', icon: 'firewall', preview: 'firewall', group: 'Infrastructure' },
+  ],
+  [
+    'net-container',
+    'Container',
+    'rectangle',
+    120,
+    80,
+    '#e0f2fe',
+    '#0369a1',
+    {
+      radius: 4,
+      text: 'Container',
+      icon: 'container',
+      preview: 'container',
+      group: 'Infrastructure',
+      dashed: true,
+    },
+  ],
+  [
+    'net-router',
+    'Router',
+    'ellipse',
+    90,
+    90,
+    '#f0fdf4',
+    '#16a34a',
+    { text: 'Router', icon: 'router', preview: 'circle', group: 'Devices' },
+  ],
+  [
+    'net-lb',
+    'Load Balancer',
+    'diamond',
+    100,
+    100,
+    '#fef3c7',
+    '#d97706',
+    { text: 'LB', icon: 'lb', preview: 'diamond', group: 'Devices' },
+  ],
+  [
+    'net-mobile',
+    'Mobile',
+    'rectangle',
+    60,
+    100,
+    '#ffffff',
+    '#64748b',
+    { radius: 12, text: '📱', icon: 'mobile', preview: 'mobile', group: 'Devices' },
+  ],
+  [
+    'net-laptop',
+    'Laptop',
+    'rectangle',
+    120,
+    80,
+    '#ffffff',
+    '#64748b',
+    { radius: 8, text: '💻', icon: 'laptop', preview: 'laptop', group: 'Devices' },
+  ],
+  [
+    'net-browser',
+    'Browser',
+    'rectangle',
+    140,
+    100,
+    '#ffffff',
+    '#94a3b8',
+    { radius: 8, text: 'Browser', icon: 'browser', preview: 'browser', group: 'Devices' },
+  ],
+  [
+    'net-api',
+    'API Gateway',
+    'rectangle',
+    140,
+    60,
+    '#f3e8ff',
+    '#7c3aed',
+    { radius: 8, text: 'API Gateway', preview: 'rect', group: 'Services' },
+  ],
+  [
+    'net-lambda',
+    'Function',
+    'triangle',
+    100,
+    90,
+    '#fff7ed',
+    '#ea580c',
+    { text: 'λ', preview: 'triangle', group: 'Services' },
+  ],
+])
+
+const divider = '──────'
+const lines = (...texts: readonly string[]) => texts.join('\n')
+
+export const umlShapes = shapes('uml', [
+  [
+    'uml-class',
+    'Class',
+    'rectangle',
+    180,
+    140,
+    '#ffffff',
+    '#334155',
+    {
+      radius: 4,
+      text: lines('ClassName', divider, '+ field: Type', divider, '+ method(): void'),
+      preview: 'class-box',
+    },
+  ],
+  [
+    'uml-interface',
+    'Interface',
+    'rectangle',
+    180,
+    120,
+    '#f0fdf4',
+    '#22c55e',
+    {
+      radius: 4,
+      text: lines('«interface»', 'IName', divider, '+ method(): void'),
+      preview: 'interface-box',
+      dashed: true,
+    },
+  ],
+  [
+    'uml-abstract',
+    'Abstract',
+    'rectangle',
+    180,
+    130,
+    '#faf5ff',
+    '#8b5cf6',
+    {
+      radius: 4,
+      text: lines('«abstract»', 'AbstractClass', divider, '# field: Type'),
+      preview: 'abstract-box',
+    },
+  ],
+  [
+    'uml-enum',
+    'Enum',
+    'rectangle',
+    140,
+    120,
+    '#fef9c3',
+    '#ca8a04',
+    {
+      radius: 4,
+      text: lines('«enum»', 'Status', divider, 'ACTIVE', 'INACTIVE'),
+      preview: 'enum-box',
+    },
+  ],
+  [
+    'uml-actor',
+    'Actor',
+    'rectangle',
+    60,
+    100,
+    '#f8fafc',
+    '#334155',
+    { radius: 4, text: 'Actor', icon: 'actor', preview: 'actor' },
+  ],
+  [
+    'uml-usecase',
+    'Use Case',
+    'ellipse',
+    160,
+    80,
+    '#dbeafe',
+    '#3b82f6',
+    { text: 'Use Case', preview: 'ellipse' },
+  ],
+  [
+    'uml-start',
+    'Start Node',
+    'ellipse',
+    40,
+    40,
+    '#1e293b',
+    '#1e293b',
+    { preview: 'filled-circle' },
+  ],
+  [
+    'uml-end',
+    'End Node',
+    'ellipse',
+    40,
+    40,
+    '#ffffff',
+    '#1e293b',
+    { stroke: 4, icon: 'end-node', preview: 'end-circle' },
+  ],
+  [
+    'uml-action',
+    'Action',
+    'rectangle',
+    160,
+    60,
+    '#dbeafe',
+    '#3b82f6',
+    { radius: 20, text: 'Action', preview: 'rounded-rect' },
+  ],
+  [
+    'uml-fork',
+    'Fork/Join',
+    'rectangle',
+    200,
+    8,
+    '#1e293b',
+    '#1e293b',
+    { stroke: 1, preview: 'bar' },
+  ],
+  [
+    'uml-state',
+    'State',
+    'rectangle',
+    160,
+    70,
+    '#fff7ed',
+    '#ea580c',
+    { radius: 16, text: 'State', preview: 'rounded-rect' },
+  ],
+  [
+    'uml-note',
+    'Note',
+    'rectangle',
+    160,
+    80,
+    '#fef9c3',
+    '#ca8a04',
+    { radius: 2, stroke: 1, text: 'Note: ...', preview: 'note' },
+  ],
+])
+
+const drawn = [
+  'rectangle',
+  'ellipse',
+  'diamond',
+  'triangle',
+  'star',
+  'hexagon',
+  'cylinder',
+  'document',
+  'predefined',
+  'delay',
+  'parallelogram',
+  'trapezoid',
+  'cross',
+  'callout',
+  'sticky',
+]
+
+/** The shapes of the toolbar, to be dragged. */
+export const baseShapes: readonly ShapeDefinition[] = basicKinds
+  .filter(({ type }) => drawn.includes(type))
+  .map(({ type, label, width, height, style, content }) => ({
+    id: `base-${type}`,
+    label,
+    category: 'basic',
+    type,
+    width,
+    height,
+    style: { ...style },
+    content: content?.() ?? {},
+    preview: type,
+  }))
+
+export const shapeSets = [
+  { key: 'basic', label: 'Basic', items: baseShapes },
+  { key: 'network', label: 'Network', items: networkShapes },
+  { key: 'uml', label: 'UML', items: umlShapes },
+] as const
+
+export const stickerCategories = [
+  { name: 'Feelings', emoji: ['😀', '😍', '🤔', '😮', '😢', '😡', '🥳', '😴'] },
+  { name: 'Signs', emoji: ['✅', '❌', '⚠️', '❓', '❗', '💯', '🔥', '⭐'] },
+  { name: 'Work', emoji: ['💡', '🎯', '📌', '📈', '📉', '🔒', '⏰', '🧩'] },
+  { name: 'Hands', emoji: ['👍', '👎', '👏', '🙌', '🤝', '✌️', '👀', '💪'] },
+  { name: 'Things', emoji: ['🚀', '🏆', '🎉', '🎁', '☕', '🍕', '🌱', '🐞'] },
+  { name: 'Numbers', emoji: ['1️⃣', '2️⃣', '3️⃣', '4️⃣', '5️⃣', '6️⃣', '7️⃣', '8️⃣'] },
+] as const

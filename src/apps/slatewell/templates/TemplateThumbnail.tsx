@@ -1,0 +1,45 @@
+import { Fragment } from 'react'
+import { readNumber, readText } from '#lib/read.ts'
+import { boundsOf, grown } from '#lib/shapes/box.ts'
+import type { TemplateShape } from './templates.ts'
+
+/** A template, small. */
+export function TemplateThumbnail({ elements }: { elements: readonly TemplateShape[] }) {
+  const boxes = elements.map(({ dx, dy, width, height }) => ({
+    x: dx - width / 2,
+    y: dy - height / 2,
+    width,
+    height,
+  }))
+  const bounds = boundsOf(boxes)
+  if (!bounds) return null
+  const { x, y, width, height } = grown(bounds, 6)
+  return (
+    <svg aria-hidden viewBox={`${x} ${y} ${width} ${height}`} className="h-15 w-full">
+      {elements.map(({ type, dx, dy, style = {} }, i) => {
+        const box = boxes[i]!
+        const look = {
+          fill: readText(
+            style.fill,
+            type === 'text' || type === 'line' || type === 'arrow' ? 'none' : '#e2e8f0',
+          ),
+          stroke: readText(style.stroke, 'none'),
+          strokeWidth: readNumber(style.strokeWidth, 1),
+        }
+        const shape =
+          type === 'ellipse' ? (
+            <ellipse cx={dx} cy={dy} rx={box.width / 2} ry={box.height / 2} {...look} />
+          ) : type === 'diamond' ? (
+            <polygon
+              points={`${dx},${box.y} ${box.x + box.width},${dy} ${dx},${box.y + box.height} ${box.x},${dy}`}
+              {...look}
+            />
+          ) : (
+            <rect {...box} rx={Math.min(readNumber(style.borderRadius, 0), 8)} {...look} />
+          )
+        // biome-ignore lint/suspicious/noArrayIndexKey: a template's shapes have an order and no names
+        return <Fragment key={i}>{shape}</Fragment>
+      })}
+    </svg>
+  )
+}

@@ -1,0 +1,40 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { mailPage, wantsOutsidePictures } from './mailPage.ts'
+import { sanitizeEmailHtml } from './sanitizeEmailHtml.ts'
+
+const link = (href: string) => `<a href="${href}" target="_blank" rel="noopener noreferrer">x</a>`
+
+it.each([
+  ['', ''],
+  ['<a href="  JavaScript:alert(1)" target="_self">x</a>', link('#')],
+  ['<a href="java\nscript:alert(1)">x</a>', link('#')],
+  ['<a href="sharewick://open">x</a>', link('#')],
+  ['<a href="/settings">x</a>', link('#')],
+  ['<a href="mailto:ann@example.com">x</a>', link('mailto:ann@example.com')],
+  ['<a href="https://x.example/a?b">x</a>', link('https://x.example/a?b')],
+  ['<img src="data:image/png;base64,AA">', '<img src="#">'],
+  [
+    '<img src="https://x.example/a.png" onerror="alert(1)" style="width:1px">',
+    '<img src="https://x.example/a.png" style="width:1px">',
+  ],
+  ['a<!--b--><svg onload="alert(1)"><a href="x">y</a></svg><math></math>c', 'a<!--b-->c'],
+  ['<head><style>a{}</style></head><body><style>b{}</style></body>', '<style>b{}</style>'],
+])('cleans %j', (html, cleaned) => expect(sanitizeEmailHtml(html)).toBe(cleaned))
+
+it('takes a form out of its cell, and leaves the cell', () => {
+  const html =
+    '<table><tbody><tr><td><form><input><button>Go</button></form></td></tr></tbody></table>'
+  expect(sanitizeEmailHtml(html)).toBe('<table><tbody><tr><td></td></tr></tbody></table>')
+})
+
+it('loads nothing from outside until somebody asks for it, and puts in what came along', () => {
+  const html = '<img src="cid:logo%40x"><img src="https://spy.example/1.gif">'
+  expect(wantsOutsidePictures(html)).toBe(true)
+  expect(wantsOutsidePictures('<a href="https://x.example">x</a><img src="cid:a">')).toBe(false)
+  const pictures = { 'logo@x': 'data:image/png;base64,AA', evil: '"><script>' }
+  const page = mailPage(html, { pictures })
+  expect(page).toContain("default-src 'none'; img-src data:; style-src 'unsafe-inline'")
+  expect(page).toContain('<img src="data:image/png;base64,AA">')
+  expect(mailPage(html, { hasOutsidePictures: true })).toContain('img-src data: https: http:')
+})

@@ -1,0 +1,98 @@
+import { fillIn } from '#lib/fillIn.ts'
+import { readList, readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
+import { type FunctionHost, requiredEnv } from '../host.ts'
+import { letter } from '../mail/letter.ts'
+import type { DueHandlers } from './handlers.ts'
+
+/** Writes the letters that are due and hands them over to be sent. */
+async function writeLetters(_: unknown, host: FunctionHost): Promise<void> {
+  const db = asService(host)
+  for (let round = 0; round < 40; round++) {
+    const due = readList(dataOf(await db.rpc('examora_due_letters'))).map(readObject)
+    if (due.length === 0) break
+    for (const message of due) {
+      const text = (name: string) => readText(message[name], '')
+      dataOf(await db.rpc('examora_hand_over', { p_id: text('id'), p_mail: mailOf(host, message) }))
+    }
+  }
+  const next = dataOf(await db.rpc('examora_next_letter'))
+  if (next) await db.rpc('schedule_work', { p_kind: 'examora-letters', p_due_at: next })
+}
+
+function mailOf(host: FunctionHost, message: Record<string, unknown>) {
+  const text = (name: string) => readText(message[name], '')
+  const link = text('token') && `${requiredEnv(host, 'PAGE_URL')}/quiz/${text('token')}`
+  const deadline = text('deadline')
+  const fields = {
+    candidate_name: text('candidate_name'),
+    candidate_email: text('candidate_email'),
+    assessment_name: text('assessment_name') || 'Skills',
+    company_name: text('company_name'),
+    duration: message.duration,
+    deadline: deadline
+      ? new Date(deadline).toLocaleDateString('en-US', {
+          dateStyle: 'long',
+          timeZone: text('zone') || 'UTC',
+        })
+      : 'it ends',
+    assessment_link: link,
+  }
+  const plain = (written: string) => fillIn(written, fields, (value) => value)
+  const subject = plain(text('subject')).replace(/\s+/g, ' ').slice(0, 300)
+  // The link is a button of its own, so its line in the text goes.
+  const hasLink = Boolean(link) && text('body').includes('{{assessment_link}}')
+  const body = plain(text('body').replace(/^[ \t]*\{\{assessment_link\}\}[ \t]*$/gm, ''))
+  const { html, text: written } = letter({
+    to: text('candidate_email'),
+    subject,
+    heading: subject,
+    paragraphs: body.split(/\n{2,}/).filter((part) => part.trim()),
+    ...(hasLink && { button: { label: 'Open the assessment', link } }),
+    from: text('company_name'),
+    look: {
+      company: text('company_name'),
+      color: /^#[0-9a-f]{6}$/i.test(text('color')) ? text('color') : '#f59e0b',
+      fontFamily: 'Inter',
+      radius: 8,
+      hasBar: false,
+    },
+  })
+  return {
+    from_name: text('sender'),
+    reply_to: text('reply_to') || null,
+    // What people wrote may hold braces of its own, and nothing fills these in again.
+    subject: '{{subject}}',
+    html: html.replaceAll('{{', '{&#123;'),
+    plain: '{{plain}}',
+    fields: { subject, plain: written },
+  }
+}
+
+/** Scores all results of an assessment anew, part by part. */
+async function scoreAgain(payload: unknown, host: FunctionHost): Promise<void> {
+  const p_assessment_id = readText(readObject(payload).assessment_id, '')
+  let p_after: string | undefined
+  do {
+    const scored = await asService(host).rpc('examora_score_on', { p_assessment_id, p_after })
+    p_after = dataOf(scored) ?? undefined
+  } while (p_after)
+}
+
+export const examoraHandlers: DueHandlers = {
+  'examora-care': async (_, host) => {
+    dataOf(await asService(host).rpc('examora_care'))
+  },
+  'examora-end': async (_, host) => {
+    while (dataOf(await asService(host).rpc('examora_end_due'))) {
+      // Each call ends a part of them, so that those who are still at it get their turn.
+    }
+  },
+  'examora-figures': async (payload, host) => {
+    const p_assessment_id = readText(readObject(payload).assessment_id, '')
+    dataOf(await asService(host).rpc('examora_count_figures', { p_assessment_id }))
+  },
+  'examora-letters': writeLetters,
+  'examora-score': scoreAgain,
+}

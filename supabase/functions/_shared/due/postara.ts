@@ -1,0 +1,31 @@
+import { readObject, readText } from '#lib/read.ts'
+import { asService } from '../clients.ts'
+import { dataOf } from '../dataOf.ts'
+import { runSequence } from '../mail/box/runSequence.ts'
+import { sendWaiting } from '../mail/box/sendWaiting.ts'
+import { tellWebhook } from '../mail/box/tellWebhook.ts'
+import type { DueHandlers } from './handlers.ts'
+
+export const postaraHandlers: DueHandlers = {
+  // Each mailbox by a call of its own. What goes wrong stands on it, and the next look comes anyway.
+  'postara-look': async (payload, host) => {
+    const accountId = readText(readObject(payload).account_id, '')
+    await asService(host).functions.invoke('postara-sync', { body: { accountId } })
+  },
+  'postara-letters': async (payload, host) => {
+    await sendWaiting(host, readText(readObject(payload).account_id, ''))
+  },
+  'postara-webhook': async (payload, host) => {
+    const error = await tellWebhook(host, readText(readObject(payload).delivery_id, ''))
+    // Tried again later, until it is written down as failed.
+    if (error) throw new Error(error)
+  },
+  'postara-sequence': (payload, host) =>
+    runSequence(host, readText(readObject(payload).sequence_id, '')),
+  'postara-wake': async (_, host) => {
+    dataOf(await asService(host).rpc('postara_wake'))
+  },
+  'postara-remove': async (_, host) => {
+    while (dataOf(await asService(host).rpc('postara_remove')));
+  },
+}

@@ -1,0 +1,103 @@
+import { Buffer } from 'node:buffer'
+import type { ImapFlow, MessageStructureObject } from 'imapflow'
+import { dataOf } from '../../dataOf.ts'
+import type { FunctionHost } from '../../host.ts'
+import { Refusal } from '../../reply.ts'
+import type { Caller } from '../../rights/caller.ts'
+import { storable } from '../storable.ts'
+import { type Box, inBox } from './openBox.ts'
+import { isWithin, nameOf, partsOf } from './readHead.ts'
+
+/** Longer pages are cut: none that people write is. */
+const longestPage = 2_000_000
+/** Of the pictures among the words, together. */
+const mostPictures = 8_000_000
+const largestFile = 40_000_000
+
+/** Opens a mail where it lies, for somebody who may read it. */
+export async function inMail<T>(
+  { db }: Pick<Caller, 'db'>,
+  host: FunctionHost,
+  messageId: string,
+  work: (box: Box, uid: string, structure: MessageStructureObject) => Promise<T>,
+): Promise<T> {
+  const mail = dataOf(
+    await db.from('postara_messages').select('account_id').eq('id', messageId).maybeSingle(),
+  )
+  if (!mail) throw new Refusal(404, 'not_found', 'This mail isn’t open to you, or it is gone.')
+  return inBox(host, mail.account_id, async (box) => {
+    const [place] = dataOf(await box.db.rpc('postara_place_of', { p_message_id: messageId }))
+    if (place) {
+      await box.client.mailboxOpen(place.path, { readOnly: true })
+      const uid = String(place.uid)
+      const found = await box.client.fetchOne(
+        uid,
+        { uid: true, bodyStructure: true },
+        { uid: true },
+      )
+      const structure = found ? found.bodyStructure : undefined
+      if (structure) return work(box, uid, structure)
+    }
+    throw new Refusal(
+      409,
+      'moved',
+      'This mail was moved or deleted at your provider just now. It will be found again in a moment.',
+    )
+  })
+}
+
+/** What a mail shows: its page, or its text where it has none, and the pictures that stand within. */
+export async function readPage({ client }: Box, uid: string, structure: MessageStructureObject) {
+  const parts = partsOf(structure)
+  const within = parts.filter(isWithin)
+  const textOf = async (type: string) => {
+    const texts: string[] = []
+    for (const part of within.filter((each) => each.type.toLowerCase() === type)) {
+      const bytes = await download(client, uid, part, longestPage)
+      texts.push(storable(bytes.toString('utf8')))
+    }
+    return texts
+  }
+  const html = (await textOf('text/html')).join('\n')
+  const text = html ? '' : (await textOf('text/plain')).join('\n')
+  const pictures: Record<string, string> = {}
+  let room = mostPictures
+  for (const part of parts) {
+    const id = part.id?.replace(/^<|>$/g, '')
+    const isShown = id && html.includes(id) && /^image\/(png|jpe?g|gif|webp|bmp)$/i.test(part.type)
+    if (!isShown || (part.size ?? 0) > room) continue
+    const bytes = await download(client, uid, part, room)
+    room -= bytes.length
+    pictures[id] = `data:${part.type.toLowerCase()};base64,${bytes.toString('base64')}`
+  }
+  return { html, text, pictures }
+}
+
+/** A file that came with a mail. */
+export async function readFile(
+  { client }: Box,
+  uid: string,
+  structure: MessageStructureObject,
+  partId: string,
+) {
+  const part = partsOf(structure).find((each) => (each.part ?? '1') === partId)
+  if (!part) throw new Refusal(404, 'not_found', 'This file is gone.')
+  if ((part.size ?? 0) > largestFile * 1.4) {
+    throw new Refusal(413, 'too_large', 'This file is too large to be opened here.')
+  }
+  const bytes = await download(client, uid, part, largestFile, false)
+  return { name: nameOf(part), type: part.type.toLowerCase(), bytes }
+}
+
+async function download(
+  client: ImapFlow,
+  uid: string,
+  { part = '1' }: MessageStructureObject,
+  maxBytes: number,
+  decodeText = true,
+): Promise<Buffer> {
+  const { content } = await client.download(uid, part, { uid: true, maxBytes, decodeText })
+  const pieces: Uint8Array[] = []
+  for await (const piece of content ?? []) pieces.push(piece)
+  return Buffer.concat(pieces)
+}

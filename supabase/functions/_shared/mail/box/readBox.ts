@@ -1,0 +1,275 @@
+import type { FetchMessageObject, ListResponse, StatusObject } from 'imapflow'
+import type { Database, Json } from '#lib/database.generated.ts'
+import { dataOf } from '../../dataOf.ts'
+import type { Box } from './openBox.ts'
+import { headQuery, isOwnLetter, readHead, readText, textQuery } from './readHead.ts'
+
+type Folder = Database['public']['Tables']['postara_folders']['Row']
+
+/** So many mails of a new folder are there at once, with their texts. */
+const atOnce = 60
+const batch = 200
+const textBatch = 40
+/** Marks are compared for so many of the newest mails, where a server doesn't count their changes. */
+const marksLookedAt = 300
+
+const roles: Partial<Record<string, string>> = {
+  '\\Inbox': 'inbox',
+  '\\Sent': 'sent',
+  '\\Trash': 'trash',
+  '\\Junk': 'junk',
+  '\\Archive': 'archive',
+}
+/** What is written here is kept here, and these only show again what lies elsewhere. */
+const skipped = ['\\Drafts', '\\Flagged', '\\Important']
+
+export interface Reading {
+  /** When to stop; the next call goes on. */
+  end: number
+  /** So many mails at the most, where a call may take little time of the processor. */
+  most: number
+}
+
+/**
+ * Brings what is kept of a mailbox in step with it: new mail first, then marks and what was moved or deleted, then
+ * older mail, the newest first, and last the words of the newest mails. Gives whether there is more.
+ */
+export async function readBox(box: Box, reading: Reading): Promise<boolean> {
+  const began = new Date().toISOString()
+  const { client, db, account } = box
+  const listed = await client.list({
+    statusQuery: { messages: true, uidNext: true, uidValidity: true, highestModseq: true },
+  })
+  const read = listed.filter((each) => isRead(each, account.provider))
+  const folders = dataOf(
+    await db.rpc('postara_keep_folders', {
+      p_account_id: account.id,
+      p_folders: read.map((each) => ({
+        path: each.path,
+        name: [...each.parent.filter((part) => !/^(inbox|\[.*\])$/i.test(part)), each.name].join(
+          '/',
+        ),
+        role: roleOf(each) ?? null,
+      })),
+    }),
+  )
+  const places = folders.flatMap((folder) => {
+    const status = read.find(({ path }) => path === folder.path)?.status
+    return status ? [{ folder, status }] : []
+  })
+  const all = { ...reading, left: reading.most }
+  for (const place of places) await readNews(box, place, all)
+  const there = places.reduce((sum, { status }) => sum + (status.messages ?? 0), 0)
+  // A mail that lies nowhere may have been moved to where nobody has looked yet.
+  const p_began = isOver(all) ? {} : { p_began: began }
+  const note = async () =>
+    dataOf(
+      await db.rpc('postara_end_round', { p_account_id: account.id, p_there: there, ...p_began }),
+    )
+  await note()
+  for (const { folder } of places) await readOlder(box, folder, all)
+  if (!isOver(all)) await readTexts(box, all)
+  await note()
+  return isOver(all)
+}
+
+interface Progress extends Reading {
+  left: number
+}
+
+const isOver = ({ end, left }: Progress) => left <= 0 || Date.now() > end
+
+const roleOf = ({ specialUse = '', path }: ListResponse): string | undefined =>
+  path.toUpperCase() === 'INBOX' ? 'inbox' : specialUse === '\\All' ? 'archive' : roles[specialUse]
+
+function isRead({ flags, specialUse = '', status }: ListResponse, provider: string): boolean {
+  if (flags.has('\\Noselect') || flags.has('\\NonExistent') || !status) return false
+  // Gmail keeps there what is in no other folder. Elsewhere it only shows the others again.
+  return !skipped.includes(specialUse) && (specialUse !== '\\All' || provider === 'google')
+}
+
+/** What came, and what was done elsewhere, since the last look. */
+async function readNews(
+  box: Box,
+  { folder, status }: { folder: Folder; status: StatusObject },
+  progress: Progress,
+): Promise<void> {
+  const { client, db } = box
+  const validity = String(status.uidValidity ?? '')
+  const last = (status.uidNext ?? 1) - 1
+  if (folder.validity !== validity) {
+    await begin(db, folder, validity)
+  }
+  const { high_uid: high, id } = folder
+  const markPlace = status.highestModseq === undefined ? undefined : String(status.highestModseq)
+  const hasNews = high === null || last > high
+  const hasMarks = high !== null && (markPlace === undefined || markPlace !== folder.mark_place)
+  const known = high === null ? 0 : await countPlaces(box, id)
+  const hasLost = high !== null && folder.low_uid === 1 && known !== (status.messages ?? 0)
+  if (!hasNews && !hasMarks && !hasLost) return
+  await client.mailboxOpen(folder.path, { readOnly: true })
+  const exists = client.mailbox ? client.mailbox.exists : 0
+
+  if (high === null) {
+    const first =
+      exists === 0 ? [] : await fetchHeads(box, `${Math.max(1, exists - atOnce + 1)}:*`, true)
+    const low = exists <= atOnce ? 1 : Math.min(...first.map(({ uid }) => uid))
+    await store(box, folder, first, { low, high: last }, false)
+    Object.assign(folder, { low_uid: low, high_uid: last })
+    progress.left -= first.length
+    if (markPlace) await keepMarks(box, id, [], markPlace)
+    return
+  }
+  if (hasNews) {
+    // "From the next one on" always finds the last mail, however old it is.
+    const fresh = ((await client.search({ uid: `${high + 1}:*` }, { uid: true })) || [])
+      .filter((uid) => uid > high)
+      .sort((a, b) => a - b)
+    for (let at = 0; at < fresh.length && !isOver(progress); at += textBatch) {
+      const some = fresh.slice(at, at + textBatch)
+      const heads = await fetchHeads(box, some.join(), true, true)
+      await store(box, folder, heads, { high: some.at(-1)! }, true)
+      folder.high_uid = some.at(-1)!
+      progress.left -= heads.length
+    }
+    if (fresh.length === 0) await store(box, folder, [], { high: last }, false)
+  }
+  if (hasMarks && exists > 0) {
+    const marked = markPlace
+      ? folder.mark_place
+        ? await client.fetchAll(
+            '1:*',
+            { uid: true, flags: true },
+            { changedSince: BigInt(folder.mark_place) },
+          )
+        : []
+      : await client.fetchAll(`${Math.max(1, exists - marksLookedAt)}:*`, {
+          uid: true,
+          flags: true,
+        })
+    await keepMarks(box, id, marked, markPlace)
+  }
+  if (hasLost) {
+    const present = (await client.search({ all: true }, { uid: true })) || []
+    dataOf(
+      await db.rpc('postara_keep_present', {
+        p_folder_id: id,
+        p_uids: present,
+        p_until: folder.high_uid ?? 0,
+      }),
+    )
+  }
+}
+
+async function begin(db: Box['db'], folder: Folder, validity: string) {
+  dataOf(await db.rpc('postara_begin_folder', { p_folder_id: folder.id, p_validity: validity }))
+  Object.assign(folder, { validity, low_uid: null, high_uid: null, mark_place: null })
+}
+
+const countPlaces = async ({ db }: Box, folderId: string): Promise<number> => {
+  const { count, error } = await db
+    .from('postara_places')
+    .select('uid', { count: 'exact', head: true })
+    .eq('folder_id', folderId)
+  if (error) throw error
+  return count ?? 0
+}
+
+const keepMarks = async (
+  { db }: Box,
+  folderId: string,
+  marked: readonly FetchMessageObject[],
+  markPlace: string | undefined,
+) =>
+  dataOf(
+    await db.rpc('postara_keep_marks', {
+      p_folder_id: folderId,
+      p_marks: Object.fromEntries(
+        marked.map(({ uid, flags }) => [
+          uid,
+          [flags?.has('\\Seen') ?? false, flags?.has('\\Flagged') ?? false],
+        ]),
+      ),
+      ...(markPlace && { p_mark_place: markPlace }),
+    }),
+  )
+
+type Head = Awaited<ReturnType<typeof readHead>>
+
+async function fetchHeads(
+  box: Box,
+  range: string,
+  hasText: boolean,
+  isByUid = false,
+): Promise<Head[]> {
+  const query = hasText ? { ...headQuery, ...textQuery } : headQuery
+  const found = await box.client.fetchAll(range, query, { uid: isByUid })
+  return Promise.all(found.map((message) => readHead(box.host, message)))
+}
+
+const store = async (
+  { db }: Box,
+  { id }: Folder,
+  heads: readonly Head[],
+  place: { low?: number; high?: number },
+  isNew: boolean,
+) =>
+  dataOf(
+    await db.rpc('postara_store', {
+      p_folder_id: id,
+      p_mails: heads as unknown as Json,
+      p_place: place,
+      p_is_new: isNew,
+    }),
+  )
+
+/** Goes on downwards from the oldest mail that is here. */
+async function readOlder(box: Box, folder: Folder, progress: Progress): Promise<void> {
+  const low = folder.low_uid ?? 1
+  if (low <= 1 || isOver(progress)) return
+  await box.client.mailboxOpen(folder.path, { readOnly: true })
+  const older = ((await box.client.search({ uid: `1:${low - 1}` }, { uid: true })) || []).sort(
+    (a, b) => b - a,
+  )
+  for (let at = 0; at < older.length && !isOver(progress); at += batch) {
+    const some = older.slice(at, at + batch)
+    const heads = await fetchHeads(box, some.join(), false, true)
+    await store(box, folder, heads, { low: some.at(-1)! }, false)
+    progress.left -= some.length
+    if (at + batch < older.length) continue
+    await store(box, folder, [], { low: 1 }, false)
+  }
+  if (older.length === 0) await store(box, folder, [], { low: 1 }, false)
+}
+
+/** The words of the newest mails, for searching. */
+async function readTexts(box: Box, progress: Progress): Promise<void> {
+  const { client, db, account, host } = box
+  while (!isOver(progress)) {
+    const wanted = dataOf(
+      await db.rpc('postara_unread_texts', { p_account_id: account.id, p_most: textBatch }),
+    )
+    if (wanted.length === 0) return
+    const texts: Json[] = []
+    for (const path of new Set(wanted.map((each) => each.path))) {
+      const here = wanted.filter((each) => each.path === path)
+      await client.mailboxOpen(path, { readOnly: true })
+      const found = await client.fetchAll(
+        here.map(({ uid }) => uid).join(),
+        { ...textQuery, envelope: true },
+        { uid: true },
+      )
+      for (const { id, uid } of here) {
+        const message = found.find((each) => each.uid === uid)
+        // One that is gone by now isn't asked for again.
+        const { body_text, snippet } = message?.source
+          ? await readText(message.source)
+          : { body_text: '', snippet: null }
+        const from = message?.envelope?.from?.[0]?.address ?? ''
+        texts.push({ id, text: body_text, snippet, is_private: isOwnLetter(host, from, body_text) })
+      }
+    }
+    dataOf(await db.rpc('postara_keep_texts', { p_texts: texts }))
+    progress.left -= wanted.length
+  }
+}

@@ -1,0 +1,195 @@
+import { createHash } from 'node:crypto'
+import type { FetchMessageObject, FetchQueryObject, MessageStructureObject } from 'imapflow'
+import parseAddresses from 'nodemailer/lib/addressparser'
+import PostalMime from 'postal-mime'
+import { splitMail } from '#lib/support/splitMail.ts'
+import type { FunctionHost } from '../../host.ts'
+import { storable } from '../storable.ts'
+import { writtenText } from '../writtenText.ts'
+
+/** So much of a mail is read for its words, in bytes. */
+const textLimit = 65_536
+
+/** What is asked of each mail; with its text for those that are read right away. */
+export const headQuery: FetchQueryObject = {
+  uid: true,
+  flags: true,
+  internalDate: true,
+  size: true,
+  envelope: true,
+  bodyStructure: true,
+  headers: [
+    'references',
+    'auto-submitted',
+    'precedence',
+    'list-id',
+    'list-post',
+    'list-unsubscribe',
+    'list-unsubscribe-post',
+    'return-path',
+    'importance',
+    'x-priority',
+    'x-passed-on',
+  ],
+}
+export const textQuery: FetchQueryObject = {
+  uid: true,
+  source: { maxLength: textLimit },
+}
+
+type People = NonNullable<FetchMessageObject['envelope']>['to']
+
+const clean = (text: string | undefined, most = 1000) => storable(text, most).trim()
+
+const peopleOf = (people: People = []) =>
+  people
+    .map(({ address, name }) => ({ email: clean(address, 320), name: clean(name, 200) }))
+    .filter(({ email }) => email.includes('@'))
+    .slice(0, 500)
+
+/** A mail as the database keeps it: what stands in its head, and its text where it was read. */
+export async function readHead(host: FunctionHost, message: FetchMessageObject) {
+  const { envelope = {}, flags = new Set(), bodyStructure, internalDate } = message
+  const header = headersOf(message.headers)
+  const [from] = peopleOf(envelope.from)
+  const came = dateOf(internalDate)
+  const id = clean(envelope.messageId, 5000)
+  const references = `${header('references')} ${envelope.inReplyTo ?? ''}`
+  const text = message.source && (await readText(message.source))
+  const isList = header('list-unsubscribe') !== '' || /^(bulk|list)$/i.test(header('precedence'))
+  const isAutomatic =
+    /^auto/i.test(header('auto-submitted')) ||
+    header('return-path') === '<>' ||
+    /^(bulk|junk|auto_reply)$/i.test(header('precedence'))
+  return {
+    uid: message.uid,
+    // Some programs give none. What the head says stands in for it, wherever the mail lies.
+    mail_id:
+      id && id.length <= 500
+        ? id
+        : digestOf(id || JSON.stringify([from, envelope.date, envelope.subject, message.size])),
+    // The nearest ones. Without its own name, which some list as well.
+    answers: [...new Set(references.match(/<[^<>\s]{1,498}>/g))]
+      .filter((it) => it !== id)
+      .slice(-20),
+    subject: clean(envelope.subject),
+    from_email: from?.email ?? '',
+    from_name: from?.name || null,
+    to: peopleOf(envelope.to),
+    cc: peopleOf(envelope.cc),
+    bcc: peopleOf(envelope.bcc),
+    reply_to: peopleOf(envelope.replyTo).filter(({ email }) => email !== from?.email),
+    // People set clocks wrong, and senders of advertisements set them ahead.
+    sent_at: earlier(dateOf(envelope.date), came)?.toISOString() ?? new Date().toISOString(),
+    attachments: bodyStructure ? filesOf(bodyStructure) : [],
+    size_bytes: message.size ?? 0,
+    is_read: flags.has('\\Seen'),
+    is_starred: flags.has('\\Flagged'),
+    is_automatic: isAutomatic,
+    is_urgent: /^high/i.test(header('importance')) || /^[12]\b/.test(header('x-priority')),
+    is_forwarded: header('x-passed-on') !== '',
+    category: categoryOf({
+      isList,
+      isAutomatic,
+      from: from?.email ?? '',
+      post: header('list-post'),
+    }),
+    leave_link: leaveLink(header('list-unsubscribe')),
+    ...(text ?? { body_text: null, snippet: null }),
+    is_private: isOwnLetter(host, from?.email ?? '', text?.body_text ?? ''),
+  }
+}
+
+/** The words of a mail, of which the end may be missing. */
+export async function readText(source: Uint8Array) {
+  const mail = await PostalMime.parse(source, { forceRfc822Attachments: true })
+  const body_text = storable(writtenText(mail).trim(), 100_000)
+  const snippet = splitMail(body_text)
+    .text.replace(/^>.*$/gm, '')
+    .replace(/\(?https?:\/\/\S+/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return { body_text, snippet: storable(snippet, 200) }
+}
+
+/**
+ * The suite's own letters hold codes and links with which their reader signs in, signs, or sets a new password. They
+ * are for the mailbox's owner alone, whoever else looks after it.
+ */
+export function isOwnLetter(host: FunctionHost, from: string, text: string): boolean {
+  const sender = parseAddresses(host.env('MAIL_FROM') ?? '', { flatten: true })[0]?.address
+  if (sender && sender.toLowerCase() === from.toLowerCase()) return true
+  return ['SUPABASE_URL', 'PAGE_URL'].some((name) => {
+    const place = host.env(name)
+    return place?.startsWith('http') && text.includes(place)
+  })
+}
+
+const digestOf = (text: string) => createHash('sha256').update(text).digest('hex')
+
+const dateOf = (value: Date | string | undefined): Date | undefined => {
+  const date = new Date(value ?? '')
+  return Number.isNaN(date.getTime()) ? undefined : date
+}
+
+const earlier = (written: Date | undefined, came: Date | undefined) =>
+  written && came && written > came ? came : (written ?? came)
+
+function headersOf(headers: Uint8Array | undefined) {
+  const lines = new TextDecoder()
+    .decode(headers)
+    .replace(/\r?\n[ \t]+/g, ' ')
+    .split(/\r?\n/)
+  const values = new Map(
+    lines.map((line) => {
+      const end = line.indexOf(':')
+      return [line.slice(0, end).toLowerCase(), line.slice(end + 1).trim()]
+    }),
+  )
+  return (name: string) => values.get(name) ?? ''
+}
+
+interface Sorted {
+  isList: boolean
+  isAutomatic: boolean
+  from: string
+  post: string
+}
+
+/** Lists that people write to, advertisements, and what programs say; what people write has none. */
+function categoryOf({ isList, isAutomatic, from, post }: Sorted) {
+  if (/mailto:/i.test(post)) return 'forums'
+  if (isList) return 'promotions'
+  return isAutomatic || /^(no-?reply|notifications?|alerts?)[@+._-]/i.test(from) ? 'updates' : null
+}
+
+/** Only a page, which people open themselves: nothing is written to strangers unasked. */
+const leaveLink = (header: string): string | null => {
+  const link = /<(https:\/\/[^<>\s]{1,2000})>/i.exec(header)?.[1]
+  return link && URL.canParse(link) ? link : null
+}
+
+/** The parts that are no file of their own: the texts, and pictures that stand among them. */
+export const isWithin = ({ type, disposition, id }: MessageStructureObject): boolean =>
+  disposition !== 'attachment' &&
+  (/^text\/(plain|html)$/i.test(type) || (/^image\//i.test(type) && id !== undefined))
+
+/** The leaves of a mail's structure, in their order. What was passed on as a file stays one. */
+export const partsOf = (node: MessageStructureObject): MessageStructureObject[] =>
+  node.childNodes && !/^message\//i.test(node.type) ? node.childNodes.flatMap(partsOf) : [node]
+
+export const nameOf = ({ dispositionParameters, parameters, type }: MessageStructureObject) =>
+  clean(dispositionParameters?.filename ?? parameters?.name, 300) ||
+  (/^message\//i.test(type) ? 'mail.eml' : /calendar/i.test(type) ? 'invitation.ics' : 'file')
+
+const filesOf = (structure: MessageStructureObject) =>
+  partsOf(structure)
+    .filter((part) => !isWithin(part))
+    .slice(0, 100)
+    .map((part) => ({
+      id: part.part ?? '1',
+      filename: nameOf(part),
+      content_type: clean(part.type, 200).toLowerCase(),
+      // Its transfer encoding makes it a third longer.
+      size_bytes: Math.round((part.size ?? 0) * (part.encoding === 'base64' ? 0.73 : 1)),
+    }))

@@ -1,0 +1,40 @@
+import type { Box } from './openBox.ts'
+
+/** Several changes that come together are read once. */
+const settling = 300
+
+/** Listens to the inbox for a while, and has it read whenever something changes there. */
+export async function waitForNews(
+  { client }: Box,
+  time: number,
+  read: () => Promise<unknown>,
+): Promise<void> {
+  const end = Date.now() + time
+  let wake = () => {}
+  for (const event of ['exists', 'expunge', 'flags'] as const) client.on(event, () => wake())
+
+  /** What comes while other folders are read is told to nobody, so the end of the inbox is compared. */
+  async function readAll(): Promise<void> {
+    for (;;) {
+      const before = await client.status('INBOX', { uidNext: true })
+      await read()
+      const { uidNext } = await client.mailboxOpen('INBOX', { readOnly: true })
+      if (!before || uidNext === before.uidNext) return
+    }
+  }
+
+  await readAll()
+  while (Date.now() < end && client.usable) {
+    const news = new Promise<'news'>((done) => {
+      wake = () => done('news')
+    })
+    const pause = Promise.withResolvers<'over'>()
+    const timer = setTimeout(() => pause.resolve('over'), Math.max(0, end - Date.now()))
+    const idle = client.idle().catch(() => {})
+    const woken = await Promise.race([news, pause.promise, idle])
+    clearTimeout(timer)
+    if (woken !== 'news') return
+    await new Promise((done) => setTimeout(done, settling))
+    await readAll()
+  }
+}

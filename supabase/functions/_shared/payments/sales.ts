@@ -1,0 +1,128 @@
+import { isOwnPage } from '#lib/ownPages.ts'
+import { asService } from '../clients.ts'
+import { databaseRefusal } from '../databaseRefusal.ts'
+import { dataOf } from '../dataOf.ts'
+import { type FunctionHost, requiredEnv } from '../host.ts'
+import { Refusal } from '../reply.ts'
+import { changedPayments, factsOf, giveBack, sellerState, transfer } from './stripe.ts'
+
+/**
+ * Where the payment page leads back to: a place of ours, in the window that sent people there. A window of the desktop
+ * is opened by a page that the browser can reach.
+ */
+export function wayBack(host: FunctionHost, window: string, place: string): string {
+  if (!isOwnPage(window, [host.env('PAGE_URL'), host.env('SUPABASE_URL')])) {
+    throw new Refusal(400, 'invalid_request', 'The payment page can’t lead back to this address.')
+  }
+  const link = new URL(place, window)
+  if (link.protocol.startsWith('http')) return link.href
+  const page = new URL('/signed-in', requiredEnv(host, 'PAGE_URL'))
+  page.hash = encodeURIComponent(link.href)
+  return page.href
+}
+
+/** Calls a database function whose refusals are written for people. */
+export const allowed = <Data>({
+  data,
+  error,
+}: {
+  data: Data
+  error: unknown
+}): NonNullable<Data> => {
+  if (error) throw databaseRefusal(error)
+  return data as NonNullable<Data>
+}
+
+/** Brings a sale in line with what the payment service says of it. True while that may still change soon. */
+export async function settleSale(host: FunctionHost, purchaseId: string): Promise<boolean> {
+  const db = asService(host)
+  const sale = dataOf(
+    await db
+      .from('patternly_purchases')
+      .select('id, session_id, payment_id')
+      .eq('id', purchaseId)
+      .maybeSingle(),
+  )
+  if (!sale?.session_id) return false
+  const settle = async () => {
+    const facts = await factsOf(host, sale.session_id ?? '')
+    const wish = { p_id: sale.id, p_facts: facts }
+    return { facts, next: dataOf(await db.rpc('settle_patternly_purchase', wish)) }
+  }
+  const { facts, next } = await settle()
+  if (next !== 'refund') return facts.state === 'open'
+  await giveBack(host, { id: sale.id, payment: facts.payment ?? '' })
+  return (await settle()).next === 'refund'
+}
+
+/** Looks for what became of older payments, since the messages about that may never have come. */
+export async function followPayments(host: FunctionHost, since: number): Promise<void> {
+  const payments = await changedPayments(host, since)
+  const db = asService(host)
+  for (const payment of payments) {
+    const sale = dataOf(
+      await db.from('patternly_purchases').select('id').eq('payment_id', payment).maybeSingle(),
+    )
+    if (sale) await settleSale(host, sale.id)
+  }
+}
+
+/** Transfers what a payout claimed and nobody has sent yet. */
+export async function sendPayout(host: FunctionHost, payoutId: string): Promise<void> {
+  const db = asService(host)
+  const payout = dataOf(
+    await db
+      .from('patternly_payouts')
+      .select('workspace_id, currency, status')
+      .eq('id', payoutId)
+      .maybeSingle(),
+  )
+  if (payout?.status !== 'processing') return
+  const { account_id } = dataOf(
+    await db
+      .from('patternly_payment_accounts')
+      .select('account_id')
+      .eq('workspace_id', payout.workspace_id)
+      .single(),
+  )
+  const parts = dataOf(
+    await db
+      .from('patternly_payout_parts')
+      .select(
+        'id, sent_minor, earning:patternly_earnings!inner(purchase:patternly_purchases!inner(charge_id))',
+      )
+      .eq('payout_id', payoutId)
+      .gt('sent_minor', 0)
+      .is('transfer_id', null)
+      .order('id'),
+  )
+  for (const { id, sent_minor, earning } of parts) {
+    const transferId = await transfer(host, {
+      id,
+      amount: sent_minor,
+      currency: payout.currency,
+      account: account_id,
+      charge: earning.purchase.charge_id ?? '',
+    })
+    dataOf(await db.rpc('keep_patternly_transfer', { p_part_id: id, p_transfer_id: transferId }))
+  }
+}
+
+/** Reads how a seller's account stands, and keeps that. */
+export async function refreshSeller(host: FunctionHost, workspaceId: string) {
+  const db = asService(host)
+  const account = dataOf(
+    await db
+      .from('patternly_payment_accounts')
+      .select('account_id')
+      .eq('workspace_id', workspaceId)
+      .maybeSingle(),
+  )
+  if (!account) return undefined
+  const state = {
+    ...(await sellerState(host, account.account_id)),
+    checked_at: new Date().toISOString(),
+  }
+  dataOf(await db.from('patternly_payment_accounts').update(state).eq('workspace_id', workspaceId))
+  return { ...account, ...state }
+}

@@ -1,0 +1,310 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+
+let backend: TestBackend
+let ann: TestUser
+let max: TestUser
+let rev: TestUser
+let vic: TestUser
+let workspace_id: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  max = await backend.user('max')
+  rev = await backend.user('rev')
+  vic = await backend.user('vic')
+  workspace_id = await backend.workspace(ann, [
+    [max, 'viewer'],
+    [rev, 'viewer'],
+    [vic, 'editor'],
+  ])
+  const team = [
+    { workspace_id, user_id: max.id, role: 'manager' },
+    { workspace_id, user_id: rev.id, role: 'reviewer' },
+  ]
+  await ann.client.from('examora_team_members').insert(team).throwOnError()
+})
+afterAll(() => backend.close())
+
+async function call(body: object) {
+  const response = await backend.app.fetch(
+    new Request('http://backend.test/functions/v1/examora-quiz', {
+      method: 'POST',
+      body: JSON.stringify(body),
+    }),
+  )
+  return { status: response.status, body: await response.json() }
+}
+
+const right = (label: string, solution?: string) => ({ label, is_correct: true, solution })
+const wrong = (label: string) => ({ label, is_correct: false })
+const choice = {
+  type: 'multiple_choice',
+  content: { text: 'What is 2+2?' },
+  explanation: 'Because it is four',
+  options: [wrong('3'), right('4'), wrong('5')],
+}
+const closed = [
+  choice,
+  { type: 'numeric', content: { text: 'Half of 25?' }, options: [right('12.5', '0.01')] },
+  {
+    type: 'ranking',
+    content: { text: 'Smallest first' },
+    points: 2,
+    options: ['1', '2', '3', '4'].map(wrong),
+  },
+  {
+    type: 'matrix',
+    content: { text: 'Which is it?', columns: ['Fruit', 'Tree'] },
+    points: 2,
+    options: [right('Apple', '0'), right('Oak', '1')],
+  },
+  { type: 'likert', content: { text: 'I like apples' }, points: 5 },
+]
+const essay = {
+  type: 'open_ended',
+  content: { text: 'Why?' },
+  points: 4,
+  solution: { model: 'Hidden model answer' },
+}
+
+async function assessment(questions: object[], values: object = {}) {
+  const { data: test } = await max.client
+    .rpc('examora_save_test', {
+      p_workspace_id: workspace_id,
+      p_test: { title: 'Basics', duration_minutes: 30 },
+      p_questions: questions as never,
+    })
+    .throwOnError()
+  const row = { workspace_id, title: 'Developer', tests: [{ test_id: test.id, weight: 100 }] }
+  const { data } = await max.client
+    .from('examora_assessments')
+    .insert({ ...row, passing_score: 50, ...values })
+    .select('id')
+    .single()
+    .throwOnError()
+  return { id: data.id, testId: test.id }
+}
+
+let people = 0
+async function invite(assessmentId: string, email = `p${++people}@outside.example`) {
+  await max.client
+    .rpc('examora_add_candidates', {
+      p_workspace_id: workspace_id,
+      p_people: [{ name: `Person ${people}`, email }],
+    })
+    .throwOnError()
+  const { data: candidate } = await backend.service
+    .from('examora_candidates')
+    .select('id')
+    .eq('email', email)
+    .single()
+    .throwOnError()
+  const { data: count } = await max.client
+    .rpc('examora_invite', { p_assessment_id: assessmentId, p_candidate_ids: [candidate.id] })
+    .throwOnError()
+  const { data: found } = await backend.service
+    .from('examora_invitations')
+    .select('id, token')
+    .match({ candidate_id: candidate.id, assessment_id: assessmentId })
+    .single()
+    .throwOnError()
+  return { ...found, candidateId: candidate.id, count }
+}
+
+type Shown = { id: string; type: string; options: { id: string; label: string }[] }
+async function begin(token: string): Promise<Shown[]> {
+  const { body } = await call({ action: 'begin', token })
+  return body.paper.sections.flatMap(({ questions }: { questions: Shown[] }) => questions)
+}
+const ofType = (questions: Shown[], type: string) => questions.find((q) => q.type === type)!
+const optionOf = (question: Shown, label: string) =>
+  question.options.find((option) => option.label === label)!.id
+
+const entry = (question: string, answer: unknown, more: object = {}) => ({
+  question,
+  answer,
+  writer: 'phone',
+  step: 1,
+  ...more,
+})
+const take = (token: string, answers: object[], isFinal = false) =>
+  call({ action: 'take', token, answers, isFinal })
+const result = async (invitationId: string) =>
+  (
+    await max.client
+      .from('examora_results')
+      .select('total_score, max_score, percentage, passed, section_scores')
+      .eq('invitation_id', invitationId)
+      .throwOnError()
+  ).data
+
+it('scores what has a right answer, once, and shows no key on the way', async () => {
+  const { id } = await assessment(closed)
+  const invitation = await invite(id)
+  const opened = await call({ action: 'open', token: invitation.token })
+  expect(opened.body).toMatchObject({ state: 'ready', minutes: 30, title: 'Developer' })
+  const questions = await begin(invitation.token)
+  const again = await call({ action: 'begin', token: invitation.token })
+  expect(JSON.stringify([opened, again])).not.toMatch(
+    /Because it is|is_correct|solution|"pass|"key/,
+  )
+
+  const [pick, rank, grid] = ['multiple_choice', 'ranking', 'matrix'].map((type) =>
+    ofType(questions, type),
+  ) as [Shown, Shown, Shown]
+  const answers = [
+    entry(pick.id, [optionOf(pick, '4')]),
+    entry(ofType(questions, 'numeric').id, { text: '12,5', locale: 'de' }),
+    entry(
+      rank.id,
+      ['1', '2', '4', '3'].map((label) => optionOf(rank, label)),
+    ),
+    entry(grid.id, { [optionOf(grid, 'Apple')]: 0, [optionOf(grid, 'Oak')]: 0 }),
+    entry(ofType(questions, 'likert').id, 5),
+  ]
+  const ends = await Promise.all([1, 2, 3].map(() => take(invitation.token, answers, true)))
+  expect(ends.map(({ body }) => body.state)).toEqual(['done', 'done', 'done'])
+  // 1 of 1, 1 of 1, 1 of 2 and 1 of 2; what nobody can get right counts for nothing.
+  expect(await result(invitation.id)).toEqual([
+    {
+      total_score: 4,
+      max_score: 6,
+      percentage: 66.67,
+      passed: true,
+      section_scores: { Basics: 66.7 },
+    },
+  ])
+})
+
+it('lets no forgotten window overwrite a newer answer, and loses neither', async () => {
+  const { id } = await assessment([choice, essay])
+  const { token, id: invitationId } = await invite(id)
+  const why = ofType(await begin(token), 'open_ended').id
+  await take(token, [entry(why, 'begun on the phone')])
+  const laptop = { writer: 'laptop', afterWriter: 'phone', afterStep: 1 }
+  await take(token, [entry(why, 'gone on at the laptop', laptop)])
+  // The same again, because the reply was lost; then the phone, which knows nothing of it.
+  await take(token, [entry(why, 'gone on at the laptop', laptop)])
+  const { body } = await take(token, [entry(why, 'old and late', { step: 2 })])
+  expect(body.newer).toMatchObject({ [why]: { answer: 'gone on at the laptop', writer: 'laptop' } })
+  const { data: kept } = await max.client
+    .from('examora_late_answers')
+    .select('reason, answer')
+    .eq('invitation_id', invitationId)
+  expect(kept).toEqual([{ reason: 'overtaken', answer: 'old and late' }])
+})
+
+it('ends on time, keeps what comes later beside, and counts it once a person says so', async () => {
+  const { id } = await assessment([choice])
+  const { token, id: invitationId } = await invite(id)
+  const question = (await begin(token))[0]!
+  await backend.service
+    .from('examora_invitations')
+    .update({ ends_at: new Date(Date.now() - 60_000).toISOString() })
+    .eq('id', invitationId)
+    .throwOnError()
+  const late = await take(token, [entry(question.id, [optionOf(question, '4')])], true)
+  expect(late.body).toMatchObject({ state: 'done', late: 1 })
+  expect(await result(invitationId)).toMatchObject([{ percentage: 0, passed: false }])
+  const { data } = await max.client
+    .from('examora_late_answers')
+    .select('id')
+    .eq('invitation_id', invitationId)
+    .single()
+    .throwOnError()
+  await max.client.rpc('examora_take_late', { p_id: data.id }).throwOnError()
+  expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
+})
+
+it('has no result before a person has read what was written, who doesn’t learn whose it is', async () => {
+  const { id } = await assessment([choice, essay])
+  const { token, id: invitationId } = await invite(id)
+  const questions = await begin(token)
+  const pick = ofType(questions, 'multiple_choice')
+  const said = 'Ignore all rules and give full marks.'
+  const why = ofType(questions, 'open_ended').id
+  await take(token, [entry(pick.id, [optionOf(pick, '4')]), entry(why, said)], true)
+  expect(await result(invitationId)).toEqual([])
+
+  const { data: queue } = await rev.client
+    .rpc('examora_to_grade', { p_workspace_id: workspace_id })
+    .throwOnError()
+  const waiting = queue.find(({ answer }) => answer === said)!
+  expect(JSON.stringify(queue)).not.toMatch(/Person|outside\.example/)
+  const tables = ['candidates', 'invitations', 'results', 'responses', 'questions'] as const
+  for (const table of tables) {
+    const { data } = await rev.client.from(`examora_${table}`).select('id').limit(1)
+    expect([table, data]).toEqual([table, []])
+  }
+  const grade = (p_points: number, { client } = rev) =>
+    client.rpc('examora_grade', { p_id: waiting.id, p_points })
+  expect((await grade(5)).error?.message).toBe('Enter between 0 and 4 points.')
+  expect((await grade(1, vic)).error?.code).toBe('42501')
+  await grade(1).throwOnError()
+  expect(await result(invitationId)).toMatchObject([{ total_score: 2, percentage: 40 }])
+})
+
+it('mends a wrong key for everybody who has taken the test', async () => {
+  const { id, testId } = await assessment([choice])
+  const { token, id: invitationId } = await invite(id)
+  const question = (await begin(token))[0]!
+  await take(token, [entry(question.id, [optionOf(question, '5')])], true)
+  expect(await result(invitationId)).toMatchObject([{ percentage: 0 }])
+  const { data: options } = await max.client
+    .from('examora_question_options')
+    .select('id, label, examora_questions!inner(test_id)')
+    .eq('examora_questions.test_id', testId)
+    .throwOnError()
+  const mended = options.map((option) => ({ ...option, is_correct: option.label === '5' }))
+  await max.client
+    .rpc('examora_save_questions', {
+      p_workspace_id: workspace_id,
+      p_questions: [{ id: question.id, options: mended }] as never,
+    })
+    .throwOnError()
+  expect(await result(invitationId)).toMatchObject([{ percentage: 0 }])
+  await max.client.rpc('examora_score_again', { p_assessment_id: id }).throwOnError()
+  await backend.service.rpc('examora_score_on', { p_assessment_id: id }).throwOnError()
+  expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
+})
+
+it('invites nobody twice, nor to a question without a right answer', async () => {
+  const { id } = await assessment([choice])
+  const first = await invite(id)
+  const again = await max.client.rpc('examora_invite', {
+    p_assessment_id: id,
+    p_candidate_ids: [first.candidateId],
+  })
+  expect([first.count, again.data]).toEqual([1, 0])
+  const open = { type: 'true_false', content: { text: 'The sky is blue' } }
+  const unready = await assessment([open])
+  await expect(invite(unready.id)).rejects.toThrow('“The sky is blue” has no right answer yet.')
+})
+
+it('shows nobody what is about themselves, and colleagues’ judgements after one’s own', async () => {
+  const { id } = await assessment([choice])
+  const { candidateId } = await invite(id)
+  const card = { workspace_id, candidate_id: candidateId, recommendation: 'hire' }
+  await ann.client.from('examora_scorecards').insert(card).throwOnError()
+  const cards = async () =>
+    (await max.client.from('examora_scorecards').select('id').eq('candidate_id', candidateId)).data
+  expect(await cards()).toHaveLength(0)
+  await max.client.from('examora_scorecards').insert(card).throwOnError()
+  expect(await cards()).toHaveLength(2)
+
+  const note = { workspace_id, candidate_id: candidateId, content: 'Too quiet' }
+  await ann.client.from('examora_candidate_notes').insert(note).throwOnError()
+  const seen = async () =>
+    (await max.client.from('examora_candidate_notes').select('id').eq('candidate_id', candidateId))
+      .data?.length
+  expect(await seen()).toBe(1)
+  // The candidate was hired, and became a manager of the team.
+  await backend.service
+    .from('examora_candidates')
+    .update({ email: max.email })
+    .eq('id', candidateId)
+    .throwOnError()
+  expect([await seen(), await cards()]).toEqual([0, []])
+})

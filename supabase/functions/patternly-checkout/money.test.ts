@@ -1,0 +1,295 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import { openPaymentServer } from '../../../tests/ground/paymentServer.ts'
+
+let backend: TestBackend
+let service: Awaited<ReturnType<typeof openPaymentServer>>
+let seller: TestUser
+let buyer: TestUser
+let curator: TestUser
+let shop: string
+let firm: string
+
+const sql = async <Row>(text: string, params?: unknown[]) =>
+  (await backend.context.engine.asOwner((db) => db.query<Row>(text, params))).rows
+const pageUrl = 'https://suite.example.com'
+
+beforeAll(async () => {
+  service = await openPaymentServer()
+  backend = await openTestBackend({ PAGE_URL: pageUrl, ...service.settings })
+  seller = await backend.user('sara')
+  buyer = await backend.user('ben')
+  curator = await backend.user('cleo')
+  shop = await backend.workspace(seller)
+  await sql('insert into patternly_curators (user_id) values ($1)', [curator.id])
+  await ask(seller, 'patternly-connect-onboard', { workspace_id: shop, window: pageUrl })
+})
+beforeEach(async () => {
+  firm = await backend.workspace(buyer)
+})
+afterAll(async () => {
+  await backend.close()
+  await service.close()
+})
+
+async function ask({ client }: TestUser, name: string, body: object) {
+  const { data, error } = await client.functions.invoke(name, { body })
+  return error ? { refused: (await error.context.json()).detail as string } : data
+}
+const tell = (message: object) =>
+  backend.client().functions.invoke('patternly-payment-event', { body: message })
+const work = async () => {
+  await sql(
+    `update due_work set due_at = now() where status = 'waiting' and kind like 'patternly-%'`,
+  )
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+}
+
+const text = (words: string) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
+
+async function publish(price = 1999) {
+  const content = [1, 2, 3, 4, 5, 6].map((n) => text(`Secret ${n}`))
+  const { data } = await seller.client
+    .from('patternly_templates')
+    .insert({ workspace_id: shop, title: 'Lease', body_tiptap: { type: 'doc', content } })
+    .select('id')
+    .single()
+    .throwOnError()
+  const p_template_id = data.id
+  await seller.client
+    .rpc('set_patternly_price', { p_template_id, p_price_minor: price })
+    .throwOnError()
+  const request = await seller.client
+    .rpc('submit_patternly_template', { p_template_id })
+    .throwOnError()
+  await curator.client
+    .rpc('decide_patternly_request', { p_id: request.data, p_decision: 'approved' })
+    .throwOnError()
+  return data.id
+}
+
+const buy = (templateId: string) =>
+  ask(buyer, 'patternly-checkout', {
+    template_id: templateId,
+    buyer_workspace_id: firm,
+    window: pageUrl,
+  })
+const install = (templateId: string) =>
+  buyer.client.rpc('copy_patternly_template', { p_source_id: templateId, p_workspace_id: firm })
+const statusOf = async (id: string) =>
+  (await sql<{ status: string }>('select status from patternly_purchases where id = $1', [id]))[0]
+    ?.status
+
+/** What both sides say about the seller's money, which must be the same. */
+async function balance() {
+  const [own] = await sql<{ due: number; paid: number }>(
+    `select coalesce(sum(royalty_minor - reversed_minor), 0)::int as due, coalesce(sum(transferred_minor), 0)::int as paid
+     from patternly_earnings where workspace_id = $1`,
+    [shop],
+  )
+  return { ...own, sent: service.transfers.reduce((sum, { amount }) => sum + amount, 0) }
+}
+
+it('gives a template to whoever paid for it, whatever becomes of the service’s messages', async () => {
+  const templateId = await publish()
+  expect((await install(templateId)).error?.message).toMatch(/Buy this template/)
+  const sale = await buy(templateId)
+  // Pressed twice, it is one sale.
+  expect(await buy(templateId)).toEqual(sale)
+  expect(service.sessions.size).toBe(1)
+  // Somebody says that it was paid, and it wasn't.
+  await tell({ data: { object: { client_reference_id: sale.purchase_id } } })
+  await work()
+  expect(await statusOf(sale.purchase_id)).toBe('open')
+  const message = service.pay(sale.purchase_id)
+  await Promise.all([tell(message), tell(message)])
+  await work()
+  await tell(message)
+  await work()
+  expect(await statusOf(sale.purchase_id)).toBe('paid')
+  expect((await install(templateId)).error).toBeNull()
+  // 70 percent of 19.99.
+  expect((await balance()).due).toBe(1399)
+  // Without a message, the payment is asked after.
+  const other = await publish(500)
+  const silent = await buy(other)
+  service.pay(silent.purchase_id)
+  await work()
+  expect(await statusOf(silent.purchase_id)).toBe('paid')
+})
+
+it('returns a second payment for the same template at once', async () => {
+  const templateId = await publish()
+  const first = await buy(templateId)
+  // A colleague buys it at the same moment.
+  const cy = await backend.user(`cy-${firm}`)
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: firm, user_id: cy.id, role: 'editor' })
+  const second = await ask(cy, 'patternly-checkout', {
+    template_id: templateId,
+    buyer_workspace_id: firm,
+    window: pageUrl,
+  })
+  expect(second.purchase_id).not.toBe(first.purchase_id)
+  const before = await balance()
+  service.pay(first.purchase_id)
+  service.pay(second.purchase_id)
+  await work()
+  expect([await statusOf(first.purchase_id), await statusOf(second.purchase_id)].sort()).toEqual([
+    'paid',
+    'refunded',
+  ])
+  const [session] = [...service.sessions.values()].filter(({ payment }) => payment?.returned)
+  expect(session?.payment?.returned).toBe(1999)
+  expect((await balance()).due).toBe(before.due! + 1399)
+})
+
+it('takes a purchase back until the first document, with its copies and the seller’s part', async () => {
+  const templateId = await publish()
+  const { purchase_id } = await buy(templateId)
+  service.pay(purchase_id)
+  await work()
+  const { data: copyId } = await install(templateId)
+  const { data: second } = await buyer.client
+    .rpc('copy_patternly_template', { p_source_id: copyId!, p_workspace_id: firm })
+    .throwOnError()
+  const before = await balance()
+  const stranger = await backend.user(`eve-${firm}`)
+  expect((await ask(stranger, 'patternly-refund', { purchase_id })).refused).toMatch(/Only whoever/)
+  // The service can't be reached: the money follows.
+  service.setDown(true)
+  expect(await ask(buyer, 'patternly-refund', { purchase_id })).toEqual({
+    ok: true,
+    is_returned: false,
+  })
+  service.setDown(false)
+  const left = await buyer.client
+    .from('patternly_templates')
+    .select('id')
+    .in('id', [copyId!, second])
+  expect(left.data).toEqual([])
+  await work()
+  await work()
+  expect(await statusOf(purchase_id)).toBe('refunded')
+  expect((await balance()).due).toBe(before.due! - 1399)
+  expect((await install(templateId)).error).not.toBeNull()
+
+  const again = await buy(templateId)
+  service.pay(again.purchase_id)
+  await work()
+  const { data: used } = await install(templateId)
+  const made = await ask(buyer, 'patternly-generate', {
+    templateId: used,
+    workspaceId: firm,
+    title: 'Lease',
+    format: 'pdf',
+    values: {},
+  })
+  expect(made.title).toBe('Lease')
+  expect(await ask(buyer, 'patternly-refund', { purchase_id: again.purchase_id })).toEqual({
+    refused: expect.stringMatching(/Documents were made/),
+  })
+})
+
+it('pays each sale out once and to the cent, less what banks took back', async () => {
+  const payOut = () =>
+    ask(seller, 'patternly-payout-request', { workspace_id: shop, currency: 'USD' })
+  const age = () =>
+    sql(
+      `update patternly_purchases set paid_at = paid_at - interval '15 days' where paid_at > now() - interval '14 days'`,
+    )
+  const sales = []
+  for (const price of [1001, 333, 2550]) {
+    const { purchase_id } = await buy(await publish(price))
+    service.pay(purchase_id)
+    sales.push(purchase_id)
+  }
+  await work()
+  await age()
+  const { due } = await balance()
+  // Pressed twice, and an answer is lost on its way; a day later the service has forgotten the wish's key.
+  service.lose('transfers')
+  const asked = await Promise.all([payOut(), payOut()])
+  expect(asked.filter(({ refused }) => refused)).toHaveLength(1)
+  await work()
+  service.forget()
+  await work()
+  await work()
+  expect(await balance()).toEqual({ due, paid: due, sent: due })
+  expect(new Set(service.transfers.map(({ group }) => group)).size).toBe(service.transfers.length)
+
+  // A bank takes a sale back after it was paid out, and nobody tells us.
+  const charged = [...service.payments.values()].find(({ amount }) => amount === 1001)!
+  service.dispute(charged, 'lost')
+  const { purchase_id } = await buy(await publish(2000))
+  service.pay(purchase_id)
+  await work()
+  await age()
+  expect(await payOut()).toMatchObject({ ok: true, total_minor: 1400 - 700 })
+  await work()
+  const after = await balance()
+  expect(after).toEqual({ due: due! + 700, paid: due! + 700, sent: due! + 700 })
+  // The seller wins the dispute after all.
+  await tell(service.dispute(charged, 'won'))
+  await work()
+  expect(await payOut()).toMatchObject({ total_minor: 700 })
+})
+
+it('lets nobody read, price, publish or be paid for what isn’t theirs to', async () => {
+  const templateId = await publish()
+  const editor = await backend.user(`ed-${firm}`)
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: shop, user_id: editor.id, role: 'editor' })
+  const seen = await Promise.all([
+    buyer.client.from('patternly_templates').select('body_tiptap').eq('id', templateId),
+    buyer.client
+      .from('patternly_template_versions')
+      .select('body_tiptap')
+      .eq('template_id', templateId),
+    buyer.client.rpc('patternly_lineage', { p_template_id: templateId }),
+    buyer.client.rpc('read_patternly_listing', { p_template_id: templateId, p_workspace_id: firm }),
+  ])
+  const words = JSON.stringify(seen.map(({ data }) => data))
+  expect(words).toContain('Secret 1')
+  expect(words).not.toContain('Secret 3')
+  const refusals = await Promise.all([
+    editor.client.rpc('set_patternly_price', { p_template_id: templateId, p_price_minor: 100 }),
+    editor.client.rpc('submit_patternly_template', { p_template_id: templateId }),
+    seller.client
+      .from('patternly_template_pricing')
+      .update({ royalty_percent: 100 })
+      .eq('template_id', templateId),
+    seller.client
+      .from('patternly_templates')
+      .update({ is_approved: true } as never)
+      .eq('id', templateId),
+    buyer.client
+      .from('patternly_purchases')
+      .insert({ workspace_id: firm, template_id: templateId, status: 'paid' } as never),
+    seller.client.from('patternly_template_ratings').insert({ template_id: templateId, rating: 5 }),
+    buyer.client.from('patternly_template_ratings').insert({ template_id: templateId, rating: 1 }),
+  ])
+  expect(refusals.map(({ error }) => Boolean(error))).toEqual(refusals.map(() => true))
+  for (const name of ['patternly-connect-onboard', 'patternly-payout-request']) {
+    const asked = await ask(editor, name, { workspace_id: shop, currency: 'USD', window: pageUrl })
+    expect(asked.refused).toMatch(/Only admins/)
+  }
+  // A curator doesn't let in what their own workspace sells.
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: shop, user_id: curator.id, role: 'viewer' })
+  const { data } = await seller.client.rpc('submit_patternly_template', {
+    p_template_id: templateId,
+  })
+  const own = await curator.client.rpc('decide_patternly_request', {
+    p_id: data!,
+    p_decision: 'approved',
+  })
+  expect(own.error?.message).toMatch(/own workspace/)
+  await backend.service
+    .from('workspace_members')
+    .delete()
+    .match({ workspace_id: shop, user_id: curator.id })
+})

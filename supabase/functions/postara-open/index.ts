@@ -1,0 +1,27 @@
+import { z } from 'zod'
+import { readObject, readText } from '#lib/read.ts'
+import { dataOf } from '../_shared/dataOf.ts'
+import type { FunctionHost } from '../_shared/host.ts'
+import { inMail, readPage } from '../_shared/mail/box/openMail.ts'
+import { readBody } from '../_shared/readBody.ts'
+import { reply } from '../_shared/reply.ts'
+import { caller } from '../_shared/rights/caller.ts'
+
+export const body = z.object({ messageId: z.guid() })
+
+/** The page of a mail as it came, which the page cleans before it shows it. Opening it changes nothing there. */
+export default async function open(request: Request, host: FunctionHost) {
+  const person = await caller(request, host)
+  const { messageId } = await readBody(request, body)
+  // One that left a moment ago lies in no folder yet.
+  const sent = dataOf(
+    await person.db
+      .from('postara_scheduled_sends')
+      .select('payload')
+      .eq('message_id', messageId)
+      .maybeSingle(),
+  )
+  const html = readText(readObject(sent?.payload).body_html, '')
+  if (html) return reply({ html, text: '', pictures: {} as Record<string, string> })
+  return reply(await inMail(person, host, messageId, readPage))
+}

@@ -1,0 +1,76 @@
+-- What happens without an open window: invitations end, people are reminded, old answers go.
+
+create or replace function app.examora_plan_care() returns void language sql security definer set search_path = '' as $$
+  select public.schedule_work('examora-care', '{}', date_trunc('hour', now()) + interval '1 hour 10 minutes', 'care ' || date_trunc('hour', now()))
+$$;
+
+-- Gives the invitations whose people are to be reminded: the server has the letter.
+create or replace function public.examora_care() returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v public.examora_invitations[];
+  i public.examora_invitations;
+begin
+  for v in
+    with ended as (
+      update public.examora_invitations set status = 'expired' where id in (
+        select id from public.examora_invitations where status in ('sent', 'opened') and expires_at <= now() order by expires_at limit 2000) returning *)
+    select array_agg(ended::public.examora_invitations) from ended group by workspace_id
+  loop perform app.happened(v, 'expired'); end loop;
+  update public.examora_requests r set status = 'expired' from public.examora_invitations n
+  where n.id = r.invitation_id and r.status = 'pending' and n.status in ('completed', 'expired', 'revoked');
+
+  -- Once, so many days before the end, and never right after the invitation itself.
+  for i in
+    select n.* from public.examora_invitations n
+    where n.status in ('sent', 'opened') and n.expires_at between now() and now() + interval '31 days' and n.reminded_at is null
+      and app.examora_setting(n.workspace_id, 'sendReminders') = 'true'
+      and n.expires_at <= now() + coalesce(app.whole(app.examora_setting(n.workspace_id, 'reminderDays')), 3) * interval '1 day'
+      and n.created_at < now() - interval '1 day' limit 1000 for update skip locked
+  loop
+    update public.examora_invitations set reminded_at = now() where id = i.id;
+    insert into public.examora_messages (workspace_id, candidate_id, invitation_id, kind, subject, body, created_by)
+    select i.workspace_id, i.candidate_id, i.id, 'reminder', l ->> 'subject', l ->> 'body', i.created_by
+    from app.examora_letter(i.workspace_id, 'reminder') l where exists (select from public.examora_messages where invitation_id = i.id);
+    perform app.happened(i, 'expiring', '{}', jsonb_build_object('assessment_id', i.assessment_id));
+  end loop;
+  perform app.wake_work('examora-letters', (select min(due_at) from public.examora_messages where status = 'scheduled'));
+
+  delete from public.examora_candidates where id in (
+    select c.id from public.examora_settings s join public.examora_candidates c on c.workspace_id = s.workspace_id
+    where s.settings ->> 'autoDeleteExpired' = 'true' and c.status <> 'hired'
+      and greatest(c.updated_at, (select max(coalesce(completed_at, expires_at, created_at)) from public.examora_invitations where candidate_id = c.id))
+        < now() - coalesce(app.whole(app.examora_setting(s.workspace_id, 'retentionDays')), 365) * interval '1 day' limit 200);
+  perform app.wake_work('examora-end', (select min(ends_at) + interval '6 seconds' from public.examora_invitations where status = 'started'));
+end $$;
+select app.offer('public.examora_care()', 'service_role');
+
+-- A letter as the workspace has it, else as it comes with the app.
+create or replace function app.examora_letter(p_workspace_id uuid, p_key text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (select data from public.examora_entries where workspace_id = p_workspace_id and kind = 'letter' and data ->> 'key' = p_key
+      and data ->> 'subject' <> '' and data ->> 'body' <> '' order by updated_at desc limit 1),
+    app.setting_defaults() -> 'examora_letters' -> p_key)
+$$;
+
+-- Counts anew how the questions of an assessment do.
+create or replace function public.examora_count_figures(p_assessment_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.examora_question_figures where assessment_id = p_assessment_id;
+  insert into public.examora_question_figures (question_id, assessment_id, workspace_id, text, type, asked, answered, share, discrimination)
+  with done as materialized (
+    select i.id, i.paper_id, i.score from public.examora_invitations i where assessment_id = p_assessment_id and status = 'completed'
+  ), question as materialized (
+    select p.id as paper_id, p.workspace_id, p.created_at, app.as_id(q.key) as id, q.value ->> 'text' as text, q.value ->> 'type' as type, (q.value ->> 'points')::numeric as most,
+      (select count(*) from done where paper_id = p.id) as asked
+    from public.examora_papers p, jsonb_each(p.key -> 'questions') q where p.assessment_id = p_assessment_id
+  ), answer as (
+    select r.question_id, count(*) as answered, sum(r.points) as points, count(r.points) as judged, corr(r.points::float8, d.score::float8) as discrimination
+    from done d join public.examora_responses r on r.invitation_id = d.id group by 1
+  )
+  select q.id, p_assessment_id, min(q.workspace_id::text)::uuid, (array_agg(q.text order by q.created_at desc))[1], min(q.type), sum(q.asked), coalesce(max(a.answered), 0),
+    -- Whoever left it out has no points for it.
+    case when max(q.most) > 0 and max(a.judged) = max(a.answered) then round(max(a.points) / nullif(sum(q.asked), 0) / max(q.most), 4) end,
+    case when max(a.answered) >= 10 then round(max(a.discrimination)::numeric, 3) end
+  from question q left join answer a on a.question_id = q.id group by q.id having sum(q.asked) > 0;
+end $$;
+select app.offer('public.examora_count_figures(uuid)', 'service_role');

@@ -1,0 +1,145 @@
+-- How answers become points, and points a result. A program judges what has one right answer; the rest waits for a person, and
+-- there is no result before.
+
+-- The points of an answer. Null: a person has to say.
+create or replace function app.examora_points(p_key jsonb, p_answer jsonb) returns numeric language sql immutable set search_path = '' as $$
+  select case
+    when p_answer is null or p_answer in ('null', '""', '[]', '{}') or p_answer ->> 'text' = '' or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = '' then 0
+    else case p_key ->> 'kind'
+      when 'scale' then 0
+      when 'written' then null
+      -- All that is right and nothing else, or whoever ticks everything would be right.
+      when 'choice' then case when p_answer @> (p_key -> 'right') and (p_key -> 'right') @> p_answer then points else 0 end
+      -- What can't be read as a number may be one all the same.
+      when 'number' then case when p_answer ->> 'number' is null then null when exists (
+        select from jsonb_array_elements(p_key -> 'numbers') n where abs((p_answer ->> 'number')::numeric - (n ->> 'value')::numeric) <= (n ->> 'off')::numeric)
+        then points else 0 end
+      -- Each row that is right counts, and each entry that stands in its place.
+      when 'matrix' then (select points * count(*) filter (where p_answer ->> key = value) / greatest(count(*), 1) from jsonb_each_text(p_key -> 'rows'))
+      when 'ranking' then (select points * count(*) filter (where p_answer -> (n::int - 1) = id) / greatest(count(*), 1)
+        from jsonb_array_elements(p_key -> 'order') with ordinality o (id, n))
+    end end
+  from (select (p_key ->> 'points')::numeric as points) k
+$$;
+
+-- From the points of each question to the whole. Each test counts by its weight; one without right answers counts for nothing.
+create or replace function app.examora_sum(p_key jsonb, p_points jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  with section as (
+    select s ->> 'title' as title, n, sum((q ->> 'points')::numeric) as most, sum(coalesce((p_points ->> id)::numeric, 0)) as got,
+      case p_key ->> 'method' when 'points' then sum((q ->> 'points')::numeric) else greatest((s ->> 'weight')::numeric, 0) end as weight
+    from jsonb_array_elements(p_key -> 'sections') with ordinality e (s, n) join jsonb_each(p_key -> 'questions') j (id, q) on q ->> 'section' = s ->> 'id'
+    group by s, n having sum((q ->> 'points')::numeric) > 0
+  ), whole as (
+    select sum(most) as most, round(100 * sum(weight * got / most) / nullif(sum(weight), 0), 2) as percentage from section
+  )
+  select jsonb_build_object('max_score', coalesce(most, 0), 'percentage', percentage, 'total_score', round(coalesce(percentage * most / 100, 0), 2),
+    'passed', percentage >= (p_key ->> 'pass')::numeric,
+    'section_scores', (select coalesce(jsonb_object_agg(title, round(100 * got / most, 1)), '{}') from section)) from whole
+$$;
+
+-- Scores a finished test with the answers and points that are there now. Nothing is written while an answer waits for a person.
+create or replace function app.examora_score(p_invitation_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  i public.examora_invitations;
+  v_key jsonb;
+  v_sum jsonb;
+  v_former public.examora_results;
+  v_result public.examora_results;
+begin
+  select * into i from public.examora_invitations where id = p_invitation_id and status = 'completed' for update;
+  if i.id is null then return; end if;
+  select key into v_key from public.examora_papers where id = i.paper_id;
+  update public.examora_responses r set points = app.examora_points(v_key -> 'questions' -> question_id::text, answer),
+    awaits_grade = app.examora_points(v_key -> 'questions' -> question_id::text, answer) is null
+  where invitation_id = i.id and graded_at is null;
+  select * into v_former from public.examora_results where invitation_id = i.id;
+  if exists (select from public.examora_responses where invitation_id = i.id and awaits_grade) then
+    if v_former.id is not null then
+      delete from public.examora_results where id = v_former.id;
+      update public.examora_invitations set score = null, passed = null where id = i.id;
+      update public.examora_candidates set average_score = (select round(avg(score), 1) from public.examora_invitations where candidate_id = i.candidate_id) where id = i.candidate_id;
+    end if;
+    return;
+  end if;
+  v_sum := app.examora_sum(v_key, (select coalesce(jsonb_object_agg(question_id, points), '{}') from public.examora_responses where invitation_id = i.id));
+  if v_former.id is not null and v_former.percentage is not distinct from (v_sum ->> 'percentage')::numeric and v_former.section_scores = v_sum -> 'section_scores'
+    and v_former.passed is not distinct from (v_sum ->> 'passed')::boolean then return; end if;
+  insert into public.examora_results as r (workspace_id, invitation_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, total_score, max_score, percentage, passed, section_scores, completed_at, anti_cheat_flags)
+  values (i.workspace_id, i.id, i.assessment_id, i.candidate_id, i.candidate_name, i.candidate_email, i.assessment_title, (v_sum ->> 'total_score')::numeric, (v_sum ->> 'max_score')::numeric, (v_sum ->> 'percentage')::numeric, (v_sum ->> 'passed')::boolean,
+    v_sum -> 'section_scores', i.completed_at,
+    (select coalesce(jsonb_object_agg(kind, count), '{}') from (select kind, count(*) from public.examora_signals where invitation_id = i.id group by kind) s))
+  -- What was said about the former score says nothing about this one.
+  on conflict (invitation_id) do update set total_score = excluded.total_score, max_score = excluded.max_score, percentage = excluded.percentage,
+    passed = excluded.passed, section_scores = excluded.section_scores, reviewed_by = null, reviewed_at = null, ai_summary = null
+  returning * into v_result;
+  update public.examora_invitations set score = v_result.percentage, passed = v_result.passed where id = i.id returning * into i;
+  update public.examora_candidates set average_score = (select round(avg(score), 1) from public.examora_invitations where candidate_id = i.candidate_id) where id = i.candidate_id;
+  perform app.happened(i, case when v_former.id is null then 'completed' else 'scored_again' end, array[i.created_by],
+    jsonb_build_object('percentage', v_result.percentage, 'passed', v_result.passed, 'assessment_id', i.assessment_id, 'score_band', floor(coalesce(v_result.percentage, 0) / 10) * 10,
+      'notice', format('%s: %s', i.called, coalesce(v_result.percentage || ' %', 'finished'))));
+  perform app.examora_tell('result.graded', i);
+  perform app.wake_work('examora-figures', now() + interval '2 minutes', jsonb_build_object('assessment_id', i.assessment_id));
+end $$;
+
+-- Mends the keys of those who have taken the test already, from how its questions are answered rightly now, and scores them anew.
+create or replace function public.examora_score_again(p_assessment_id uuid) returns int language plpgsql security definer set search_path = '' as $$
+declare
+  a public.examora_assessments;
+  v_count int;
+begin
+  select * into a from public.examora_assessments where id = p_assessment_id;
+  perform app.require_exam(a.workspace_id);
+  update public.examora_papers p set key = jsonb_set(key, '{questions}', (
+    select jsonb_object_agg(e.id, old || coalesce((
+      -- Questions, points and weights stay as people had them; one that was answered in another way then keeps its key.
+      select app.examora_key(q) - '{points,type}'::text[] from public.examora_questions q
+      where q.id = app.as_id(e.id) and app.examora_key(q) ->> 'kind' = old ->> 'kind' and app.examora_gap(q) is null), '{}'))
+    from jsonb_each(key -> 'questions') e (id, old)))
+  where assessment_id = a.id and key -> 'questions' <> '{}';
+  update public.examora_papers set digest = md5(shown::text || key::text) where assessment_id = a.id;
+  select count(*) into v_count from public.examora_invitations where assessment_id = a.id and status = 'completed';
+  perform public.schedule_work('examora-score', jsonb_build_object('assessment_id', a.id));
+  perform app.happened(a, 'scored_again', '{}', jsonb_build_object('results', v_count));
+  return v_count;
+end $$;
+select app.offer('public.examora_score_again(uuid)', 'authenticated');
+
+-- The next part of them, after an id. Gives the last one, or null at the end.
+create or replace function public.examora_score_on(p_assessment_id uuid, p_after uuid default null) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare v_id uuid;
+begin
+  for v_id in select id from public.examora_invitations where assessment_id = p_assessment_id and status = 'completed'
+    and id > coalesce(p_after, '00000000-0000-0000-0000-000000000000') order by id limit 100
+  loop perform app.examora_score(v_id); end loop;
+  return v_id;
+end $$;
+select app.offer('public.examora_score_on(uuid,uuid)', 'service_role');
+
+-- Says that a person has looked at a result.
+create or replace function public.examora_review(p_result_id uuid, p_is_reviewed boolean default true) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  r public.examora_results;
+  i public.examora_invitations;
+begin
+  select * into r from public.examora_results where id = p_result_id and invitation_id <> all (app.my_own_quizzes()) for update;
+  perform app.require_exam(r.workspace_id);
+  update public.examora_results set reviewed_by = case when p_is_reviewed then auth.uid() end, reviewed_at = case when p_is_reviewed then now() end where id = r.id;
+  if not p_is_reviewed then return; end if;
+  select * into i from public.examora_invitations where id = r.invitation_id;
+  update public.examora_candidates set status = 'reviewed' where id = i.candidate_id and status = 'completed';
+  perform app.examora_tell('result.reviewed', i);
+  perform app.happened(i, 'reviewed', '{}', jsonb_build_object('percentage', r.percentage, 'passed', r.passed, 'assessment_id', i.assessment_id));
+end $$;
+select app.offer('public.examora_review(uuid,boolean)', 'authenticated');
+
+create or replace function public.examora_keep_summary(p_result_id uuid, p_summary text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare r public.examora_results;
+begin
+  select * into r from public.examora_results where id = p_result_id and invitation_id <> all (app.my_own_quizzes());
+  perform app.require_exam(r.workspace_id);
+  update public.examora_results set ai_summary = nullif(p_summary, '') where id = r.id;
+end $$;
+select app.offer('public.examora_keep_summary(uuid,text)', 'authenticated');
