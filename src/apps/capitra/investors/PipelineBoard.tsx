@@ -67,7 +67,7 @@ export default function PipelineBoard() {
       </Toolbar>
       <Board
         label="Pipeline"
-        className="min-h-0 flex-1"
+        className="max-h-none min-h-0 flex-1"
         columnWidth={250}
         columns={columns}
         cardId={({ id }) => id}
