@@ -1,7 +1,6 @@
 import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { useMoney } from '../../parts/money.ts'
@@ -11,7 +10,6 @@ import { useFundraiseState } from '../../records/fundraise.ts'
 import { compositeOf, scoreInvestorFit } from './scoreInvestorFit.ts'
 import { useFitProfile } from './useFitProfile.ts'
 
-const atOnce = 50
 const colorOf = (score: number) =>
   score >= 70 ? 'var(--success)' : score >= 40 ? 'var(--warning)' : 'var(--destructive)'
 
@@ -21,7 +19,6 @@ export function InvestorFitList() {
   const profile = useFitProfile()
   const { short } = useMoney()
   const [search, setSearch] = useState('')
-  const [most, setMost] = useState(atOnce)
   const entries = useMemo(
     () =>
       openInvestors
@@ -39,7 +36,7 @@ export function InvestorFitList() {
     <>
       <SearchField label="Search investors" value={search} onValueChange={setSearch} />
       <OpenRows
-        groups={[{ key: '', rows: shown.slice(0, most) }]}
+        groups={[{ key: '', rows: shown }]}
         head={({ investor, composite }) => (
           <span className="flex items-center gap-3 py-1">
             <ScoreTile score={composite} />
@@ -88,16 +85,6 @@ export function InvestorFitList() {
           </div>
         )}
       />
-      {shown.length > most && (
-        <Button
-          variant="outline"
-          size="sm"
-          className="self-center"
-          onClick={() => setMost(most + atOnce)}
-        >
-          Show more
-        </Button>
-      )}
     </>
   )
 }
