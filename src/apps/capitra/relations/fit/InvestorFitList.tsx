@@ -5,6 +5,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { useMoney } from '../../parts/money.ts'
 import { OpenRows } from '../../parts/OpenRows.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { ScoreTile } from '../../parts/ScoreTile.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { compositeOf, scoreInvestorFit } from './scoreInvestorFit.ts'
@@ -38,27 +39,26 @@ export function InvestorFitList() {
       <OpenRows
         groups={[{ key: '', rows: shown }]}
         head={({ investor, composite }) => (
-          <span className="flex items-center gap-3 py-1">
-            <ScoreTile score={composite} />
-            <span className="min-w-0 flex-1">
+          <RowHead
+            lead={<ScoreTile score={composite} />}
+            title={
               <span className="flex items-center gap-2">
                 <span className="truncate">{investor.name}</span>
                 <Badge tone={investor.type === 'lead' ? 'primary' : 'neutral'}>
                   {investor.type === 'lead' ? 'Lead' : 'Follow-on'}
                 </Badge>
               </span>
-              <span className="block truncate font-normal text-muted-foreground text-xs">
-                {[investor.firm, investor.sectorFocus.slice(0, 3).join(', ')]
-                  .filter(Boolean)
-                  .join(' · ')}
-              </span>
-            </span>
+            }
+            detail={[investor.firm, investor.sectorFocus.slice(0, 3).join(', ')]
+              .filter(Boolean)
+              .join(' · ')}
+          >
             <span className="font-normal text-muted-foreground text-xs tabular-nums">
               {investor.checkSizeMin || investor.checkSizeMax
                 ? `${short(investor.checkSizeMin ?? 0)}-${short(investor.checkSizeMax ?? 0)}`
                 : 'Check size unknown'}
             </span>
-          </span>
+          </RowHead>
         )}
         body={({ investor, signals }) => (
           <div className="flex flex-col gap-3">
