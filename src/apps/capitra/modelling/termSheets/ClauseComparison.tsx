@@ -87,7 +87,7 @@ export function ClauseComparison({ offers }: { offers: readonly TermSheetOffer[]
                                 {canEdit ? (
                                   <button
                                     type="button"
-                                    className="w-full rounded-sm text-left hover:bg-accent"
+                                    className="min-h-6 w-full rounded-sm text-left hover:bg-accent"
                                     onClick={() => setEdited(given)}
                                   >
                                     <span className="sr-only">
