@@ -466,6 +466,13 @@ create or replace function app.my_own_candidates() returns uuid[] language sql s
       or exists (select from public.examora_team_members t where t.workspace_id = m.workspace_id and t.user_id = m.user_id and t.role <> 'reviewer')))
 $$;
 
+create or replace function app.exam_people(p_workspace_id uuid, p_candidate_id uuid) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(t.user_id), '{}') from public.examora_team_members t join auth.users u on u.id = t.user_id
+  where t.workspace_id = p_workspace_id and t.role <> 'reviewer'
+    and lower(u.email) is distinct from (select lower(email) from public.examora_candidates where id = p_candidate_id)
+$$;
+
 create or replace function app.my_own_quizzes() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from public.examora_invitations where candidate_id = any ((select app.my_own_candidates())::uuid[])
 $$;
@@ -1334,7 +1341,7 @@ begin
     'assessment', (select title from public.examora_assessments where id = i.assessment_id));
   case p_action
     when 'tell_team' then
-      perform app.notify(i, 'rule', array(select user_id from public.examora_team_members where workspace_id = i.workspace_id and role <> 'reviewer') || i.created_by,
+      perform app.notify(i, 'rule', app.exam_people(i.workspace_id, i.candidate_id) || i.created_by,
         jsonb_build_object('notice', app.filled(p_settings ->> 'message', v_known)));
     when 'tag_candidate' then perform public.change_tags('examora_candidates', array[i.candidate_id], p_settings ->> 'tag');
     when 'write_letter' then
@@ -1518,11 +1525,16 @@ create or replace function app.examora_visit(i public.examora_invitations) retur
 declare
   a public.examora_assessments;
   v_closed text;
+  v_shows boolean;
+  v_notes boolean;
   v jsonb;
 begin
   select * into a from public.examora_assessments where id = i.assessment_id;
   v_closed := app.examora_closed(i, a);
   if v_closed is not null then return jsonb_build_object('state', 'closed', 'reason', v_closed); end if;
+  -- What its tests say of themselves: a result is for the candidate where each allows it, and nothing is noted where none wants it.
+  select bool_and(coalesce(settings ->> 'show_results', 'false') = 'true'), bool_or(coalesce(settings ->> 'anti_cheat', 'true') = 'true') into v_shows, v_notes
+  from public.examora_tests where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p);
   v := jsonb_build_object(
     'id', i.id, 'workspace_id', i.workspace_id, 'title', a.title, 'description', a.description,
     'company', coalesce(nullif(a.branding ->> 'companyName', ''), nullif(app.examora_setting(i.workspace_id, 'companyName'), ''),
@@ -1531,7 +1543,7 @@ begin
     'name', (select name from public.examora_candidates where id = i.candidate_id), 'now', clock_timestamp(),
     'notes', coalesce((select jsonb_object_agg(name, value) from jsonb_each(app.setting_defaults() -> 'examora') d (name, usual)
       cross join lateral (select coalesce(a.anti_cheat_settings -> name, to_jsonb(app.examora_setting(i.workspace_id, name) = 'true')) as value) s
-      where name in ('tabDetection', 'copyPasteBlock', 'rightClickBlock', 'fullscreenEnforce', 'browserFingerprint')), '{}'),
+      where v_notes and name in ('tabDetection', 'copyPasteBlock', 'rightClickBlock', 'fullscreenEnforce', 'browserFingerprint')), '{}'),
     'request', (select jsonb_build_object('status', status, 'accommodations', accommodations, 'note', notes)
       from public.examora_requests where invitation_id = i.id order by requested_at desc limit 1),
     'granted', (select coalesce(jsonb_agg(distinct name), '[]') from public.examora_requests r, unnest(accommodations) name where invitation_id = i.id and status = 'approved'));
@@ -1545,7 +1557,7 @@ begin
         from jsonb_array_elements(a.tests) with ordinality e (p, n) join public.examora_tests t on t.id::text = p ->> 'test_id'));
   elsif app.examora_is_over(i) then
     return v || jsonb_build_object('state', 'done', 'completion', a.completion_message, 'ended_by', coalesce(i.ended_by, 'time'),
-      'result', case when app.examora_setting(i.workspace_id, 'showResultsToCandidate') = 'true' and i.score is not null
+      'result', case when (v_shows or app.examora_setting(i.workspace_id, 'showResultsToCandidate') = 'true') and i.score is not null
         then jsonb_build_object('percentage', i.score, 'passed', i.passed) end);
   end if;
   return v || jsonb_build_object('state', 'running', 'ends_at', i.ends_at,
@@ -2241,7 +2253,6 @@ language sql immutable set search_path = '' as $$
     "autoCloseAfterDays": 30,
     "companyName": "",
     "accentColor": "#f59e0b",
-    "showLogo": true,
     "customWelcome": "Welcome to our assessment. Take your time and good luck!",
     "tabDetection": true,
     "copyPasteBlock": false,
@@ -2253,8 +2264,6 @@ language sql immutable set search_path = '' as $$
     "replyTo": "",
     "sendReminders": true,
     "reminderDays": 3,
-    "webhookUrl": "",
-    "webhookEnabled": false,
     "retentionDays": 365,
     "autoDeleteExpired": false
   },

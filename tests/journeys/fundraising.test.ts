@@ -106,6 +106,10 @@ it('runs a round from the first name to the last wire, and begins the next one a
     lines.reduce((total, line) => total + Number(line[head.indexOf(column)]), 0)
   expect([lines.length, sum('Committed'), sum('Wired')]).toEqual([40, 390_000, 50_000])
 
+  await ann.page.goto(`${url}/capitra/closing/commitment_ledger`)
+  await ann.page.getByRole('main').getByText('€390K', { exact: true }).waitFor()
+  await ann.page.getByRole('main').getByText('€340K', { exact: true }).waitFor()
+
   // A letter with the data room, read by somebody without an account.
   const pdf = await PDFDocument.create()
   pdf.addPage([300, 300])

@@ -14,5 +14,6 @@ export {
 } from './records/createAgreement.ts'
 export { discardDraft } from './records/discardDraft.ts'
 export { documentStatusLook, signerStatusLook } from './records/looks.ts'
+export { remindSigners } from './records/remindSigners.ts'
 export { readSendResult, type SendResult, sendAgreement } from './records/sendAgreement.ts'
 export { signingLink } from './records/signingLink.ts'

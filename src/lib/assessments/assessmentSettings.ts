@@ -9,7 +9,6 @@ export const usualAssessmentSettings = {
   autoCloseAfterDays: 30,
   companyName: '',
   accentColor: '#f59e0b',
-  showLogo: true,
   customWelcome: 'Welcome to our assessment. Take your time and good luck!',
   tabDetection: true,
   copyPasteBlock: false,
@@ -21,8 +20,6 @@ export const usualAssessmentSettings = {
   replyTo: '',
   sendReminders: true,
   reminderDays: 3,
-  webhookUrl: '',
-  webhookEnabled: false,
   retentionDays: 365,
   autoDeleteExpired: false,
 }

@@ -64,6 +64,8 @@ export interface Contact {
   companyId?: string
   avatarUrl?: string
   tags: string[]
+  /** Since when, by the file that brought them. */
+  knownSince?: string
   createdAt: string
 }
 

@@ -4,6 +4,10 @@ export const practiceSettings = {
     /** Before the number of each new matter. */
     prefix: 'M',
   },
+  hours: {
+    /** How many a colleague can work in a week. */
+    week: '40',
+  },
   reminders: {
     /** How many days before a date people hear of it. */
     days: '7, 1, 0',

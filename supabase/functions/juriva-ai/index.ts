@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { decisionsIn, standsIn } from '#lib/legal/decisions.ts'
+import { askedWords, bestPassage } from '#lib/legal/passages.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
@@ -12,15 +13,17 @@ import { type Caller, caller } from '../_shared/rights/caller.ts'
 import { compliance, research, toolNames, tools } from './questions.ts'
 
 const words = z.string().trim().max(1000)
+const question = {
+  workspaceId: z.uuid(),
+  question: z.string().trim().min(1).max(10_000),
+  /** Whose papers are read as well; those of no other. */
+  matterId: z.uuid().optional(),
+}
 
 export const body = z.discriminatedUnion('action', [
-  z.object({
-    action: z.literal('research'),
-    workspaceId: z.uuid(),
-    question: z.string().trim().min(1).max(10_000),
-    /** Whose papers are read as well; those of no other. */
-    matterId: z.uuid().optional(),
-  }),
+  z.object({ action: z.literal('research'), ...question }),
+  /** Looks for the question's words in the same sources, without a model. */
+  z.object({ action: z.literal('search'), ...question }),
   z.object({
     action: z.literal('tool'),
     workspaceId: z.uuid(),
@@ -73,6 +76,14 @@ export default async function ai(request: Request, host: FunctionHost) {
   }
 
   const sources = await readSources(person, asked)
+  if (asked.action === 'search') {
+    const sought = askedWords(asked.question)
+    const found = sources.flatMap(({ text, title, ...source }) => {
+      const quote = bestPassage(text, sought) ?? bestPassage(title, sought)
+      return quote ? [{ ...source, title, quote }] : []
+    })
+    return reply({ found: found.slice(0, 20) })
+  }
   const { claims, unverified } = await askModel(host, {
     ...call,
     ...research,

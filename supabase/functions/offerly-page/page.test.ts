@@ -129,11 +129,12 @@ it('publishes what a colleague is in the midst of writing only once its words ar
   expect(asked.data).toEqual([
     { title: 'Terms of payment', writer: expect.stringMatching(/^ben/i) },
   ])
+  // Ann's own words are stored together with his.
+  const body = textOf('Ann’s, and thirty days, or unt') as never
+  await ann.client.rpc('save_offerly_text', { p_section_id: id, p_revision: 1, p_body: body })
+  expect((await setStatus(ann, [id, other])).data).toEqual(asked.data)
   const read = () => ok(sections(ann).select('status').in('id', [id, other]))
   expect(await read()).toEqual([{ status: 'draft' }, { status: 'draft' }])
-  // To the writer these are their own words.
-  expect((await setStatus(ben, [id])).data).toEqual([])
-  await save(1, 'Thirty days, or until')
   const wanted = { p_ids: [id, other], p_status: 'published', p_with_unfinished: true }
   expect((await ann.client.rpc('offerly_set_status', wanted)).data).toEqual([])
   expect(await read()).toEqual([{ status: 'published' }, { status: 'published' }])

@@ -32,6 +32,14 @@ create or replace function app.my_own_candidates() returns uuid[] language sql s
       or exists (select from public.examora_team_members t where t.workspace_id = m.workspace_id and t.user_id = m.user_id and t.role <> 'reviewer')))
 $$;
 
+-- Those who hear of a candidate: the team's managers and admins, unless it is one of them.
+create or replace function app.exam_people(p_workspace_id uuid, p_candidate_id uuid) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(t.user_id), '{}') from public.examora_team_members t join auth.users u on u.id = t.user_id
+  where t.workspace_id = p_workspace_id and t.role <> 'reviewer'
+    and lower(u.email) is distinct from (select lower(email) from public.examora_candidates where id = p_candidate_id)
+$$;
+
 create or replace function app.my_own_quizzes() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from public.examora_invitations where candidate_id = any ((select app.my_own_candidates())::uuid[])
 $$;

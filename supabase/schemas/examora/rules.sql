@@ -13,7 +13,7 @@ begin
     'assessment', (select title from public.examora_assessments where id = i.assessment_id));
   case p_action
     when 'tell_team' then
-      perform app.notify(i, 'rule', array(select user_id from public.examora_team_members where workspace_id = i.workspace_id and role <> 'reviewer') || i.created_by,
+      perform app.notify(i, 'rule', app.exam_people(i.workspace_id, i.candidate_id) || i.created_by,
         jsonb_build_object('notice', app.filled(p_settings ->> 'message', v_known)));
     when 'tag_candidate' then perform public.change_tags('examora_candidates', array[i.candidate_id], p_settings ->> 'tag');
     when 'write_letter' then

@@ -6,8 +6,9 @@ begin
   new.title := trim(new.title);
   if tg_op = 'UPDATE' and new.body is distinct from old.body then
     new.body_revision := old.body_revision + 1;
-    new.written_by := auth.uid();
-    new.written_at := now();
+    -- Whoever stores their own words brings along those of others, who may still be at it.
+    new.writers := coalesce((select jsonb_object_agg(key, value) from jsonb_each(old.writers) where (value #>> '{}')::timestamptz > now() - interval '1 hour'), '{}')
+      || case when auth.uid() is null then '{}' else jsonb_build_object(auth.uid(), now()) end;
   end if;
   return new;
 end $$;
@@ -60,11 +61,11 @@ begin
   perform from public.offerly_content_sections
   where id = any (p_ids) and workspace_id = any (app.my_workspaces('editor')) order by id for update;
   if v_publishes and not p_with_unfinished then
-    return query select s.title, app.person_label(s.written_by) from public.offerly_content_sections s
+    return query select s.title, app.person_label(w.key::uuid) from public.offerly_content_sections s cross join jsonb_each_text(s.writers) w
       where s.id = any (p_ids) and s.workspace_id = any (app.my_workspaces('editor'))
-        and s.written_by <> auth.uid() and s.written_at > now() - interval '2 minutes'
+        and w.key <> auth.uid()::text and w.value::timestamptz > now() - interval '2 minutes'
         and s.body is distinct from s.published_body
-      order by s.position, s.id;
+      order by s.position, s.id, w.value;
     if found then return; end if;
   end if;
   update public.offerly_content_sections set

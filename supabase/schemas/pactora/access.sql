@@ -63,3 +63,17 @@ create or replace function app.my_template_workspaces() returns uuid[] language 
   select coalesce(array_agg(id), '{}') from unnest(app.my_workspaces('editor')) id
   where id = any (app.my_workspaces('admin')) or app.pactora_setting(id, 'perm.restrictTemplateEditing') is distinct from 'true'
 $$;
+
+-- Files go with their contract, and with their line in its list. Of a deleted contract they are looked up before: afterwards
+-- nothing says any more whose workspace it was.
+create or replace function app.pactora_drop_files() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_paths jsonb;
+begin
+  if tg_table_name = 'pactora_contracts' then
+    select jsonb_agg(old.workspace_id || '/pactora/' || file_key) into v_paths from public.pactora_attachments where contract_id = old.id;
+  else
+    select jsonb_agg(c.workspace_id || '/pactora/' || file_key) into v_paths from gone g join public.pactora_contracts c on c.id = g.contract_id;
+  end if;
+  if v_paths is not null then perform public.schedule_work('pactora-remove-files', jsonb_build_object('paths', v_paths)); end if;
+  return old;
+end $$;

@@ -1,19 +1,22 @@
-import { BookmarkPlus, Ellipsis, FileSpreadsheet, FileText, ListFilter } from 'lucide-react'
+import { BookmarkPlus, Ellipsis, FileSpreadsheet, FileText, ListFilter, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { lazyView } from '#core/ui/lazyView.ts'
+import { DropdownMenu, MenuGroup, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { statusWords, ticketPriorities, ticketStatuses } from '#lib/support/ticket.ts'
 import { type TicketFilters, type TicketSort, ticketSorts } from '#lib/support/ticketList.ts'
-import { useTicketListState } from '../records/desk.ts'
+import { useHelpdesk, useTicketListState } from '../records/desk.ts'
 import { useHelpdeskTags, useSavedTicketViews } from '../records/order.ts'
 import type { Ticket } from '../records/tickets.ts'
 import { SaveViewDialog } from './SaveViewDialog.tsx'
+
+const ImportTicketsDialog = lazyView(() => import('./ImportTicketsDialog.tsx'))
 
 interface ListFiltersProps {
   tickets: readonly Ticket[]
@@ -28,6 +31,8 @@ export function ListFilters({ tickets, onExport }: ListFiltersProps) {
   const { tags } = useHelpdeskTags()
   const { createView } = useSavedTicketViews()
   const [isSaving, setSaving] = useState(false)
+  const [isImporting, setImporting] = useState(false)
+  const { canEdit } = useHelpdesk()
   const set = (change: Partial<TicketFilters>) => show({ ...filters, ...change })
   const tagNames = [
     ...new Set([...tags.map(({ name }) => name), ...tickets.flatMap((ticket) => ticket.tags)]),
@@ -51,12 +56,19 @@ export function ListFilters({ tickets, onExport }: ListFiltersProps) {
             Save this view
           </MenuItem>
           <MenuSeparator />
-          <MenuItem icon={FileText} onClick={() => onExport('csv')}>
-            Export as CSV
-          </MenuItem>
-          <MenuItem icon={FileSpreadsheet} onClick={() => onExport('xlsx')}>
-            Export as Excel
-          </MenuItem>
+          <MenuGroup label="Files have no conversations">
+            <MenuItem icon={FileText} onClick={() => onExport('csv')}>
+              Export as CSV
+            </MenuItem>
+            <MenuItem icon={FileSpreadsheet} onClick={() => onExport('xlsx')}>
+              Export as Excel
+            </MenuItem>
+          </MenuGroup>
+          {canEdit && (
+            <MenuItem icon={Upload} onClick={() => setImporting(true)}>
+              Import tickets
+            </MenuItem>
+          )}
         </DropdownMenu>
       </div>
       <SegmentedControl
@@ -132,6 +144,7 @@ export function ListFilters({ tickets, onExport }: ListFiltersProps) {
           </Field>
         </Popover>
       </div>
+      {isImporting && <ImportTicketsDialog onClose={() => setImporting(false)} />}
       {isSaving && (
         <SaveViewDialog
           open

@@ -1,3 +1,5 @@
+import { supabase } from '#core/data/client.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { counted } from '#core/ui/notation.ts'
@@ -5,10 +7,13 @@ import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { dayOf, localToday } from '#lib/day.ts'
 import { statusWords } from '#lib/support/ticket.ts'
+import { writeTags } from '#lib/tagText.ts'
 import { capitalize } from '#lib/text.ts'
 import type { Agent } from '../records/agents.ts'
 import type { Ticket } from '../records/tickets.ts'
 
+/** With what the customer or a colleague told at first. */
+type WholeTicket = Ticket & { description: string }
 type AgentOf = (id: string | null) => Agent | undefined
 
 /** In an order that any program can sort. */
@@ -18,7 +23,7 @@ function moment(value: string | null): string {
   return `${dayOf(at)} ${at.toTimeString().slice(0, 5)}`
 }
 
-const columns: { header: string; cell: (ticket: Ticket, agentOf: AgentOf) => string }[] = [
+const columns: { header: string; cell: (ticket: WholeTicket, agentOf: AgentOf) => string }[] = [
   { header: 'Number', cell: ({ ticket_number }) => `#${ticket_number}` },
   { header: 'Subject', cell: ({ subject }) => subject },
   { header: 'Status', cell: ({ status }) => statusWords(status) },
@@ -30,14 +35,15 @@ const columns: { header: string; cell: (ticket: Ticket, agentOf: AgentOf) => str
     header: 'Agent',
     cell: ({ assignee_id }, agentOf) => agentOf(assignee_id)?.display_name ?? '',
   },
-  { header: 'Tags', cell: ({ tags }) => tags.join(', ') },
+  { header: 'Tags', cell: ({ tags }) => writeTags(tags) },
   { header: 'Created', cell: ({ created_at }) => moment(created_at) },
   { header: 'Resolved', cell: ({ resolved_at }) => moment(resolved_at) },
   { header: 'Rating', cell: ({ satisfaction_rating }) => `${satisfaction_rating ?? ''}` },
+  { header: 'Description', cell: ({ description }) => description },
 ]
 
 /** The tickets as text cells: the headers, then a row for each. */
-export const ticketTable = (tickets: readonly Ticket[], agentOf: AgentOf): string[][] => [
+export const ticketTable = (tickets: readonly WholeTicket[], agentOf: AgentOf): string[][] => [
   columns.map(({ header }) => header),
   ...tickets.map((ticket) => columns.map(({ cell }) => cell(ticket, agentOf))),
 ]
@@ -52,7 +58,16 @@ export async function exportTickets(
     toast.warning('No tickets to export')
     return
   }
-  const rows = ticketTable(tickets, agentOf)
+  const told = await inParts(
+    tickets.map(({ id }) => id),
+    (part) => supabase.from('assistra_tickets').select('id, description').in('id', part),
+  )
+  const descriptions = new Map(told.map(({ id, description }) => [id, description]))
+  const whole = tickets.map((ticket) => ({
+    ...ticket,
+    description: descriptions.get(ticket.id) ?? '',
+  }))
+  const rows = ticketTable(whole, agentOf)
   const name = `assistra-tickets-${localToday()}`
   if (format === 'csv') {
     saveTextFile(

@@ -117,6 +117,31 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  postara: {
+    tagline: 'All mailboxes in one place, each letter sent once.',
+    highlights: [
+      'One mail found among 200,000',
+      'Letters that can be taken back',
+      'Nobody reads along',
+    ],
+    featureGroups: [
+      {
+        title: 'Reading',
+        features: ['Any mailbox, by address and password', 'Put off until Monday, and back on top'],
+      },
+      {
+        title: 'Writing',
+        features: ['Leaves also when the window closes', 'Waits on the train for a connection'],
+      },
+      {
+        title: 'Going on',
+        features: [
+          'Filters, sequences and answers while you are away',
+          'Tasks, contracts and deals out of a mail',
+        ],
+      },
+    ],
+  },
   scrivana: {
     tagline: 'Documents with pages, versions and signing fields.',
     highlights: ['Word files in and out', 'Comments and versions', 'Signing fields in the text'],

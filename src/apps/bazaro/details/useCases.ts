@@ -86,6 +86,18 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Workshops',
     ),
   ],
+  postara: [
+    use(
+      Mail,
+      'An inbox that ends',
+      'Archive what is done, put off what can wait, and make a task of what is work.',
+    ),
+    use(
+      Users,
+      'An assistant who answers',
+      'Let a colleague look after your mailbox, without the letters that only you may see.',
+    ),
+  ],
   scrivana: [
     use(
       FileSignature,

@@ -13,6 +13,7 @@ import {
 import { plural } from '#lib/text.ts'
 import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { NoInvestors } from '../relations/NoInvestors.tsx'
 import { RuleOfThumb } from './RuleOfThumb.tsx'
 
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
@@ -30,6 +31,9 @@ export default function FunnelAnalytics() {
   const firstDay = data.dailyHeatmap[0]?.dayOfWeek ?? 0
   /** The days as a calendar has them: a row for each weekday. */
   const dayAt = (row: number, column: number) => data.dailyHeatmap[column * 7 + row - firstDay]
+  if (investors.length === 0) {
+    return <NoInvestors>How far each gets, and how long that takes, is counted here.</NoInvestors>
+  }
   return (
     <div className="grid grid-cols-1 items-start gap-4 @3xl/view:grid-cols-2">
       <Panel title="How far investors get" action="Board" onAction={() => open('pipeline/board')}>

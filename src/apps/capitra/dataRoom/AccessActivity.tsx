@@ -74,6 +74,7 @@ export default function AccessActivity() {
               icon={FolderLock}
               title="Nobody has opened anything yet"
               description="Give investors a link under Investor Portal, and you see here what they read."
+              className="m-auto"
             />
           ) : (
             <>

@@ -112,9 +112,11 @@ it('reads its own files as they were', () => {
   const [brought] = planDeals(read('deals'), known).rows
   expect(brought!.values).toMatchObject(same)
   expect(brought!.values.closedAt?.slice(0, 10)).toBe(closedAt.slice(0, 10))
-  expect(planContacts(read('contacts'), known).rows.map(({ values }) => values.tags)).toEqual(
-    contacts.map(({ tags }) => tags),
-  )
+  const people = planContacts(read('contacts'), known).rows.map(({ values }) => [
+    values.tags,
+    values.knownSince?.slice(0, 10),
+  ])
+  expect(people).toEqual(contacts.map(({ tags, createdAt }) => [tags, createdAt]))
   expect(planActivities(read('activities'), known).rows.map(({ values }) => values)).toEqual(
     activities.map(({ id, createdAt, createdBy, ...kept }) => kept),
   )

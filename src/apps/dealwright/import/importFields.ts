@@ -44,6 +44,13 @@ export const contactFields = [
   },
   { key: 'company', label: 'Company', headers: company, check: upTo(500) },
   { key: 'tags', label: 'Tags', help: 'Parted by commas or semicolons.', check: upTo(2000) },
+  {
+    key: 'created',
+    label: 'Created',
+    kind: 'day',
+    check: isDay,
+    headers: ['Create date', 'Contact created', 'Created at', 'Created on', 'Since'],
+  },
 ] as const satisfies TableField[]
 
 export const dealFields = [

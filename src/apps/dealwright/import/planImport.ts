@@ -64,7 +64,7 @@ const note = (count: number, noun: string, text: string) =>
 
 export function planContacts(
   records: readonly Record_<typeof contactFields>[],
-  { contacts }: Known,
+  { contacts, zone }: Known,
 ): ImportPlan<Partial<Contact>> {
   const taken = new Set(contacts.map(({ email }) => normalizeEmail(email)).filter(Boolean))
   let [nameless, known] = [0, 0]
@@ -83,14 +83,17 @@ export function planContacts(
       return []
     }
     if (address) taken.add(address)
+    // A file is known again that was brought in before its days were read.
+    const { created, ...said } = values
     return {
-      key: keyOf('contacts', values),
+      key: keyOf('contacts', said),
       values: {
         name: name || email,
         email,
         phone: values.phone ?? '',
         company: cleanCompanyName(values.company ?? ''),
         tags: partsOf(tags),
+        ...(created && { knownSince: pastNoonIn(zone, created) }),
       },
     }
   })

@@ -136,6 +136,7 @@ export function dealActions(sources: Sources) {
           company_id: null,
           avatar_url: null,
           tags: [],
+          known_since: null,
           deleted_at: null,
           merged_into: null,
           ...columnsOf(contact),

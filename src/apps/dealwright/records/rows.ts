@@ -47,7 +47,17 @@ export const dealRows = keptTable({
 export const contactRows = keptTable({
   table: 'dealwright_contacts',
   scope: 'workspace_id',
-  fields: ['name', 'email', 'phone', 'company', 'company_id', 'avatar_url', 'tags', 'deleted_at'],
+  fields: [
+    'name',
+    'email',
+    'phone',
+    'company',
+    'company_id',
+    'avatar_url',
+    'tags',
+    'known_since',
+    'deleted_at',
+  ],
   hiddenBy: 'deleted_at',
   order: () => 0,
 })
@@ -151,7 +161,7 @@ export const toContact = reading(
     companyId: companyIdFromName(row.company),
     avatarUrl: row.avatar_url ?? undefined,
     tags: row.tags,
-    createdAt: row.created_at,
+    createdAt: row.known_since ?? row.created_at,
   }),
 )
 

@@ -40,6 +40,7 @@ export const sampleContacts: ContactRow[] = people.map(([name, company], i) => (
   company_id: companyIdFromName(company) ?? null,
   avatar_url: null,
   tags: [],
+  known_since: null,
   deleted_at: null,
   merged_into: null,
   created_at: moment(-60),

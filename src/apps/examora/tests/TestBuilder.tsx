@@ -34,6 +34,7 @@ import {
   useExamoraTests,
   useTestQuestions,
 } from '../records/tests.ts'
+import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
 import { BankPicker } from './BankPicker.tsx'
 import { type BuiltTest, builtFrom, newTest, storedTest } from './testDraft.ts'
 
@@ -60,7 +61,14 @@ export default function TestBuilder() {
   const { detail: id } = useFrame()
   const { tests, query } = useExamoraTests(workspaceId)
   const questions = useTestQuestions(id || undefined)
-  if (!id) return <Building begin={newTest} questions={[]} />
+  const settings = useExamoraSettings()
+  if (!id) {
+    return (
+      <QueryView query={settings.query}>
+        {(chosen) => <Building begin={newTest(chosen)} questions={[]} />}
+      </QueryView>
+    )
+  }
   return (
     <QueryView query={query.data ? questions : { ...questions, data: undefined }}>
       {(rows) => {

@@ -4,6 +4,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { type QuestionDraft, saveTest } from '../records/tests.ts'
+import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
 import { newTest, storedTest } from './testDraft.ts'
 
 interface TestBuilderDialogProps {
@@ -15,6 +16,7 @@ interface TestBuilderDialogProps {
 /** A test from questions that are there: its name and its time are all that is missing. */
 export function TestBuilderDialog({ begin, onClose }: TestBuilderDialogProps) {
   const { workspaceId } = useExamora()
+  const { settings } = useExamoraSettings()
   const [title, setTitle] = useState('')
   const [minutes, setMinutes] = useState('30')
   return (
@@ -23,7 +25,7 @@ export function TestBuilderDialog({ begin, onClose }: TestBuilderDialogProps) {
       size="sm"
       onClose={onClose}
       onSubmit={async () => {
-        const test = { ...newTest, title, duration_minutes: Number(minutes) }
+        const test = { ...newTest(settings), title, duration_minutes: Number(minutes) }
         await saveTest(workspaceId, storedTest(undefined, test), await begin())
       }}
     >

@@ -1,3 +1,4 @@
+import type { AssessmentSettings } from '#lib/assessments/assessmentSettings.ts'
 import { readBoolean, readObject } from '#lib/read.ts'
 import { readTags, writeTags } from '#lib/tagText.ts'
 import type { AssessmentTest, TestDraft } from '../records/tests.ts'
@@ -17,23 +18,23 @@ export interface BuiltTest {
   anti_cheat: boolean
 }
 
-export const newTest: BuiltTest = {
+/** What a new test begins with, by what the workspace has chosen. */
+export const newTest = (settings: AssessmentSettings): BuiltTest => ({
   title: '',
   description: '',
   category: 'custom',
   difficulty: 'intermediate',
   tags: '',
   duration_minutes: 30,
-  passing_score: 70,
-  randomize: true,
-  show_results: false,
+  passing_score: settings.defaultPassingScore,
+  randomize: settings.randomizeQuestions,
+  show_results: settings.showResultsToCandidate,
   anti_cheat: true,
-}
+})
 
 export function builtFrom(test: AssessmentTest): BuiltTest {
   const settings = readObject(test.settings)
   return {
-    ...newTest,
     ...test,
     description: test.description ?? '',
     tags: writeTags(test.tags).replaceAll(';', ','),

@@ -1,18 +1,14 @@
 import { useMemo, useState } from 'react'
-import { callDatabase } from '#core/data/functions.ts'
-import { refreshTables } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
-import { localToday } from '#lib/day.ts'
 import { exactSum } from '#lib/number.ts'
-import { readObject, readText } from '#lib/read.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import type { TimeEntry } from '../time/timeEntries.ts'
-import { changeDocuments } from '../trade/documents.ts'
+import { billTime } from './billTime.ts'
 import type { FinanceProject } from './projects.ts'
 
 interface BillTimeDialogProps {
@@ -67,17 +63,8 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
     [day, money, figure, person],
   )
   const bill = async () => {
-    const invoice = await changeDocuments(
-      () =>
-        callDatabase('ledgra_bill_time', {
-          p_project_id: project.id,
-          p_entry_ids: chosen.map(({ id }) => id),
-          p_by: by,
-          p_date: localToday(),
-        }),
-      'Invoice created',
-    ).finally(() => refreshTables(['ledgra_time_entries']))
-    open(`invoices/${readText(readObject(invoice).id, '')}`)
+    const ids = chosen.map(({ id }) => id)
+    open(`invoices/${await billTime(project.id, ids, by)}`)
   }
   return (
     <FormDialog

@@ -12,20 +12,18 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { PracticeMark } from '../parts/PracticeMark.tsx'
 import { useJuriva } from '../parts/useJuriva.ts'
-import { documents } from '../records/documents.ts'
+import { recentDocuments } from '../records/documents.ts'
 import { isSample } from '../records/sampled.ts'
 import { acceptChanges, compareDocuments } from './compareDocuments.ts'
 import { JurivaCompareRow } from './JurivaCompareRow.tsx'
 import { SideChoice } from './SideChoice.tsx'
 import { type ComparedText, useComparedTexts } from './useComparedTexts.ts'
 
-const wish = {}
-
 /** Our text beside another one. What is accepted becomes a new version of ours. */
 export function JurivaDocCompare({ onBack }: { onBack: () => void }) {
   const { scopeId, canEdit } = useJuriva()
   const { detail, open } = useFrame()
-  const listed = documents.usePages(scopeId, wish).rows
+  const listed = recentDocuments.useList(scopeId).rows
   const [chosen, setChosen] = useState<{ left?: ComparedText; right?: ComparedText }>({})
   const first = detail || (isSample(scopeId) ? listed[0]?.id : undefined)
   const left = chosen.left ?? (first ? { documentId: first } : undefined)
@@ -113,7 +111,7 @@ export function JurivaDocCompare({ onBack }: { onBack: () => void }) {
       </div>
       {rows && (
         <div className="flex flex-wrap items-center gap-2">
-          <p className="min-w-0 flex-1 text-muted-foreground tabular-nums">
+          <p className="@max-2xl/view:basis-full min-w-0 flex-1 text-muted-foreground tabular-nums">
             {changes.length === 0
               ? 'Both say the same.'
               : `${changes.length} changes, ${decided.size} decided, ${accepted} accepted`}

@@ -16,6 +16,7 @@ const tabs: MatterTab[] = [
   { key: 'overview', label: 'Overview', load: () => import('./OverviewTab.tsx') },
   { key: 'dates', label: 'Dates', load: () => import('./DatesTab.tsx') },
   { key: 'documents', label: 'Documents', load: () => import('./DocumentsTab.tsx') },
+  { key: 'hours', label: 'Hours', load: () => import('./HoursTab.tsx') },
   { key: 'messages', label: 'Messages', load: () => import('./MessagesTab.tsx') },
   { key: 'client', label: 'Client', load: () => import('./ClientTab.tsx') },
   { key: 'notes', label: 'Notes', load: () => import('./NotesTab.tsx') },

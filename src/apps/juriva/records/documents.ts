@@ -21,6 +21,16 @@ export const documents = sampled(
   defineRecords({ ...options, key: 'juriva-documents', scope: 'workspace_id' }),
   sampleDocuments,
 )
+/** To choose one of them: the thousand that were changed last. */
+export const recentDocuments = sampled(
+  defineRecords({
+    ...options,
+    key: 'juriva-recent-documents',
+    scope: 'workspace_id',
+    atMost: 1000,
+  }),
+  sampleDocuments,
+)
 export const matterDocuments = sampled(
   defineRecords({ ...options, key: 'juriva-matter-documents', scope: 'matter_id' }),
   sampleDocuments,

@@ -64,7 +64,7 @@ export function useMatter(id: string | undefined) {
   return { data, error: null, refetch: () => undefined }
 }
 
-/** Opens a matter with everybody in it, and looks for conflicts at once. Gives the matter with what was found. */
+/** Opens a matter with everybody in it. Conflicts are looked for at once, and show in its file as they are found. */
 export async function openMatter(
   matter: Partial<NewRow<'juriva_matters'>> & { workspace_id: string },
   people: readonly PartyDraft[],
@@ -77,7 +77,7 @@ export async function openMatter(
       }),
     changes: ['juriva_matters', 'juriva_parties', 'history'],
   })
-  await checkParties(matter.workspace_id)
+  void checkParties(matter.workspace_id)
   return opened
 }
 

@@ -21,6 +21,14 @@ export default function JurivaSettings() {
           help="Year, month and a running number follow it. What is numbered already stays."
         />
       </SettingList>
+      <SettingList title="Hours">
+        <SettingText
+          name="hours.week"
+          label="Hours in a week"
+          help="What the overview measures everybody’s load by"
+          tidy={(text) => text.match(/\d{1,3}/)?.[0] ?? '40'}
+        />
+      </SettingList>
       <SettingList title="Reminders">
         <SettingText
           name="reminders.days"

@@ -60,9 +60,10 @@ export async function publish(ids: string[]): Promise<boolean> {
   const unfinished = await setStatus(ids, 'published')
   if (unfinished.length > 0) {
     const writers = [...new Set(unfinished.map(({ writer }) => writer))]
+    const titles = [...new Set(unfinished.map(({ title }) => `“${title}”`))]
     const agreed = await confirm({
       title: `${list.format(writers)} ${writers.length === 1 ? 'is' : 'are'} still writing`,
-      description: `Visitors would read ${list.format(unfinished.map(({ title }) => `“${title}”`))} as it stands now, half a sentence included.`,
+      description: `Visitors would read ${list.format(titles)} as ${titles.length === 1 ? 'it stands' : 'they stand'} now, half a sentence included.`,
       confirmLabel: 'Publish as it stands',
       cancelLabel: 'Not yet',
     })

@@ -149,7 +149,7 @@ it('brings a contract into force by hand only once somebody says who signed it w
   const add = async () =>
     (
       await contracts()
-        .insert({ workspace_id: workspaceId, title: 'Lease of 2019' })
+        .insert({ workspace_id: workspaceId, title: 'Lease of 2019', value: 5 })
         .select()
         .single()
         .throwOnError()
@@ -176,12 +176,52 @@ it('brings a contract into force by hand only once somebody says who signed it w
   ).toBe('42501')
   expect((await say(' ')).error?.message).toMatch(/add the scan/)
   expect((await say(how, '2999-01-01')).error?.message).toMatch(/still to come/)
+  const demandTwo = (isOn: boolean) =>
+    ann.client
+      .from('pactora_settings')
+      .upsert([
+        { workspace_id: workspaceId, key: 'perm.dualSignature', value: isOn },
+        { workspace_id: workspaceId, key: 'perm.dualSignatureFrom', value: '0' },
+      ])
+      .throwOnError()
+  await demandTwo(true)
+  expect((await say(how)).error?.message).toMatch(/Enter both as its parties/)
+  await demandTwo(false)
   expect((await say(how)).error).toBeNull()
   const { data } = await contracts().select('status, execution_date').in('id', ids)
   expect(data).toEqual(ids.map(() => ({ status: 'active', execution_date: '2026-12-01' })))
   const log = ann.client.from('history').select('actor_id, details').eq('event', 'signed_elsewhere')
   expect((await log.in('record_id', ids)).data).toEqual(
     ids.map(() => ({ actor_id: ann.id, details: { message: how } })),
+  )
+})
+
+it('lets the files of a contract go with it, or with their line', async () => {
+  const { data: contract } = await ann.client
+    .from('pactora_contracts')
+    .insert({ workspace_id: workspaceId, title: 'Short-lived' })
+    .select()
+    .single()
+    .throwOnError()
+  const files = ['a.pdf', 'b.pdf'].map((file_name) => ({
+    contract_id: contract.id,
+    file_name,
+    file_key: `${contract.id}/${file_name}`,
+  }))
+  await ann.client.from('pactora_attachments').insert(files).throwOnError()
+  await ann.client
+    .from('pactora_attachments')
+    .delete()
+    .eq('file_key', files[0]!.file_key)
+    .throwOnError()
+  await ann.client.from('pactora_contracts').delete().eq('id', contract.id).throwOnError()
+  const { data } = await backend.service
+    .from('due_work')
+    .select('payload')
+    .eq('kind', 'pactora-remove-files')
+    .order('created_at')
+  expect(data).toEqual(
+    files.map(({ file_key }) => ({ payload: { paths: [`${workspaceId}/pactora/${file_key}`] } })),
   )
 })
 

@@ -24,6 +24,7 @@ import { folders, type QuickFilter, quickFilters } from './folders.ts'
 import { groupThreads, type ThreadListItem } from './groupThreads.ts'
 import { LabelMenu } from './LabelMenu.tsx'
 import { MailSearch } from './MailSearch.tsx'
+import { OtherMailboxes } from './OtherMailboxes.tsx'
 import { ProviderSearchPanel } from './ProviderSearchPanel.tsx'
 import { ShortcutsHelpDialog } from './ShortcutsHelpDialog.tsx'
 import { SnoozeMenu } from './SnoozeMenu.tsx'
@@ -146,6 +147,7 @@ export default function Mailbox() {
             </MailSearch>
             {view === 'inbox' && <CategoryBar active={category} onChange={setCategory} />}
           </div>
+          {words && !demoMode && <OtherMailboxes words={words} onOpen={select} />}
           <QueryView
             query={query}
             failure={t('list.failed')}

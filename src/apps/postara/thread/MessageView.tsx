@@ -22,6 +22,7 @@ import type { MailAttachment, MailMessage } from '../records/mail.ts'
 import { pageQuery } from '../records/threads.ts'
 import { usePrivacy } from '../settings/privacy.ts'
 import { t as text, useMailLocale } from '../texts/useMailLocale.tsx'
+import { MessageTranslation } from './MessageTranslation.tsx'
 import { ReadReceipts } from './ReadReceipts.tsx'
 
 interface MessageViewProps {
@@ -51,7 +52,9 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
           <span className="flex items-baseline gap-2">
             <span className="truncate font-medium">{name}</span>
             {isOpen && message.from_name && (
-              <span className="truncate text-muted-foreground text-xs">{message.from_email}</span>
+              <span className="truncate text-muted-foreground text-xs max-sm:hidden">
+                {message.from_email}
+              </span>
             )}
           </span>
           <span
@@ -101,6 +104,7 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
       {isOpen && (
         <div className="grid grid-cols-[minmax(0,1fr)] gap-3 px-3 pb-3">
           <MessageBody message={message} />
+          <MessageTranslation message={message} />
           {message.attachments.length > 0 && <Attachments files={message.attachments} />}
           {message.is_sent && <ReadReceipts message={message} />}
         </div>

@@ -1,4 +1,4 @@
-import { Archive, Ellipsis, Settings2, Upload } from 'lucide-react'
+import { Archive, Download, Ellipsis, Settings2, Upload } from 'lucide-react'
 import { Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -21,6 +21,7 @@ import { ProjectPresenceAvatars } from '../parts/ProjectPresenceAvatars.tsx'
 import { TaskListSkeleton } from '../parts/TaskListSkeleton.tsx'
 import { useWorkstepApp } from '../parts/WorkstepAppProvider.tsx'
 import { restoreProject } from '../records/projects.ts'
+import { exportTasks } from './exportTasks.ts'
 import { ProjectContext } from './projectTasks.ts'
 import { inBar, projectViews } from './projectViews.ts'
 import { SavedViews } from './SavedViews.tsx'
@@ -169,6 +170,9 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
                 </MenuItem>
                 <MenuItem icon={Upload} onClick={() => setImporting(true)}>
                   Import tasks
+                </MenuItem>
+                <MenuItem icon={Download} onClick={() => void exportTasks(value, labels)}>
+                  Save tasks as a file
                 </MenuItem>
               </DropdownMenu>
             )}

@@ -12,24 +12,26 @@ interface Sources {
 export function sectionActions({ projectId, sections, change }: Sources) {
   const changeOne = (id: string, fields: Partial<WorkstepSection>) =>
     void change({ changed: new Map([[id, fields]]) })
+  const addSections = (names: readonly string[]) => {
+    const now = new Date().toISOString()
+    const last = sections.at(-1)?.position ?? -1
+    const added = names.map((name, i) => ({
+      id: crypto.randomUUID(),
+      project_id: projectId,
+      name,
+      position: last + 1 + i,
+      color: null,
+      status: null,
+      created_at: now,
+      updated_at: now,
+    }))
+    // The database knows whose workspace it is.
+    const { stored } = change({ added: added as unknown as WorkstepSection[] })
+    return { ids: added.map(({ id }) => id), stored }
+  }
   return {
-    addSection(name: string): string {
-      const now = new Date().toISOString()
-      const id = crypto.randomUUID()
-      const added = {
-        id,
-        project_id: projectId,
-        name,
-        position: (sections.at(-1)?.position ?? -1) + 1,
-        color: null,
-        status: null,
-        created_at: now,
-        updated_at: now,
-      }
-      // The database knows whose workspace it is.
-      change({ added: [added as unknown as WorkstepSection] })
-      return id
-    },
+    addSections,
+    addSection: (name: string): string => addSections([name]).ids[0]!,
     renameSection: (id: string, name: string) => changeOne(id, { name }),
     colorSection: (id: string, color: string | null) => changeOne(id, { color }),
     /** Tasks that come there take this status from now on. */

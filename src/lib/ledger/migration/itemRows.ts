@@ -8,6 +8,7 @@ export const itemColumns = {
   name: ['name', 'item name', 'product name', 'product/service name', 'item', 'product'],
   sku: ['sku', 'item code', 'product code', 'code'],
   description: ['description', 'sales description'],
+  purchaseDescription: ['purchase description'],
   type: ['type', 'item type', 'product type', 'product/service type'],
   price: [
     'rate',
@@ -40,6 +41,7 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
   const rows: ItemRecord[] = []
   const warnings: string[] = []
   const taken = new Set<string>()
+  let stocked = 0
   for (const row of sheetRows(table, itemColumns)) {
     const name = row.text('name')
     if (!name || isGone(row.text('status'))) continue
@@ -49,6 +51,7 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
     }
     taken.add(nameKey(name))
     const type = row.text('type').toLowerCase()
+    const bought = row.text('purchaseDescription')
     // What the other program counted is counted here as well.
     const hasStock = row.text('onHand') !== ''
     const isStocked =
@@ -57,6 +60,7 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
       name,
       sku: row.text('sku') || null,
       description: row.text('description') || null,
+      ...(bought && { purchase_description: bought }),
       item_type: isStocked ? 'product' : itemTypeOf(type),
       track_inventory: isStocked,
       // A screw may cost 0.0125.
@@ -64,6 +68,13 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
       cost_price: roundTo(row.amount('cost') ?? 0, 6),
     })
     warnings.push(...row.faults)
+    if (isStocked && row.amount('onHand')) stocked += 1
+  }
+  if (stocked > 0) {
+    // Stock has a value in the books, and that comes with the opening balances.
+    warnings.push(
+      `${table.sheetName}: the quantities of ${stocked} ${stocked === 1 ? 'item' : 'items'} are not brought in. Count them in afterwards, with a stock adjustment.`,
+    )
   }
   return {
     rows,

@@ -3,7 +3,7 @@ import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { counted } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
-import { removeStored } from '../files/removeStored.ts'
+import { removeListed } from '../files/removeListed.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { countLetter, isThrottled } from '../mail/countLetter.ts'
 import { letter } from '../mail/letter.ts'
@@ -87,6 +87,5 @@ export const inquiraHandlers: DueHandlers = {
   'inquira-care': async (_, host) => {
     dataOf(await asService(host).rpc('inquira_care'))
   },
-  'inquira-remove-files': (payload, host) =>
-    removeStored(host, readList(readObject(payload).paths).map(String)),
+  'inquira-remove-files': removeListed,
 }

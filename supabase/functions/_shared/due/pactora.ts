@@ -3,6 +3,7 @@ import { readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { capitalize } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
+import { removeListed } from '../files/removeListed.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import { mailNotice } from '../mail/mailNotice.ts'
@@ -68,6 +69,7 @@ function writeFigures(digest: unknown, notation: Notation): string[] {
 }
 
 export const pactoraHandlers: DueHandlers = {
+  'pactora-remove-files': removeListed,
   'pactora-notice-mail': (payload, host) =>
     mailNotice(host, payload, {
       app: 'pactora',

@@ -1,7 +1,7 @@
-import { readList, readObject, readText } from '#lib/read.ts'
+import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
-import { removeStored } from '../files/removeStored.ts'
+import { removeListed } from '../files/removeListed.ts'
 import { runTaskRule } from '../tasks/runTaskRule.ts'
 import type { DueHandlers } from './handlers.ts'
 
@@ -11,6 +11,5 @@ export const workstepHandlers: DueHandlers = {
     const p_workspace_id = readText(readObject(payload).workspace_id, '')
     dataOf(await asService(host).rpc('workstep_morning', { p_workspace_id }))
   },
-  'workstep-remove-files': (payload, host) =>
-    removeStored(host, readList(readObject(payload).paths).map(String)),
+  'workstep-remove-files': removeListed,
 }

@@ -1,3 +1,4 @@
+import { askedWords } from '#lib/legal/passages.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
@@ -60,7 +61,7 @@ export async function readSources(
       .order('updated_at', { ascending: false })
       .limit(1000),
   )
-  const asked = question.toLowerCase().match(/\p{L}{4,}/gu) ?? []
+  const asked = askedWords(question)
   const known = entries
     .map(({ id, kind, data }) => {
       const { case_name, title, citation, citation_text, bluebook, court, year, ...rest } =

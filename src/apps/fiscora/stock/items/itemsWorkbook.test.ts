@@ -15,6 +15,8 @@ it('lists items so that an import reads them as they were', async () => {
       track_inventory: false,
       quantity_on_hand: 0,
       is_active: true,
+      description: 'Two lines\nof text',
+      purchase_description: 'As ordered',
       ...more,
     }) as FinanceItem
   const items = [
@@ -28,12 +30,19 @@ it('lists items so that an import reads them as they were', async () => {
   const { buffer } = await buildWorkbook(itemsWorkbook([...items, archived], titles))
   const file = readTableFile(new Uint8Array(buffer), 'items.xlsx')
   const { bundle, units } = parseMigrationFile(file, { sourceId: 'other', currency: 'JPY' })
-  expect(units).toMatchObject([{ entity: 'items', errors: [], warnings: [] }])
+  expect(units).toMatchObject([
+    {
+      entity: 'items',
+      errors: [],
+      warnings: [expect.stringContaining('quantities of 1 item are not')],
+    },
+  ])
   expect(bundle.items).toEqual(
     items.map(({ name, sku, item_type, track_inventory, unit_price, cost_price }) => ({
       name,
       sku,
-      description: null,
+      description: 'Two lines\nof text',
+      purchase_description: 'As ordered',
       item_type,
       track_inventory,
       unit_price,

@@ -26,6 +26,8 @@ export const itemsWorkbook = (items: readonly FinanceItem[], titles: Titles): Wo
         { header: 'Qty on Hand', kind: 'qty' },
         { header: 'Stock Value', kind: 'money' },
         { header: 'Active', width: 9 },
+        { header: 'Description', width: 40 },
+        { header: 'Purchase Description', width: 40 },
       ],
       rows: items.map((item) => ({
         kind: 'data',
@@ -38,6 +40,8 @@ export const itemsWorkbook = (items: readonly FinanceItem[], titles: Titles): Wo
           item.track_inventory ? item.quantity_on_hand : null,
           item.track_inventory ? roundTo(item.quantity_on_hand * item.cost_price, 2) : null,
           item.is_active ? 'Yes' : 'No',
+          item.description,
+          item.purchase_description,
         ],
       })),
     },

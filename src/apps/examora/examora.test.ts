@@ -1,0 +1,120 @@
+import { expect, it } from 'vitest'
+import { activityOf } from './candidates/activity.ts'
+import { healthScore } from './dashboard/AssessmentHealth.tsx'
+import { deriveCalendarEvents } from './operations/calendarEvents.ts'
+import { movedPlace } from './questions/questionDraft.ts'
+import {
+  csvTemplate,
+  jsonTemplate,
+  readPasted,
+  readQuestionFile,
+  splitCsvLine,
+  writeQuestionFile,
+} from './questions/questionFiles.ts'
+
+const rights = (options: readonly { label: string; is_correct: boolean }[] | undefined) =>
+  options?.map(({ label, is_correct }) => (is_correct ? `${label}!` : label))
+
+it('reads the lines of a question file, and never guesses which answer is right', () => {
+  const lines = csvTemplate.split('\n')
+  expect(splitCsvLine(lines[1]!)[5]).toBe('arithmetic,basics')
+  expect(splitCsvLine(lines[2]!)).toHaveLength(12)
+  expect(splitCsvLine('"say ""hi""","",c')).toEqual(['say "hi"', '', 'c'])
+
+  const { drafts, problems } = readQuestionFile('list.csv', csvTemplate)
+  expect(problems).toEqual([])
+  expect(drafts.map(({ options }) => rights(options))).toEqual([
+    ['2', '3', '4!', '5'],
+    ['True', 'False'],
+    [],
+  ])
+  expect(readQuestionFile('list.json', jsonTemplate).drafts[0]).toEqual(drafts[0])
+  const odd = `${lines[0]}\nmultiple_choice,Which?,beginner,1,,,a,b,,,B,`
+  expect(readQuestionFile('list.csv', odd)).toEqual({
+    drafts: [],
+    problems: ['Line 2: “B” is no place of an answer'],
+  })
+})
+
+it('writes questions so that they come back as they were', () => {
+  const { drafts } = readQuestionFile('list.csv', csvTemplate)
+  const stored = drafts as unknown as Parameters<typeof writeQuestionFile>[0]
+  for (const format of ['csv', 'json'] as const) {
+    expect(readQuestionFile(`list.${format}`, writeQuestionFile(stored, format)).drafts).toEqual(
+      drafts,
+    )
+  }
+})
+
+it('reads pasted questions, with and without a first line of names', () => {
+  const line = 'multiple_choice,"Which, then?",2,expert,logic,a;b,,x,y,,z,2'
+  const [question] = readPasted(line)
+  expect(question).toMatchObject({
+    content: { text: 'Which, then?' },
+    points: 2,
+    tags: ['a', 'b'],
+    explanation: null,
+  })
+  expect(rights(question?.options)).toEqual(['x', 'y', 'z!'])
+  expect(readPasted(`Type,Question\n${line}`)).toHaveLength(1)
+  expect(readPasted('open_ended,What type of person are you?')).toHaveLength(1)
+  expect(readPasted('open_ended')).toMatchObject([{ content: { text: '' }, points: 1, tags: [] }])
+  expect(readPasted('[]')).toEqual([])
+  expect(() => readPasted('[oops')).toThrow()
+})
+
+it.each([
+  ['1', ['Fruit', 'Tree'], ['Tree'], '0'],
+  ['0', ['Fruit', 'Tree'], ['Tree'], null],
+  ['1', ['Fruit', 'Tree'], ['Fruit', 'Herb', 'Tree'], '2'],
+  ['1', ['Fruit', 'Tree'], ['Fruit', 'Trees'], '1'],
+])('keeps the right column %s of %j among %j', (place, before, now, moved) => {
+  expect(movedPlace(place, before, now)).toBe(moved)
+})
+
+const invitation = {
+  id: 'i',
+  candidate_id: 'c',
+  assessment_id: 'a',
+  status: 'expired',
+  sent_at: '2026-03-01T09:00:00Z',
+  started_at: null,
+  completed_at: null,
+  expires_at: '2026-03-08T09:00:00Z',
+}
+
+it('puts the life of an invitation on its days', () => {
+  const events = deriveCalendarEvents([invitation], [], [])
+  expect(events.map(({ type, title }) => [type, title])).toEqual([
+    ['sent', 'Invitation sent to Unknown'],
+    ['deadline', 'Unknown — Deadline'],
+    ['expired', 'Unknown expired'],
+  ])
+  expect(deriveCalendarEvents([{ ...invitation, expires_at: null }], [], [])).toHaveLength(1)
+})
+
+it('tells what a candidate did, the oldest first', () => {
+  const entry = {
+    id: 'i',
+    assessmentTitle: 'Developer',
+    status: 'completed',
+    sentAt: '2026-03-01T09:00:00Z',
+    startedAt: '2026-03-02T09:00:00Z',
+    completedAt: '2026-03-02T10:00:00Z',
+    score: 72,
+    passed: true,
+    tabSwitches: 1,
+  }
+  expect(activityOf([entry]).map(({ type }) => type)).toEqual([
+    'sent',
+    'started',
+    'flagged',
+    'completed',
+    'passed',
+  ])
+  expect(activityOf([entry])[2]!.description).toBe('1 tab switch detected')
+})
+
+it('weighs results and endings into one number', () => {
+  expect(healthScore({ avgScore: 80, completionRate: 50 })).toBe(68)
+})

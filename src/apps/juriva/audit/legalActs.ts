@@ -1,0 +1,79 @@
+import { changesIn, type HistoryEntry } from '#core/history/history.ts'
+import { readFilled, readObject } from '#lib/read.ts'
+import { capitalize } from '#lib/text.ts'
+import { writeHistory } from './historyWords.ts'
+
+export type AuditEntity =
+  'document' | 'matter' | 'ai' | 'billing' | 'auth' | 'user' | 'compliance' | 'system'
+export type AuditSeverity = 'info' | 'warning' | 'critical'
+
+/** One line of what happened in a practice, from its history or from the samples. */
+export interface LegalAct {
+  id: string
+  action: string
+  entity: AuditEntity
+  target: string
+  detail?: string
+  /** A person, or a part of the house such as "System". */
+  user: string
+  at: string
+  severity: AuditSeverity
+  /** Where the record is shown. */
+  place?: string
+}
+
+const places: Record<string, { entity: AuditEntity; place: string } | undefined> = {
+  juriva_matters: { entity: 'matter', place: 'matter-detail' },
+  juriva_documents: { entity: 'document', place: 'editor' },
+  juriva_events: { entity: 'matter', place: 'calendar' },
+  juriva_conflicts: { entity: 'compliance', place: 'conflicts' },
+  juriva_threads: { entity: 'user', place: 'messages' },
+}
+
+const actions: Record<string, string | undefined> = {
+  opened: 'New Matter Opened',
+  status_changed: 'Status Changed',
+  changed: 'Updated',
+  assigned: 'Handed Over',
+  noted: 'Note Written',
+  added: 'Date Entered',
+  moved: 'Date Moved',
+  done: 'Finished',
+  found: 'Conflict Found',
+  cleared: 'Conflict Cleared',
+  waived: 'Waiver Granted',
+  sent_to_sign: 'Sent for Signing',
+  checked: 'Compliance Checked',
+}
+
+const severities: Record<string, AuditSeverity | undefined> = {
+  found: 'critical',
+  waived: 'warning',
+  deleted: 'warning',
+}
+
+export function readAct(entry: HistoryEntry): LegalAct {
+  const { id, event, record_table, record_id, record_title, actor_name, created_at, details } =
+    entry
+  const known = places[record_table]
+  const say = (field: string, value: unknown) => writeHistory(field, value) ?? String(value ?? '—')
+  const changes = changesIn(entry)
+    .filter(({ to }) => to !== undefined)
+    .map(({ field, from, to }) =>
+      [field && `${capitalize(field.replaceAll('_', ' '))}:`, say(field, from), '→', say(field, to)]
+        .filter(Boolean)
+        .join(' '),
+    )
+  const detail = readFilled(readObject(details).message) ?? changes.join(', ')
+  return {
+    id: String(id),
+    action: actions[event] ?? capitalize(event.replaceAll('_', ' ')),
+    entity: event === 'checked' ? 'compliance' : (known?.entity ?? 'matter'),
+    target: record_title ?? 'Without a title',
+    ...(detail && { detail }),
+    user: actor_name ?? 'System',
+    at: created_at,
+    severity: severities[event] ?? 'info',
+    ...(known && !entry.is_gone && { place: `${known.place}/${record_id}` }),
+  }
+}

@@ -1,0 +1,96 @@
+import { useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { billTime } from '#apps/fiscora/public.ts'
+import { type Column, DataTable } from '#core/ui/DataTable.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { useRowSelection } from '#core/ui/useRowSelection.ts'
+import { type LegalTimeEntry, worthOf, writeDuration } from '#lib/legal/hours.ts'
+import { exactSum } from '#lib/number.ts'
+import { openProject } from '../records/hours.ts'
+import type { Matter } from '../records/matters.ts'
+
+interface BillHoursDialogProps {
+  matter: Matter
+  /** The hours that can be billed. */
+  entries: readonly LegalTimeEntry[]
+  person: (id: string | null) => string
+  currency: string
+  onClose: () => void
+}
+
+/** Makes a draft invoice of a matter's hours and opens it. What a colleague billed meanwhile is refused. */
+export function BillHoursDialog(props: BillHoursDialogProps) {
+  const { matter, entries, person, currency, onClose } = props
+  const { money, day } = useNotation()
+  const navigate = useNavigate()
+  const [by, setBy] = useState<'task' | 'person'>('task')
+  const selection = useRowSelection(() => entries.map(({ id }) => id))
+  const chosen = entries.filter(({ id }) => selection.selected.has(id))
+  const columns = useMemo<Column<LegalTimeEntry>[]>(
+    () => [
+      { id: 'date', header: 'Day', width: 110, cell: ({ date }) => day(date) },
+      { id: 'person', header: 'Person', width: 130, cell: ({ user_id }) => person(user_id) },
+      { id: 'what', header: 'What was done', cell: ({ description }) => description },
+      {
+        id: 'time',
+        header: 'Time',
+        width: 85,
+        align: 'right',
+        cell: ({ duration_minutes }) => writeDuration(duration_minutes),
+      },
+      {
+        id: 'value',
+        header: 'Value',
+        width: 110,
+        align: 'right',
+        cell: (entry) => money(worthOf(entry), currency),
+      },
+    ],
+    [day, money, person, currency],
+  )
+  const bill = async () => {
+    // The client may have been entered after the first hours.
+    const project = await openProject(matter.id)
+    const invoice = await billTime(
+      project,
+      chosen.map(({ id }) => id),
+      by,
+    )
+    void navigate(`/fiscora/invoices/${invoice}`)
+  }
+  return (
+    <FormDialog
+      title="Bill hours"
+      size="lg"
+      description={`A draft invoice for ${matter.client || 'the client'}. You can still change it before it is sent.`}
+      submitLabel={`Create invoice for ${money(exactSum(chosen.map(worthOf)), currency)}`}
+      canSubmit={chosen.length > 0}
+      onSubmit={bill}
+      onClose={onClose}
+    >
+      <Field label="Lines" className="col-span-2">
+        <SegmentedControl
+          label="Lines"
+          value={by}
+          options={[
+            { value: 'task', label: 'One for all' },
+            { value: 'person', label: 'One for each person' },
+          ]}
+          onValueChange={setBy}
+        />
+      </Field>
+      <DataTable
+        label="Hours to bill"
+        className="col-span-2 max-h-80"
+        columns={columns}
+        rows={entries}
+        rowId={({ id }) => id}
+        selection={selection}
+        empty={null}
+      />
+    </FormDialog>
+  )
+}

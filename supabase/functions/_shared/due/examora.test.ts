@@ -1,0 +1,256 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../tests/ground/backend.ts'
+import { openMailServer } from '../../../../tests/ground/mailServer.ts'
+
+let backend: TestBackend
+let server: Awaited<ReturnType<typeof openMailServer>>
+let ann: TestUser
+let workspace_id: string
+
+beforeAll(async () => {
+  server = await openMailServer()
+  backend = await openTestBackend({ PAGE_URL: 'https://tests.example.com', ...server.settings })
+  ann = await backend.user('ann')
+  workspace_id = await backend.workspace(ann)
+})
+afterAll(async () => {
+  await backend.close()
+  await server.close()
+})
+
+const sql = async <Row>(text: string, params?: unknown[]) =>
+  (await backend.context.engine.asOwner((db) => db.query<Row>(text, params))).rows
+const work = async () => {
+  await sql(
+    `update due_work set due_at = now() where status = 'waiting' and kind <> 'examora-care'`,
+  )
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+}
+const letters = (address: string) =>
+  server.lettersTo(address).map((letter) => letter.replace(/=\r\n/g, '').replaceAll('=3D', '='))
+
+async function assessment(title: string) {
+  const question = {
+    type: 'true_false',
+    content: { text: 'Water is wet' },
+    options: [
+      { label: 'True', is_correct: true },
+      { label: 'False', is_correct: false },
+    ],
+  }
+  const { data: test } = await ann.client
+    .rpc('examora_save_test', {
+      p_workspace_id: workspace_id,
+      p_test: { title, duration_minutes: 30 },
+      p_questions: [question] as never,
+    })
+    .throwOnError()
+  const row = { workspace_id, title, tests: [{ test_id: test.id, weight: 100 }] }
+  const { data } = await ann.client
+    .from('examora_assessments')
+    .insert(row)
+    .select('id')
+    .single()
+    .throwOnError()
+  return data.id
+}
+
+async function invite(assessmentId: string, names: string[], days = 14) {
+  const people = names.map((name) => ({ name, email: `${name.toLowerCase()}@outside.example` }))
+  await ann.client
+    .rpc('examora_add_candidates', { p_workspace_id: workspace_id, p_people: people })
+    .throwOnError()
+  const { data: candidates } = await ann.client
+    .from('examora_candidates')
+    .select('id')
+    .in('name', names)
+    .throwOnError()
+  await ann.client
+    .rpc('examora_invite', {
+      p_assessment_id: assessmentId,
+      p_candidate_ids: candidates.map(({ id }) => id),
+      p_expires_at: new Date(Date.now() + days * 86_400_000).toISOString(),
+      p_subject: 'Your test: {{assessment_name}}',
+      p_body: 'Hi {{candidate_name}},\n\n{{assessment_link}}\n\nIt takes {{duration}} minutes.',
+    })
+    .throwOnError()
+}
+interface Invitation {
+  id: string
+  token: string
+  candidate_id: string
+  status: string
+  sent_at: string | null
+  ended_by: string | null
+  ends_at: Date
+}
+const invitation = async (name: string) =>
+  (
+    await sql<Invitation>(
+      'select i.* from examora_invitations i join examora_candidates c on c.id = candidate_id where c.name = $1',
+      [name],
+    )
+  )[0]!
+const begin = (token: string) =>
+  backend.service.rpc('examora_begin', { p_token: token, p_device: 'Phone' }).throwOnError()
+
+it('invites by a letter with a link, which counts as sent once the mail server has it', async () => {
+  server.replies.set('gone@outside.example', '550 nobody here')
+  await invite(await assessment('Basics'), ['Ida', 'Gone'])
+  expect((await invitation('Ida')).sent_at).toBeNull()
+  await work()
+  await work()
+  const { token, sent_at } = await invitation('Ida')
+  const [letter = ''] = letters('ida@outside.example')
+  expect(letter).toContain('Subject: Your test: Basics')
+  expect(letter).toContain(`Reply-To: ${ann.email}`)
+  expect(letter).toContain('It takes 30 minutes.')
+  expect(letter).toContain(`https://tests.example.com/quiz/${token}`)
+  expect(sent_at).not.toBeNull()
+  expect((await invitation('Gone')).sent_at).toBeNull()
+  const { data } = await ann.client
+    .from('examora_messages')
+    .select('status, problem')
+    .neq('status', 'sent')
+  expect(data).toEqual([
+    { status: expect.stringMatching(/bounced|failed/), problem: expect.stringContaining('550') },
+  ])
+})
+
+it('ends a test by the clock, and moves the end of a running one for whoever needs more time', async () => {
+  await invite(await assessment('Clock'), ['Bo', 'Mei'])
+  for (const name of ['Bo', 'Mei']) await begin((await invitation(name)).token)
+  const { id, token, ends_at } = await invitation('Mei')
+  await backend.service
+    .rpc('examora_ask', {
+      p_token: token,
+      p_accommodations: ['extra_time'],
+      p_reason: 'I read slowly',
+      p_has_papers: false,
+    })
+    .throwOnError()
+  const { data: asked } = await ann.client
+    .from('examora_requests')
+    .select('id')
+    .eq('invitation_id', id)
+    .single()
+    .throwOnError()
+  const decision = { p_id: asked.id, p_status: 'approved', p_notes: '', p_factor: 1.5 }
+  await ann.client.rpc('examora_decide_request', decision).throwOnError()
+  expect(Number((await invitation('Mei')).ends_at) - Number(ends_at)).toBe(15 * 60_000)
+
+  await sql(`update examora_invitations set ends_at = ends_at - interval '31 minutes'`)
+  await work()
+  expect(await invitation('Bo')).toMatchObject({ status: 'completed', ended_by: 'time' })
+  expect(await invitation('Mei')).toMatchObject({ status: 'started', ended_by: null })
+})
+
+it('reminds once before an invitation expires, and ends it then', async () => {
+  await invite(await assessment('Care'), ['Zoe'], 2)
+  await work()
+  await sql(`update examora_invitations set created_at = now() - interval '2 days'`)
+  for (const _ of [1, 2]) {
+    await backend.service.rpc('examora_care').throwOnError()
+    await work()
+  }
+  expect(letters('zoe@outside.example')).toEqual([
+    expect.stringContaining('Your test'),
+    expect.stringContaining('Subject: Reminder'),
+  ])
+  await sql(`update examora_invitations set expires_at = now() where status = 'sent'`)
+  await backend.service.rpc('examora_care').throwOnError()
+  expect((await invitation('Zoe')).status).toBe('expired')
+  const closed = await begin((await invitation('Zoe')).token)
+  expect(closed.data).toMatchObject({ state: 'closed' })
+})
+
+it('does what a team’s rules say', async () => {
+  const act = (action: string, settings: object) => ({ kind: 'act', id: action, action, settings })
+  const next = await assessment('Second round')
+  await ann.client
+    .from('rules')
+    .insert({
+      workspace_id,
+      app: 'examora',
+      name: 'Go on',
+      event: 'submitted',
+      is_active: true,
+      steps: [
+        act('tag_candidate', { tag: 'keen' }),
+        act('tell_team', { message: '{{candidate}} took {{assessment}}' }),
+        act('write_letter', { letter: 'thank_you' }),
+        act('invite', { assessment: next }),
+      ] as never,
+    })
+    .throwOnError()
+  await invite(await assessment('First round'), ['Ole'])
+  const { token, candidate_id } = await invitation('Ole')
+  await begin(token)
+  await backend.service
+    .rpc('examora_take', {
+      p_token: token,
+      p_answers: [],
+      p_signals: [],
+      p_is_final: true,
+      p_device: 'Phone',
+    })
+    .throwOnError()
+  for (const _ of [1, 2, 3]) await work()
+  const { data } = await ann.client
+    .from('examora_candidates')
+    .select('tags')
+    .eq('id', candidate_id)
+    .single()
+  expect(data).toEqual({ tags: ['keen'] })
+  const { data: told } = await ann.client
+    .from('notices')
+    .select('message, title')
+    .eq('event', 'rule')
+  expect(JSON.stringify(told)).toContain('Ole took First round')
+  expect(letters('ole@outside.example')).toEqual(
+    expect.arrayContaining([
+      expect.stringContaining('Subject: Thank you'),
+      expect.stringContaining('Second round'),
+    ]),
+  )
+})
+
+it('deletes old candidates only where a workspace wants it, and nobody who was hired', async () => {
+  const everybody = ['Old', 'Hired', 'Running', 'New']
+  await invite(await assessment('Retention'), everybody)
+  await begin((await invitation('Running')).token)
+  await sql(`update examora_candidates set status = 'hired' where name = 'Hired'`)
+  await sql(`alter table examora_candidates disable trigger user`)
+  await sql(
+    `update examora_candidates set updated_at = now() - interval '40 days' where name <> 'New'`,
+  )
+  await sql(`alter table examora_candidates enable trigger user`)
+  const years = `created_at = now() - interval '50 days', expires_at = now() - interval '40 days'`
+  await sql(`update examora_invitations set ${years} where candidate_name in ('Old', 'Hired')`)
+  const left = async () => {
+    await backend.service.rpc('examora_care').throwOnError()
+    const { data } = await ann.client
+      .from('examora_candidates')
+      .select('name')
+      .in('name', everybody)
+      .order('name')
+    return data?.map(({ name }) => name)
+  }
+  expect(await left()).toEqual(['Hired', 'New', 'Old', 'Running'])
+  const p_changes = { autoDeleteExpired: true, retentionDays: 30 }
+  await ann.client
+    .rpc('examora_save_settings', { p_workspace_id: workspace_id, p_changes })
+    .throwOnError()
+  expect(await left()).toEqual(['Hired', 'New', 'Running'])
+  const { data } = await ann.client
+    .from('history')
+    .select('record_title')
+    .eq('event', 'deleted')
+    .throwOnError()
+  expect(data).toEqual([{ record_title: 'A former candidate' }])
+  expect(await sql(`select from history where history::text like '%Old%'`)).toEqual([])
+})

@@ -1,0 +1,123 @@
+-- Hours and invoices of matters. They stand in the workspace's books, where a matter is a project.
+
+-- The books that a practice bills with: the workspace's oldest whose sales the caller sees.
+create or replace function app.juriva_books(p_workspace_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select id from public.ledgra_companies
+  where workspace_id = p_workspace_id and id = any (app.my_finance_companies('sales.view')) order by created_at, id limit 1
+$$;
+
+-- Whoever may enter hours there, in which currency, and what an hour of theirs cost last.
+create or replace function public.juriva_books(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  select jsonb_build_object('company', c.id, 'currency', c.base_currency,
+    'canBill', c.id = any (app.my_finance_companies('sales.edit')),
+    -- With nobody there to approve them, hours can be billed at once.
+    'isAlone', c.id = any (app.companies_of_one()),
+    'rate', (select rate from public.ledgra_time_entries where user_id = auth.uid() and company_id = c.id and rate > 0 order by date desc, id limit 1))
+  from public.ledgra_companies c where c.id = (select app.juriva_books(p_workspace_id))
+$$;
+select app.offer('public.juriva_books(uuid)', 'authenticated');
+
+-- The matter's project in the books, with its client as the customer. It is made when first asked for, and once only.
+create or replace function public.juriva_open_project(p_matter_id uuid) returns uuid language plpgsql set search_path = '' as $$
+declare
+  v_matter public.juriva_matters;
+  v_company uuid;
+  v_contact uuid;
+begin
+  select * into v_matter from public.juriva_matters where id = p_matter_id for update;
+  select company_id, contact_id into v_company, v_contact from public.ledgra_projects where id = v_matter.project_id;
+  if v_contact is not null then return v_matter.project_id; end if;
+  v_company := coalesce(v_company, app.juriva_books(v_matter.workspace_id));
+  if v_company is null then
+    raise exception 'Set up the books of your company first.' using errcode = 'PT409', detail = 'company';
+  end if;
+  perform app.require_finance(v_company, 'sales.edit');
+  if v_matter.client <> '' then
+    select id into v_contact from public.ledgra_contacts
+    where company_id = v_company and lower(name) = lower(left(v_matter.client, 120)) and contact_type <> 'vendor' order by created_at, id limit 1;
+    if v_contact is null then
+      insert into public.ledgra_contacts (company_id, name, contact_type, email)
+      select v_company, left(v_matter.client, 120), 'customer',
+        (select email from public.juriva_parties where matter_id = v_matter.id and role = 'client' order by position, created_at, id limit 1)
+      returning id into v_contact;
+    end if;
+  end if;
+  if v_matter.project_id is null then
+    insert into public.ledgra_projects (company_id, name, contact_id)
+    values (v_company, left(v_matter.matter_number || ' ' || v_matter.title, 200), v_contact) returning id into v_matter.project_id;
+    update public.juriva_matters set project_id = v_matter.project_id where id = p_matter_id;
+  else
+    update public.ledgra_projects set contact_id = v_contact where id = v_matter.project_id and contact_id is null;
+  end if;
+  return v_matter.project_id;
+end $$;
+select app.offer('public.juriva_open_project(uuid)', 'authenticated');
+
+-- An entry as the practice's lists show it.
+create or replace function app.juriva_time(e public.ledgra_time_entries, p_matter_id uuid, p_title text) returns jsonb
+language sql immutable set search_path = '' as $$
+  select jsonb_build_object('id', e.id, 'matter_id', p_matter_id, 'matter', p_title, 'user_id', e.user_id, 'date', e.date,
+    'description', coalesce(e.description, ''), 'duration_minutes', e.hours * 60, 'billable', e.is_billable, 'rate', e.rate,
+    'billed', e.invoice_id is not null)
+$$;
+
+-- A practice's hours between two days: sums, the matters last worked on with their newest entries, and the newest of all.
+create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb language sql stable set search_path = '' as $$
+  -- First by their days, which are few: by matters, each entry of all years would be looked at.
+  with dated as materialized (
+    select id, project_id, date, hours, is_billable, hours * rate as worth, invoice_id is null as is_open from public.ledgra_time_entries
+    where company_id = (select app.juriva_books(p_workspace_id)) and date between p_from and p_to and timer_started_at is null
+  ), worked as materialized (
+    select d.*, m.id as matter_id, m.title from dated d join public.juriva_matters m on m.project_id = d.project_id where m.workspace_id = p_workspace_id
+  ), matters as materialized (
+    select matter_id, title, count(*) as n, sum(hours) as hours, coalesce(sum(worth) filter (where is_billable), 0) as value, max(date) as latest
+    from worked group by 1, 2 order by latest desc, title, matter_id limit 60
+  ), own as materialized (
+    select matter_id, jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id) as entries
+    from (select w.id, w.matter_id, w.title, row_number() over (partition by w.matter_id order by w.date desc, w.id) as place
+      from worked w where matter_id in (select matter_id from matters)) w
+    join public.ledgra_time_entries e on e.id = w.id where place <= 5 group by 1
+  )
+  select jsonb_build_object(
+    'count', count(*), 'minutes', coalesce(sum(hours), 0) * 60, 'billable_minutes', coalesce(sum(hours) filter (where is_billable), 0) * 60,
+    'value', coalesce(sum(worth) filter (where is_billable), 0), 'unbilled', coalesce(sum(worth) filter (where is_billable and is_open), 0),
+    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id), '[]')
+      from (select id, matter_id, title from worked order by date desc, id limit 200) w join public.ledgra_time_entries e on e.id = w.id),
+    'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', matter_id, 'title', title, 'count', n, 'minutes', hours * 60, 'value', value,
+        'entries', entries) order by latest desc, title, matter_id), '[]')
+      from matters join own using (matter_id)))
+  from worked
+$$;
+select app.offer('public.juriva_hours(uuid,date,date)', 'authenticated');
+
+-- Invoices that bill a matter, newest first. One for several matters stands there once, with the first of them.
+create or replace function public.juriva_invoices(p_workspace_id uuid, p_matter_id uuid default null, p_status text default null, p_limit int default 60)
+returns table (id uuid, invoice_number text, client text, matter_id uuid, matter text, status text, total numeric, paid numeric, due_date date, currency text)
+language sql stable set search_path = '' as $$
+  with billed as materialized (
+    select l.invoice_id, min(m.id::text)::uuid as matter_id from public.juriva_matters m join public.ledgra_invoice_lines l on l.project_id = m.project_id
+    where m.workspace_id = p_workspace_id and (p_matter_id is null or m.id = p_matter_id) group by 1
+  )
+  select i.id, i.invoice_number, c.name, m.id, m.title, s.status, i.total, i.amount_paid, i.due_date, i.currency
+  from billed b join public.ledgra_invoices i on i.id = b.invoice_id join public.juriva_matters m on m.id = b.matter_id
+  left join public.ledgra_contacts c on c.id = i.contact_id
+  cross join lateral (select case when i.amount_due > 0 and i.status in ('sent', 'viewed', 'partial') and i.due_date < app.workspace_day(p_workspace_id)
+    then 'overdue' else i.status end as status) s
+  where p_status is null or s.status = p_status
+  order by i.issue_date desc, i.invoice_number desc limit least(p_limit, 1000)
+$$;
+select app.offer('public.juriva_invoices(uuid,uuid,text,int)', 'authenticated');
+
+-- How many hours each colleague has behind them since Monday, the busiest first.
+create or replace function public.juriva_workload(p_workspace_id uuid) returns table (user_id uuid, hours numeric, matters int)
+language sql stable set search_path = '' as $$
+  with worked as (
+    select e.user_id, sum(e.hours) as hours from public.ledgra_time_entries e
+    where e.company_id = (select app.juriva_books(p_workspace_id)) and e.date >= (select date_trunc('week', app.workspace_day(p_workspace_id))::date) and e.timer_started_at is null group by 1
+  ), led as (
+    select responsible_id as user_id, count(*)::int as matters from public.juriva_matters
+    where workspace_id = p_workspace_id and status <> 'closed' and responsible_id is not null group by 1
+  )
+  select user_id, coalesce(w.hours, 0), coalesce(l.matters, 0) from worked w full join led l using (user_id) order by 2 desc, 3 desc, 1 limit 12
+$$;
+select app.offer('public.juriva_workload(uuid)', 'authenticated');
