@@ -9,6 +9,8 @@ import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { demoFigures, demoHealth, sample } from '../demo/demoFigures.ts'
+import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { figuresQuery, healthQuery } from './figures.ts'
@@ -22,16 +24,14 @@ const countAt = (hours: readonly [number, number, number][], row: number, column
 /** What a mailbox did, in figures of its own mail. */
 export default function MailAnalytics() {
   const { t } = useMailLocale()
-  const { accountId, isOwn } = useMailAccounts()
+  const { accountId, isOwn, demoMode } = useMailAccounts()
   const [period, setPeriod] = useState<(typeof periods)[number]>('7')
-  const figures = useQuery(figuresQuery(isOwn ? accountId : null, Number(period)))
-  const health = useQuery(healthQuery(isOwn ? accountId : null))
-  if (!accountId || !isOwn)
-    return (
-      <p className="p-6 text-muted-foreground">
-        {t(accountId ? 'settings.ownOnly' : 'demo.needsMailbox')}
-      </p>
-    )
+  const own = isOwn ? accountId : null
+  const stored = useQuery(figuresQuery(own, Number(period)))
+  const storedHealth = useQuery(healthQuery(own))
+  const figures = demoMode ? sample(demoFigures(Number(period))) : stored
+  const health = demoMode ? sample(demoHealth()) : storedHealth
+  if (!isOwn && !demoMode) return <NeedsMailbox />
   return (
     <div className="grid min-h-0 flex-1 auto-rows-max grid-cols-[minmax(0,1fr)] gap-4 overflow-y-auto p-6">
       <SegmentedControl
