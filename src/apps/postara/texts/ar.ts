@@ -539,6 +539,7 @@ export const ar: Record<MailText, string> = {
   'thread.gone': 'لم تعد هذه المحادثة موجودة.',
   'thread.hideEarlier': 'إخفاء الرسائل السابقة',
   'thread.label': 'المحادثة المفتوحة',
+  'thread.leaveList': 'إلغاء الاشتراك',
   'thread.mailOf': 'رسالة من {name}',
   'thread.picturesHeld': 'حُجبت الصور الخارجية لأنها تخبر المرسل بقراءتك.',
   'thread.showEarlier': 'إظهار الرسائل السابقة',

@@ -545,6 +545,7 @@ export const en = {
   'thread.gone': 'This thread is gone.',
   'thread.hideEarlier': 'Hide earlier mails',
   'thread.label': 'Open thread',
+  'thread.leaveList': 'Unsubscribe',
   'thread.mailOf': 'Mail from {name}',
   'thread.picturesHeld':
     'Pictures from outside are held back: they would tell the sender that you read this.',
