@@ -31,11 +31,12 @@ export function demoFigures(days: number) {
 
 export function demoHealth() {
   const threads = demoThreads('inbox')
-  return computeInboxHealth({
+  const health = computeInboxHealth({
     threads: threads.length,
     unread: threads.filter(({ is_read }) => !is_read).length,
     stale: 0,
     unlabeled: threads.filter(({ labels }) => labels.length === 0).length,
     starred: threads.filter(({ is_starred }) => is_starred).length,
   })
+  return { ...health, scores: [health.overall] }
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import { analyzeTone } from '../compose/analyzeTone.ts'
 import { trimCompletion, wantsCompletion } from '../compose/completion.ts'
 import {
   answerDraft,
@@ -254,4 +255,14 @@ it('fills and finds snippets', () => {
     'An intro',
     'Subject only',
   ])
+})
+
+it('hears how a letter sounds', () => {
+  expect(analyzeTone('URGENT ASAP!!!')).toEqual({
+    detected: 'urgent',
+    confidence: 80,
+    suggestions: ['soften', 'thank', 'exclamations', 'capitals'],
+  })
+  expect(analyzeTone('')).toEqual({ detected: 'neutral', confidence: 95, suggestions: [] })
+  expect(analyzeTone('thank you').suggestions).toEqual([])
 })
