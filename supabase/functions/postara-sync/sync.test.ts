@@ -239,6 +239,11 @@ it('sends without a window what was pressed, and nothing that was taken back', a
   expect(letters.lettersTo('c@y.example')).toHaveLength(1)
   expect(letters.lettersTo('d@y.example')).toHaveLength(0)
   expect((await ann.client.rpc('postara_cancel_send', { p_id: id })).data).toBe(false)
+  // Due work may have been stopped halfway: each look at the mailbox sends, too.
+  await queue('e')
+  await new Promise((done) => setTimeout(done, 350))
+  await sync()
+  await expect.poll(() => letters.lettersTo('e@y.example').length).toBe(1)
 })
 
 it('opens a mail with its pictures and files, for those who may read it', async () => {
