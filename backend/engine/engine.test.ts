@@ -69,7 +69,7 @@ const hasOwnDisks = spawnSync('unshare', ['-rm', 'true']).status === 0
 async function runOnDisk(name: string): Promise<unknown> {
   const disk = join(home, name)
   await mkdir(disk)
-  const inside = 'mount -t tmpfs -o size=300m tmpfs "$1" && exec "$0" "$2" "$1" "$3"'
+  const inside = 'mount -t tmpfs -o size=400m tmpfs "$1" && exec "$0" "$2" "$1" "$3"'
   const script = join(import.meta.dirname, name)
   const command = ['-rm', 'sh', '-c', inside, process.execPath, disk, script, snapshot]
   const { stdout } = await promisify(execFile)('unshare', command)

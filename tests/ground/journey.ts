@@ -125,6 +125,19 @@ export async function clientOf(
   return createClient<Database>(url, anonKey, { accessToken: async () => access_token })
 }
 
+/** Has a second person join the workspace of the first, as an editor. Both use the real client library, too. */
+export async function bringTogether(owner: Traveller, guest: Traveller) {
+  const [db, theirs] = [await clientOf(owner), await clientOf(guest)]
+  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
+  await expect.poll(workspaces).toBeTruthy()
+  const workspace_id = (await workspaces())!
+  const invited = { workspace_id, email: guest.email, role: 'editor' } as const
+  await db.from('workspace_invitations').insert(invited)
+  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
+  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  return { workspace_id, db, theirs }
+}
+
 /** The link in the latest message to an address, waiting until it has arrived. */
 export async function linkMailedTo(email: string, wanted = /./): Promise<string> {
   const { folder } = inject('site')

@@ -1,17 +1,11 @@
 import { expect, it } from 'vitest'
-import { clientOf, linkMailedTo, openBrowser } from '../ground/journey.ts'
+import { bringTogether, linkMailedTo, openBrowser } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser(undefined, 'orvane')
 
 it('draws up a contract, has a colleague approve it, and sends it out to be signed', async () => {
   const [ann, ben] = [await signUp('Ann Lawson'), await signUp('Ben Director')]
-  const [db, theirs] = [await clientOf(ann), await clientOf(ben)]
-  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
-  await expect.poll(workspaces).toBeTruthy()
-  const workspace_id = (await workspaces())!
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  const { workspace_id, db } = await bringTogether(ann, ben)
 
   const { page } = ann
   await page.goto(`${url}/pactora/contracts`)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { clientOf, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
+import { bringTogether, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser()
 
@@ -18,13 +18,7 @@ async function addDeal({ page }: Pick<Traveller, 'page'>, title: string, value: 
 
 it('goes on selling without a connection, and asks about one conflict afterwards', async () => {
   const [ann, ben] = [await signUp('Ann Seller'), await signUp('Ben Seller')]
-  const [db, theirs] = [await clientOf(ann), await clientOf(ben)]
-  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
-  await expect.poll(workspaces).toBeTruthy()
-  const workspace_id = (await workspaces())!
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  const { workspace_id, db } = await bringTogether(ann, ben)
   await db.from('dealwright_webhooks').insert({
     workspace_id,
     name: 'Books',

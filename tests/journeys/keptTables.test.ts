@@ -1,17 +1,11 @@
 import { expect, it } from 'vitest'
-import { clientOf, openAs, openBrowser } from '../ground/journey.ts'
+import { bringTogether, clientOf, openAs, openBrowser } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
 it('keeps what two people type into one table, in sheets and in notes, one of them without a connection', async () => {
   const [ann, ben] = [await signUp('Ann Train'), await signUp('Ben Office')]
-  const [db, theirs] = [await clientOf(ann), await clientOf(ben)]
-  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
-  await expect.poll(workspaces).toBeTruthy()
-  const workspace_id = (await workspaces())!
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  const { workspace_id, db } = await bringTogether(ann, ben)
 
   // One table in a workbook, another one on a page.
   await db.rpc('open_sheets', { p_workspace_id: workspace_id })

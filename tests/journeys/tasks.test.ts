@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { clientOf, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
+import { bringTogether, clientOf, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
@@ -32,13 +32,7 @@ async function addTasks({ page }: Window, titles: string[]) {
 
 it('plans a project from a template together, one of the two on the train', async () => {
   const [ann, ben] = [await signUp('Ann Planner'), await signUp('Ben Planner')]
-  const [db, theirs] = [await clientOf(ann), await clientOf(ben)]
-  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
-  await expect.poll(workspaces).toBeTruthy()
-  const workspace_id = (await workspaces())!
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  const { workspace_id, theirs } = await bringTogether(ann, ben)
   for (const traveller of [ann, ben]) {
     await traveller.page.evaluate(
       (id) => localStorage.setItem('orvane-current-workspace-id', id),

@@ -2,9 +2,11 @@ import { useCallback, useEffect } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { sendKept } from '#core/live/openLists.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
+import { useKeptList } from '#core/live/useKeptList.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { useSlatewell } from './parts/useSlatewell.ts'
@@ -39,7 +41,24 @@ export default function SlatewellContent() {
       app="slatewell"
       groups={views}
       notices={notices}
-      buttons={<SyncChip lists={[{ field: 'board', list }]} />}
+      buttons={<BoardSync boards={list} />}
+    />
+  )
+}
+
+/** Tells of the board in front, too: what somebody drew there may wait, or be a question. */
+function BoardSync({ boards }: { boards: ReturnType<typeof useBoards>['list'] }) {
+  const { view, detail } = useFrame()
+  const boardId = view === 'boards' ? detail : ''
+  const elements = useKeptList(keptElements, boardId)
+  const connectors = useKeptList(keptConnectors, boardId)
+  return (
+    <SyncChip
+      lists={[
+        { field: 'board', list: boards },
+        { field: 'element', list: elements },
+        { field: 'connector', list: connectors },
+      ]}
     />
   )
 }

@@ -10,6 +10,7 @@ import {
 import { cn } from '#core/ui/cn.ts'
 import { around } from '#lib/shapes/box.ts'
 import { Guides } from './Guides.tsx'
+import { usePatched } from './live.ts'
 import { type Drawn, StageCanvas } from './StageCanvas.tsx'
 import type { StageControl, StageElement } from './stage.ts'
 import { usePointer } from './usePointer.ts'
@@ -162,8 +163,7 @@ function Item<E extends StageElement>({ stage, element, draw, isLeft = false }: 
   const { id } = element
   const { live } = stage
   const node = useRef<HTMLDivElement>(null)
-  const follow = useMemo(() => (listener: () => void) => live.follow([id], listener), [live, id])
-  const shown = useSyncExternalStore(follow, () => live.patched(element))
+  const shown = usePatched(live, element)
   useLayoutEffect(() => (isLeft ? undefined : live.hold(id, node.current!)), [live, id, isLeft])
   const { x, y, width, height, rotation } = shown
   return (

@@ -15,7 +15,7 @@ export interface Live {
   clear: () => void
   shown: <E extends StageElement>(element: E) => E
   /** The same without a drag, in which its node is moved. */
-  patched: <E extends StageElement>(element: E) => E
+  patched: <E extends { id: string }>(element: E) => E
   /** An element's node on the page, which is moved along. */
   hold: (id: string, node: HTMLElement) => () => void
   follow: (ids: readonly string[], listener: () => void) => () => void
@@ -34,7 +34,7 @@ export function openLive(): Live {
   const listeners = new Set<() => void>()
   // The same object until something moves, or whoever draws it would never come to an end.
   const shownOf = new WeakMap<object, { by: Point; shown: StageElement }>()
-  const patchedOf = new WeakMap<object, { patch: object; shown: StageElement }>()
+  const patchedOf = new WeakMap<object, { patch: object; shown: object }>()
 
   const place = (id: string, { x, y }: Point) => {
     const node = nodes.get(id)
@@ -42,7 +42,7 @@ export function openLive(): Live {
     node.style.translate = x || y ? `${x}px ${y}px` : ''
     node.toggleAttribute('data-dragged', x !== 0 || y !== 0)
   }
-  const patched = <E extends StageElement>(element: E): E => {
+  const patched = <E extends { id: string }>(element: E): E => {
     const patch = patches.get(element.id)
     if (!patch) return element
     const known = patchedOf.get(element)
@@ -118,9 +118,13 @@ export function openLive(): Live {
   }
 }
 
+const useFollow = (live: Live, id: string) =>
+  useCallback((listener: () => void) => live.follow([id], listener), [live, id])
+
 /** An element as it is shown at this moment, for what is drawn after it: a connector, or the frame around it. */
-export function useShown<E extends StageElement>(live: Live, element: E): E {
-  const { id } = element
-  const subscribe = useCallback((listener: () => void) => live.follow([id], listener), [live, id])
-  return useSyncExternalStore(subscribe, () => live.shown(element))
-}
+export const useShown = <E extends StageElement>(live: Live, element: E): E =>
+  useSyncExternalStore(useFollow(live, element.id), () => live.shown(element))
+
+/** Anything with an id, with the values that a gesture gives it. */
+export const usePatched = <E extends { id: string }>(live: Live, row: E): E =>
+  useSyncExternalStore(useFollow(live, row.id), () => live.patched(row))

@@ -7,6 +7,7 @@ interface SlideMotion {
 }
 
 export const slideTransitions = ['none', 'slide', 'zoom', 'flip', 'push'] as const
+export type SlideTransition = (typeof slideTransitions)[number]
 
 /** How one slide gives way to the next: forward for a direction above 0, else back. */
 export function slideTransition(name: string, direction: number): SlideMotion {

@@ -74,6 +74,19 @@ function throughPoints(points: readonly Point[]): string {
   return [`M ${first.x} ${first.y}`, ...bends, `L ${last.x} ${last.y}`].join(' ')
 }
 
+/**
+ * A curve is drawn towards a waypoint and doesn't reach it: this is the place on the curve that a waypoint makes, between
+ * the points before and after it, and `waypointFor` is the way back.
+ */
+export const bendOf = (at: Point, before: Point, after: Point): Point => ({
+  x: 0.75 * at.x + (before.x + after.x) / 8,
+  y: 0.75 * at.y + (before.y + after.y) / 8,
+})
+export const waypointFor = (bend: Point, before: Point, after: Point): Point => ({
+  x: (bend.x - (before.x + after.x) / 8) / 0.75,
+  y: (bend.y - (before.y + after.y) / 8) / 0.75,
+})
+
 /** The way of a connector between two points, as path data: "straight", "curved", or in right angles. */
 export function computeConnectorPath(
   from: Point,
@@ -103,7 +116,11 @@ export function connectorMiddle(
   style = 'curved',
   waypoints: readonly Point[] = [],
 ): Point {
-  if (waypoints.length) return waypoints[Math.floor((waypoints.length - 1) / 2)]!
+  if (waypoints.length) {
+    const points = [from, ...waypoints, to]
+    const i = Math.ceil(waypoints.length / 2)
+    return style === 'straight' ? points[i]! : bendOf(points[i]!, points[i - 1]!, points[i + 1]!)
+  }
   if (style === 'straight') return between(from, to)
   if (style !== 'curved') {
     const points = elbow(from, to, fromPort, toPort)

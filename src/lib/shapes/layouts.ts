@@ -96,7 +96,6 @@ export function arrangePyramid(
   const [w, h] = [widest(boxes), tallest(boxes)]
   const rows: Placed[][] = []
   for (let from = 0, size = 1; from < boxes.length; from += size, size *= 2) {
-    // The next row's size is worked out after this one was cut.
     rows.push(boxes.slice(from, from + size))
   }
   const [across, down] = [w + gap, h + 1.5 * gap]

@@ -321,6 +321,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  capitra: {
+    tagline: 'A financing round, from the first name to the last wire.',
+    highlights: [
+      'Whom to write to this morning',
+      'A data room that says who read what',
+      'Term sheets compared clause by clause',
+    ],
+    featureGroups: [
+      {
+        title: 'Raising',
+        features: ['Investors by stage, priority and fit', 'Letters that end with an answer'],
+      },
+      {
+        title: 'Deciding',
+        features: ['Who gets what in a sale', 'What a round does to everybody’s share'],
+      },
+      {
+        title: 'Closing',
+        features: ['Every wire against its promise', 'The next round begins with whom you choose'],
+      },
+    ],
+  },
   slatewell: {
     tagline: 'One board on which a whole team thinks.',
     highlights: [

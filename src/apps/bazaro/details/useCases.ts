@@ -238,6 +238,18 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Say how long customers may wait by priority, and hear of it before it is too late.',
     ),
   ],
+  capitra: [
+    use(
+      Users,
+      'A round between two founders',
+      'Each looks after their own investors, and both see the same sums, also from a train.',
+    ),
+    use(
+      CalendarDays,
+      'Nobody goes cold',
+      'See each morning who should hear from you, with the letter begun.',
+    ),
+  ],
   slatewell: [
     use(
       Users,

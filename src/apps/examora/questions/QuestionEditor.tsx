@@ -14,7 +14,15 @@ import { readTags, writeTags } from '#lib/tagText.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import type { QuestionDraft } from '../records/tests.ts'
 import { RubricPicker } from '../rubrics/RubricPicker.tsx'
-import { hasChoices, isWritten, listIn, newOption, textIn, withType } from './questionDraft.ts'
+import {
+  hasChoices,
+  isWritten,
+  listIn,
+  movedPlace,
+  newOption,
+  textIn,
+  withType,
+} from './questionDraft.ts'
 
 interface QuestionEditorProps {
   draft: QuestionDraft
@@ -163,17 +171,19 @@ function Answers({
           aria-label="Columns"
           placeholder="Columns, separated by commas"
           defaultValue={columns.join(', ')}
-          onValueChange={(text) =>
+          onValueChange={(text) => {
+            const next = text
+              .split(',')
+              .map((column) => column.trim())
+              .filter(Boolean)
             onChange({
-              content: {
-                ...content,
-                columns: text
-                  .split(',')
-                  .map((column) => column.trim())
-                  .filter(Boolean),
-              },
+              content: { ...content, columns: next },
+              options: options.map((option) => ({
+                ...option,
+                solution: movedPlace(option.solution, columns, next),
+              })),
             })
-          }
+          }}
         />
       )}
       {options.map((option, i) => (

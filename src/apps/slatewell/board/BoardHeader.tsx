@@ -10,7 +10,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { ShareBoardDialog } from '../sharing/ShareBoardDialog.tsx'
 import type { BoardLight } from './BoardScreen.tsx'
-import { BoardSettingsPopover } from './BoardToolbar.tsx'
+import { BoardSettingsPopover } from './BoardSettingsPopover.tsx'
 import { useBoard } from './boardContext.ts'
 import { fileCommands } from './useBoardCommands.ts'
 
@@ -39,7 +39,8 @@ export function BoardHeader({
   const toggle = (kind: NonNullable<BoardLight>) => () => onLight(light === kind ? undefined : kind)
   const pressed = (isOn: boolean) => ({
     'aria-pressed': isOn,
-    className: cn(isOn && 'bg-primary-tint text-primary'),
+    // A phone has room for what is needed there; the search has the others.
+    className: cn('max-sm:hidden', isOn && 'bg-primary-tint text-primary'),
   })
   return (
     <header className="flex h-12 shrink-0 items-center gap-1.5 border-b px-3">

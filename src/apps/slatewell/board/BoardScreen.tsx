@@ -14,6 +14,7 @@ import { useShownArea } from '#core/stage/useStanding.ts'
 import { useValue } from '#core/stage/value.ts'
 import { fitted, toBoard, toScreen } from '#core/stage/view.ts'
 import { usePresence } from '#core/talk/presence.ts'
+import { isEditable } from '#core/ui/keyboardScope.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readFilled } from '#lib/read.ts'
@@ -22,7 +23,6 @@ import { AiBoardDialog } from '../ai/AiBoardDialog.tsx'
 import { CommentsLayer } from '../comments/CommentsLayer.tsx'
 import { useBoardComments } from '../comments/comments.ts'
 import { cssColor } from '../elements/colors.ts'
-import { ElementView } from '../elements/ElementView.tsx'
 import { ElementActionsContext } from '../elements/elementActions.ts'
 import { paintColor, paintElement } from '../elements/paintElement.ts'
 import { PictureContext } from '../elements/pictures.tsx'
@@ -45,6 +45,7 @@ import { ConfettiBurst } from '../together/ConfettiBurst.tsx'
 import { CursorChat } from '../together/CursorChat.tsx'
 import { ReactionBar } from '../together/ReactionBar.tsx'
 import { ReactionMarks } from '../together/ReactionMarks.tsx'
+import { BoardContextMenu } from './BoardContextMenu.tsx'
 import { BoardHeader } from './BoardHeader.tsx'
 import { BoardRulers } from './BoardRulers.tsx'
 import { BoardToolbar } from './BoardToolbar.tsx'
@@ -56,10 +57,12 @@ import { ConnectMarks } from './ConnectMarks.tsx'
 import { ConnectorLayer, connectorWay } from './ConnectorLayer.tsx'
 import { ConnectorMarks } from './ConnectorMarks.tsx'
 import { dropOn } from './dropOn.ts'
+import { ElementOnBoard } from './ElementOnBoard.tsx'
 import { EmbedUrlDialog } from './EmbedUrlDialog.tsx'
 import { EmptyBoardPrompt } from './EmptyBoardPrompt.tsx'
 import { FrameBreadcrumb } from './FrameBreadcrumb.tsx'
 import { InkPreview } from './InkPreview.tsx'
+import { PointEditor } from './PointEditor.tsx'
 import { usePictureSource } from './pictureCache.ts'
 import { copyStyle } from './selectionCommands.ts'
 import { useBoardCommands } from './useBoardCommands.ts'
@@ -69,7 +72,7 @@ import { ZoomControls } from './ZoomControls.tsx'
 export type BoardLight = 'laser' | 'spotlight' | undefined
 
 const noFacts = {}
-const draw = (element: BoardElement) => <ElementView element={element} />
+const draw = (element: BoardElement) => <ElementOnBoard element={element} />
 const cursors: Record<string, string> = { select: 'default', text: 'text', eraser: 'cell' }
 
 /** A board, with everything that people do on it. */
@@ -84,6 +87,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
   const [isThinking, setThinking] = useState(false)
   const [light, setLight] = useState<BoardLight>()
   const [chatAt, setChatAt] = useState<Point>()
+  const [menuAt, setMenuAt] = useState<Point>()
   const [followedId, setFollowedId] = useState<string>()
   const canvas = useRef<HTMLDivElement>(null)
 
@@ -210,6 +214,14 @@ export function BoardScreen({ board: row }: { board: Board }) {
               ref={canvas}
               className="relative min-h-0 flex-1 overflow-hidden"
               onPointerMove={notePointer}
+              onContextMenu={(event) => {
+                if (!(event.target as Element).closest('[data-stage]')) return
+                if (isEditable(event.target)) return
+                event.preventDefault()
+                const under = stage.elementAt(toBoard(view.get(), pointer.current))
+                if (under && !stage.selected.get().has(under.id)) stage.select([under.id])
+                setMenuAt({ x: event.clientX, y: event.clientY })
+              }}
               onDragOver={(event) => canEdit && event.preventDefault()}
               onDrop={(event) => {
                 event.preventDefault()
@@ -259,6 +271,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
                           <ReactionMarks />
                           <ConnectMarks />
                           <ConnectorMarks />
+                          <PointEditor />
                           <InkPreview />
                         </>
                       }
@@ -329,6 +342,13 @@ export function BoardScreen({ board: row }: { board: Board }) {
                   onConfetti={() => setFestive(true)}
                 />
               )}
+              {menuAt && (
+                <BoardContextMenu
+                  at={menuAt}
+                  returnFocus={canvas}
+                  onClose={() => setMenuAt(undefined)}
+                />
+              )}
               {chatAt && (
                 <CursorChat
                   at={chatAt}
@@ -383,6 +403,7 @@ function Connectors({ selectedId, canEdit }: { selectedId: string | undefined; c
       area={area}
       selectedId={selectedId}
       onSelect={canEdit ? select : undefined}
+      onOpen={board.edited.set}
     />
   )
 }

@@ -1,14 +1,14 @@
-import { Grid2x2Plus, Image, Lock, LockOpen, Settings2 } from 'lucide-react'
+import { Grid2x2Plus, Image, Lock, LockOpen } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useDeviceRecord } from '#core/data/deviceRecord.ts'
 import { useValue } from '#core/stage/value.ts'
 import { ColorSwatch } from '#core/ui/AdvancedColorPicker.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { Popover } from '#core/ui/Popover.tsx'
 import { Separator } from '#core/ui/Separator.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
+import { useToastsAbove } from '#core/ui/useToastsAbove.ts'
 import { cssColor } from '../elements/colors.ts'
 import { useBoard } from './boardContext.ts'
 import { boardSettings, changeSettings } from './boardSettings.ts'
@@ -45,6 +45,8 @@ export function BoardToolbar() {
   const { tools: switches } = useDeviceRecord(boardSettings)
   const [isRapid, setRapid] = useState(false)
   const file = useRef<HTMLInputElement>(null)
+  const bar = useRef<HTMLDivElement>(null)
+  useToastsAbove(bar)
   const take = (id: string) => board.tool.set(id)
   const shown = optionalTools.filter(({ id, isOn }) => switches[id] ?? isOn)
   const button = (tool: BoardTool) => (
@@ -59,6 +61,7 @@ export function BoardToolbar() {
     <div className="pointer-events-none absolute inset-x-2 bottom-3 z-20 flex flex-col items-center gap-2">
       {(active === 'pen' || active === 'marker') && <PenSettings />}
       <div
+        ref={bar}
         role="toolbar"
         aria-label="Tools"
         className="pointer-events-auto flex max-w-full items-center gap-0.5 overflow-x-auto rounded-xl border bg-popover p-1 shadow-popover"
@@ -139,74 +142,5 @@ function PenSettings() {
         onCheckedChange={(isTidy) => change({ isTidy })}
       />
     </div>
-  )
-}
-
-const panelOptions = [
-  { key: 'properties', label: 'Properties' },
-  { key: 'shapes', label: 'Shape library' },
-  { key: 'templates', label: 'Templates' },
-  { key: 'autoLayout', label: 'Auto layout' },
-  { key: 'comments', label: 'Comments' },
-  { key: 'snapshots', label: 'Snapshots' },
-]
-
-/** Which tools and panels are at hand on this device. */
-export function BoardSettingsPopover() {
-  const { tools, panels, hasRulers, hasGrid } = useDeviceRecord(boardSettings)
-  const board = useBoard()
-  const { board: row, canEdit, changeBoard } = board.lists()
-  return (
-    <Popover
-      title="Board Settings"
-      align="end"
-      className="max-h-[70vh] w-72 overflow-y-auto"
-      trigger={<IconButton icon={Settings2} label="Board Settings" />}
-    >
-      <div className="flex flex-col gap-3">
-        <Switch
-          label="Grid"
-          checked={hasGrid}
-          onCheckedChange={(next) => changeSettings({ hasGrid: next })}
-        />
-        <Switch
-          label="Rulers"
-          checked={hasRulers}
-          onCheckedChange={(next) => changeSettings({ hasRulers: next })}
-        />
-        {canEdit && (
-          <Switch
-            label="Drawn by hand"
-            description="For everybody who sees this board"
-            checked={row.is_sketchy}
-            onCheckedChange={(is_sketchy) => changeBoard({ is_sketchy })}
-          />
-        )}
-        <Separator />
-        <div>
-          <h3 className="font-medium">Toolbar Tools</h3>
-          <p className="text-muted-foreground text-xs">Enable optional tools in the main toolbar</p>
-        </div>
-        {optionalTools.map(({ id, label, description, isOn }) => (
-          <Switch
-            key={id}
-            label={label}
-            description={description}
-            checked={tools[id] ?? isOn}
-            onCheckedChange={(next) => changeSettings({ tools: { ...tools, [id]: next } })}
-          />
-        ))}
-        <Separator />
-        <h3 className="font-medium">Side Panels</h3>
-        {panelOptions.map(({ key, label }) => (
-          <Switch
-            key={key}
-            label={label}
-            checked={panels[key] ?? true}
-            onCheckedChange={(next) => changeSettings({ panels: { ...panels, [key]: next } })}
-          />
-        ))}
-      </div>
-    </Popover>
   )
 }

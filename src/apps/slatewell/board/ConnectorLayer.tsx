@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { ArrowMarker } from '#core/stage/ArrowMarker.tsx'
-import { useShown } from '#core/stage/live.ts'
+import { usePatched, useShown } from '#core/stage/live.ts'
 import type { StageControl } from '#core/stage/stage.ts'
 import { type Box, meets, type Point } from '#lib/shapes/box.ts'
 import {
@@ -15,15 +15,16 @@ import type { BoardElement } from '../records/elements.ts'
 
 /** Where a connector runs between two elements as they stand now. */
 export function connectorWay(line: ConnectorView, from: BoardElement, to: BoardElement) {
+  const [start, end] = [portPoint(from, line.fromPort), portPoint(to, line.toPort)]
   const way = [
-    portPoint(from, line.fromPort),
-    portPoint(to, line.toPort),
+    start,
+    end,
     facing(line.fromPort, from.rotation),
     facing(line.toPort, to.rotation),
     line.style,
     line.waypoints,
   ] as const
-  return { d: computeConnectorPath(...way), middle: connectorMiddle(...way) }
+  return { d: computeConnectorPath(...way), middle: connectorMiddle(...way), start, end }
 }
 
 /** Its lines alone, from their values: on the canvas, on slides, by link and in pictures. */
@@ -97,13 +98,14 @@ interface ConnectorLineProps {
 
 const ConnectorLine = memo(function ConnectorLine({
   stage,
-  line,
+  line: stored,
   from,
   to,
   isSelected,
   onSelect,
   onOpen,
 }: ConnectorLineProps) {
+  const line = usePatched(stage.live, stored)
   const way = connectorWay(line, useShown(stage.live, from), useShown(stage.live, to))
   const [isHovered, setHovered] = useState(false)
   return (

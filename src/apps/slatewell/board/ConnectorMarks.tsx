@@ -1,11 +1,12 @@
 import { ArrowLeftRight, Spline, Trash2, Type } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { useShown } from '#core/stage/live.ts'
+import { useEffect, useRef } from 'react'
+import { usePatched, useShown } from '#core/stage/live.ts'
 import { followMark } from '#core/stage/SelectionMarks.tsx'
 import { useValue } from '#core/stage/value.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuChoice, MenuSeparator } from '#core/ui/Menu.tsx'
 import type { Point } from '#lib/shapes/box.ts'
+import { bendOf, waypointFor } from '#lib/shapes/connectorPath.ts'
 import { InlineColorSwatch } from '../colorPicker/ColorField.tsx'
 import type { ConnectorView } from '../records/connectors.ts'
 import type { BoardElement } from '../records/elements.ts'
@@ -33,7 +34,7 @@ const arrows = [
 ]
 
 function OneConnector({
-  line,
+  line: stored,
   from,
   to,
 }: {
@@ -43,44 +44,47 @@ function OneConnector({
 }) {
   const board = useBoard()
   const { live, view } = board.stage
-  const { middle } = connectorWay(line, useShown(live, from), useShown(live, to))
-  const [isLabelled, setLabelled] = useState(false)
+  const line = usePatched(live, stored)
+  const { middle, start, end } = connectorWay(line, useShown(live, from), useShown(live, to))
+  const isLabelled = useValue(board.edited) === line.id
+  const setLabelled = (isWritten: boolean) => board.edited.set(isWritten ? line.id : undefined)
   const change = (next: Partial<ConnectorView>) => board.changeConnector(line.id, next)
   const small = { scale: 'calc(var(--px) / 1px)' }
+
+  const points = [start, ...line.waypoints, end]
+  const isStraight = line.style === 'straight'
+  const shownBend = (point: Point, i: number) =>
+    isStraight ? point : bendOf(point, points[i]!, points[i + 2]!)
 
   /** Pulls the connector through a place; there it stays bent. */
   const bend = (at: number, isNew: boolean) => (press: React.PointerEvent) => {
     const { zoom } = view.get()
-    const start = isNew ? middle : line.waypoints[at]!
-    let moved: Point | undefined
+    const held = isNew ? middle : shownBend(line.waypoints[at]!, at)
+    const [before, after] = [points[at]!, points[at + (isNew ? 1 : 2)]!]
+    let waypoints: readonly Point[] | undefined
     followMark(
       press,
       (event) => {
-        moved = {
-          x: start.x + (event.clientX - press.clientX) / zoom,
-          y: start.y + (event.clientY - press.clientY) / zoom,
+        const place = {
+          x: held.x + (event.clientX - press.clientX) / zoom,
+          y: held.y + (event.clientY - press.clientY) / zoom,
         }
-        board.ink.set({
-          kind: 'box',
-          type: '',
-          x: moved.x - 4,
-          y: moved.y - 4,
-          width: 8,
-          height: 8,
-        })
+        const waypoint = isStraight ? place : waypointFor(place, before, after)
+        waypoints = stored.waypoints.toSpliced(at, isNew ? 0 : 1, waypoint)
+        live.patch(new Map([[line.id, { waypoints }]]))
       },
       () => {
-        board.ink.set(undefined)
-        if (moved) change({ waypoints: line.waypoints.toSpliced(at, isNew ? 0 : 1, moved) })
+        if (waypoints) change({ waypoints })
+        live.clear()
       },
-      () => board.ink.set(undefined),
+      live.clear,
     )
   }
   const handle =
     'pointer-events-auto absolute size-3 cursor-grab rounded-full border-[1.5px] border-primary'
   return (
     <>
-      {line.waypoints.map((point, i) => (
+      {line.waypoints.map(shownBend).map((point, i) => (
         <button
           // biome-ignore lint/suspicious/noArrayIndexKey: a bend is its place
           key={i}

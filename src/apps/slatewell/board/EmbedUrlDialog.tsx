@@ -43,7 +43,10 @@ export function EmbedUrlDialog({ onClose, onConfirm }: EmbedUrlDialogProps) {
               setMistake(undefined)
             }}
             onKeyDown={(event) => {
-              if (event.key === 'Enter') confirm()
+              if (event.key !== 'Enter') return
+              // The key would press the button that has the focus once the dialog is gone.
+              event.preventDefault()
+              confirm()
             }}
           />
         </Field>

@@ -15,7 +15,7 @@ export function ZoomControls({ showRulers }: { showRulers: boolean }) {
   return (
     <div
       className={cn(
-        'zoom-controls absolute bottom-3 z-10 flex items-center rounded-xl border bg-popover p-1 shadow-popover max-sm:hidden',
+        'zoom-controls absolute bottom-3 z-10 flex items-center rounded-xl border bg-popover p-1 shadow-popover max-sm:hidden @max-3xl/view:bottom-18',
         showRulers ? 'left-9' : 'left-3',
       )}
     >

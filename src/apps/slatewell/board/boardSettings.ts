@@ -1,5 +1,6 @@
 import { deviceRecord } from '#core/data/deviceRecord.ts'
-import { isObject, readBoolean, readNumber, readObject, readText } from '#lib/read.ts'
+import { type SlideTransition, slideTransitions } from '#core/stage/slideTransition.ts'
+import { isObject, readBoolean, readNumber, readObject, readOneOf, readText } from '#lib/read.ts'
 import type { PenLook } from './drawingTools.ts'
 
 type Switches = Record<string, boolean>
@@ -11,6 +12,8 @@ interface BoardSettings {
   panels: Switches
   hasRulers: boolean
   hasGrid: boolean
+  /** How one frame gives way to the next where a board is presented. */
+  transition: SlideTransition
   pen: PenLook
 }
 
@@ -25,13 +28,14 @@ const readSwitches = (stored: unknown): Switches =>
 export const boardSettings = deviceRecord<BoardSettings>({
   key: 'slatewell-board-settings',
   read(stored) {
-    const { tools, panels, hasRulers, hasGrid, pen } = readObject(stored)
+    const { tools, panels, hasRulers, hasGrid, transition, pen } = readObject(stored)
     const { color, width, isTidy } = readObject(pen)
     return {
       tools: readSwitches(tools),
       panels: readSwitches(panels),
       hasRulers: readBoolean(hasRulers, false),
       hasGrid: readBoolean(hasGrid, true),
+      transition: readOneOf(transition, slideTransitions, 'slide'),
       pen: {
         color: readText(color, 'hsl(var(--foreground))'),
         width: readNumber(width, 3),

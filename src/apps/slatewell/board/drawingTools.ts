@@ -1,6 +1,6 @@
 import { hasMoved } from '#core/stage/selectTool.ts'
 import type { Gesture, Tool } from '#core/stage/stage.ts'
-import { boxBetween, middleOf, type Point } from '#lib/shapes/box.ts'
+import { boxBetween, holds, middleOf, type Point } from '#lib/shapes/box.ts'
 import { pointInPolygon, recognizeShape } from '#lib/shapes/recognizeShape.ts'
 import { type StrokePoint, simplifyStroke } from '#lib/shapes/strokes.ts'
 import { kinds } from '../elements/kinds.ts'
@@ -66,6 +66,16 @@ function drawLine(board: BoardControl, type: string, from: Point): Gesture {
   }
 }
 
+/** A frame is drawn around things, and would hide them. */
+function belowItsContents(board: BoardControl, frame: NewElement): NewElement {
+  const { elements } = board.lists()
+  const first = elements.findIndex((each) => holds(frame, middleOf(each)))
+  if (first < 0) return frame
+  const above = elements[first]!.z_index
+  const below = elements[first - 1]?.z_index ?? above - 2
+  return { ...frame, z_index: (above + below) / 2 }
+}
+
 /** Draws an element of a kind: as large as it is pulled, or of its usual size at a click. */
 function drawBox(board: BoardControl, type: string, from: Point, press: PointerEvent): Gesture {
   let isPulled = false
@@ -89,7 +99,8 @@ function drawBox(board: BoardControl, type: string, from: Point, press: PointerE
         ? ink
         : { ...from, width: kind.width, height: kind.height }
       const box = isLarge ? { x, y, width, height } : {}
-      const [id] = board.create([newOfKind(type, from, box)])
+      const element = newOfKind(type, from, box)
+      const [id] = board.create([type === 'frame' ? belowItsContents(board, element) : element])
       board.stage.select([id!])
       if (kind.isWritten && type !== 'frame' && type !== 'table') board.edited.set(id)
       board.letGoOfTool()

@@ -21,20 +21,23 @@ export async function addPictures(
   at: Point,
 ): Promise<void> {
   const { id, workspace_id } = board.lists().board
-  const isDone = await Promise.all(
+  const added = await Promise.all(
     files.map(async (file, i) => {
       try {
         const size = await withPicture(file, pictureSize)
         const src = await uploadBoardImage(file, id, workspace_id)
         const place = { x: at.x + i * 30, y: at.y + i * 30 }
-        board.create([newOfKind('image', place, { ...size, content: { src, alt: file.name } })])
-        return true
+        return board.create([
+          newOfKind('image', place, { ...size, content: { src, alt: file.name } }),
+        ])
       } catch (error) {
         console.error('Failed to upload dropped image:', error)
-        return false
+        return []
       }
     }),
   )
-  if (isDone.includes(true)) toast.success('Image dropped onto canvas')
-  if (isDone.includes(false)) toast.error('Failed to upload image')
+  const ids = added.flat()
+  board.stage.select(ids)
+  if (ids.length) toast.success('Image dropped onto canvas')
+  if (ids.length < files.length) toast.error('Failed to upload image')
 }

@@ -63,9 +63,22 @@ export function removeSelected(board: BoardControl): void {
   else board.remove(board.stage.selection().flatMap(({ id, is_locked }) => (is_locked ? [] : id)))
 }
 
+/** Frames take along what lies in them. */
 export function moveTo(board: BoardControl, places: Places | ReadonlyMap<string, Point>): void {
-  const isLocked = (id: string) => board.stage.element(id)?.is_locked
-  board.change(new Map([...places].filter(([id]) => !isLocked(id))))
+  const { element, options } = board.stage
+  const moved = new Map<string, Partial<Point>>()
+  for (const [id, place] of places) {
+    const frame = element(id)
+    if (!frame || frame.is_locked) continue
+    moved.set(id, place)
+    const { x = frame.x, y = frame.y } = place
+    for (const inside of options().carriedBy?.([frame]) ?? []) {
+      if (places.has(inside)) continue
+      const each = element(inside)!
+      moved.set(inside, { x: each.x + x - frame.x, y: each.y + y - frame.y })
+    }
+  }
+  board.change(moved)
 }
 
 export const align = (board: BoardControl, kind: Alignment): void =>

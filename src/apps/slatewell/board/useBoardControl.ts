@@ -14,7 +14,8 @@ import { type BoardControl, type BoardLists, newRow, openBoardControl } from './
 import { type ToolMeans, toolFor } from './drawingTools.ts'
 import { copiesOf } from './selectionCommands.ts'
 
-const isLine = (type: string) => type === 'line' || type === 'arrow' || type === 'pen'
+const hasPoints = (type: string) => type === 'line' || type === 'arrow'
+const isLine = (type: string) => hasPoints(type) || type === 'pen'
 
 /** A frame is taken by its edge and its title, so that what lies in it can be reached. */
 export function isHit(element: BoardElement, at: Point, reach: number): boolean {
@@ -101,7 +102,8 @@ export function useBoardControl(board: Board, means: ToolMeans) {
       return current && toolFor(current, current.tool.get(), latest.current.means)
     },
     onOpen({ id, type, is_locked }) {
-      if (canEdit && !is_locked && kinds.get(type)?.isWritten) {
+      const isOpened = kinds.get(type)?.isWritten || hasPoints(type)
+      if (canEdit && !is_locked && isOpened) {
         stage.select([id])
         control.current!.edited.set(id)
       }

@@ -1,3 +1,4 @@
+import './motion.css'
 import { memo } from 'react'
 import type { BoardElement } from '../records/elements.ts'
 import { kinds } from './kinds.ts'

@@ -8,6 +8,7 @@ import { slideTransition } from '#core/stage/slideTransition.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { type Box, boundsOf, grown } from '#lib/shapes/box.ts'
 import { useBoard } from '../board/boardContext.ts'
+import { boardSettings } from '../board/boardSettings.ts'
 import { frameTitle } from '../board/FrameBreadcrumb.tsx'
 import { BoardDrawing } from '../pictures/BoardDrawing.tsx'
 import { elementsIn } from '../pictures/boardPicture.tsx'
@@ -96,7 +97,7 @@ export function Presentation({ onClose }: { onClose: () => void }) {
   const { x, y, width, height } = slide.box
   const scale = Math.min((size.width - 40) / width, (size.height - 40) / height)
   const own = new Set(slide.elements.map(({ id }) => id))
-  const { initial, animate, exit } = slideTransition('slide', direction!)
+  const { initial, animate, exit } = slideTransition(boardSettings.get().transition, direction!)
   return createPortal(
     <div
       ref={stage}

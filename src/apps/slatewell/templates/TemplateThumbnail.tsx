@@ -1,7 +1,13 @@
 import { Fragment } from 'react'
 import { readNumber, readText } from '#lib/read.ts'
 import { boundsOf, grown } from '#lib/shapes/box.ts'
+import { ElementView } from '../elements/ElementView.tsx'
+import { ElementActionsContext } from '../elements/elementActions.ts'
+import { widgetTypes } from '../elements/kinds.ts'
+import type { BoardElement } from '../records/elements.ts'
 import type { TemplateShape } from './templates.ts'
+
+const blank = { rotation: 0, is_visible: true, is_locked: false } as BoardElement
 
 /** A template, small. */
 export function TemplateThumbnail({ elements }: { elements: readonly TemplateShape[] }) {
@@ -15,31 +21,43 @@ export function TemplateThumbnail({ elements }: { elements: readonly TemplateSha
   if (!bounds) return null
   const { x, y, width, height } = grown(bounds, 6)
   return (
-    <svg aria-hidden viewBox={`${x} ${y} ${width} ${height}`} className="h-15 w-full">
-      {elements.map(({ type, dx, dy, style = {} }, i) => {
-        const box = boxes[i]!
-        const look = {
-          fill: readText(
-            style.fill,
-            type === 'text' || type === 'line' || type === 'arrow' ? 'none' : '#e2e8f0',
-          ),
-          stroke: readText(style.stroke, 'none'),
-          strokeWidth: readNumber(style.strokeWidth, 1),
-        }
-        const shape =
-          type === 'ellipse' ? (
-            <ellipse cx={dx} cy={dy} rx={box.width / 2} ry={box.height / 2} {...look} />
-          ) : type === 'diamond' ? (
-            <polygon
-              points={`${dx},${box.y} ${box.x + box.width},${dy} ${dx},${box.y + box.height} ${box.x},${dy}`}
-              {...look}
-            />
-          ) : (
-            <rect {...box} rx={Math.min(readNumber(style.borderRadius, 0), 8)} {...look} />
-          )
-        // biome-ignore lint/suspicious/noArrayIndexKey: a template's shapes have an order and no names
-        return <Fragment key={i}>{shape}</Fragment>
-      })}
-    </svg>
+    <ElementActionsContext value={undefined}>
+      <svg aria-hidden viewBox={`${x} ${y} ${width} ${height}`} className="h-15 w-full">
+        {elements.map(({ type, dx, dy, style = {}, content = {} }, i) => {
+          const box = boxes[i]!
+          // biome-ignore-start lint/suspicious/noArrayIndexKey: a template's shapes have an order and no names
+          if (widgetTypes.has(type)) {
+            return (
+              <foreignObject key={i} {...box}>
+                <ElementView
+                  element={{ ...blank, ...box, id: `template ${i}`, type, style, content }}
+                />
+              </foreignObject>
+            )
+          }
+          const look = {
+            fill: readText(
+              style.fill,
+              type === 'text' || type === 'line' || type === 'arrow' ? 'none' : '#e2e8f0',
+            ),
+            stroke: readText(style.stroke, 'none'),
+            strokeWidth: readNumber(style.strokeWidth, 1),
+          }
+          const shape =
+            type === 'ellipse' ? (
+              <ellipse cx={dx} cy={dy} rx={box.width / 2} ry={box.height / 2} {...look} />
+            ) : type === 'diamond' ? (
+              <polygon
+                points={`${dx},${box.y} ${box.x + box.width},${dy} ${dx},${box.y + box.height} ${box.x},${dy}`}
+                {...look}
+              />
+            ) : (
+              <rect {...box} rx={Math.min(readNumber(style.borderRadius, 0), 8)} {...look} />
+            )
+          return <Fragment key={i}>{shape}</Fragment>
+          // biome-ignore-end lint/suspicious/noArrayIndexKey: as above
+        })}
+      </svg>
+    </ElementActionsContext>
   )
 }

@@ -23,6 +23,8 @@ async function settled(root: HTMLElement): Promise<void> {
  * its own units. What it draws needs nothing but its values: it stands outside the page's providers.
  */
 export async function drawAway(content: ReactNode, box: Box, background?: string): Promise<string> {
+  // Whoever leaves a screen asks for its picture while React is still at work.
+  await Promise.resolve()
   const holder = document.createElement('div')
   holder.className = 'light'
   holder.setAttribute('aria-hidden', 'true')
@@ -59,8 +61,17 @@ export async function drawAway(content: ReactNode, box: Box, background?: string
   }
 }
 
+/** The fonts within an SVG, which are missing from a picture that is drawn before the browser has read them. */
+const readFonts = (svg: string) =>
+  Promise.allSettled(
+    [...svg.matchAll(/src:(url\(data:font[^)]+\))/g)].map(([, source]) =>
+      new FontFace('within a picture', source!).load(),
+    ),
+  )
+
 /** An SVG as a PNG, twice as sharp as it is large. */
 export async function svgToPng(svg: string, sharpness = 2): Promise<Blob> {
+  await readFonts(svg)
   const address = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
   try {
     const image = new Image()

@@ -2,6 +2,8 @@ import { toBase64 } from '#lib/base64.ts'
 
 interface Face {
   family: string
+  /** Bold, italic and the like. */
+  cut: string
   ranges: readonly (readonly [from: number, to: number])[]
   text: string
   source: string
@@ -37,6 +39,7 @@ function facesOf(sheet: CSSStyleSheet): Face[] {
     return [
       {
         family: style.getPropertyValue('font-family').replace(/^["']|["']$/g, ''),
+        cut: `${style.getPropertyValue('font-style')} ${style.getPropertyValue('font-weight')}`,
         ranges: readRanges(style.getPropertyValue('unicode-range')),
         text: ['font-family', 'font-style', 'font-weight', 'unicode-range']
           .map((name) => [name, style.getPropertyValue(name)] as const)
@@ -63,17 +66,37 @@ function fetchFont(address: string): Promise<string> {
   return work
 }
 
-/** The fonts that a picture needs, written into it, as far as the page brought them: by family, the letters in each. */
+/** Which pieces of fonts a browser takes: for each letter the first family that has it, and of its pieces the last. */
+function neededFaces(
+  faces: readonly Face[],
+  used: ReadonlyMap<string, ReadonlySet<number>>,
+): ReadonlySet<Face> {
+  const needed = new Set<Face>()
+  for (const [families, letters] of used) {
+    const stack = families
+      .split(',')
+      .map((name) => name.trim().replace(/^["']|["']$/g, ''))
+      .map((name) => faces.filter(({ family }) => family === name))
+    for (const letter of letters) {
+      const having = stack
+        .map((pieces) =>
+          pieces.filter(({ ranges }) =>
+            ranges.some(([from, to]) => letter >= from && letter <= to),
+          ),
+        )
+        .find((pieces) => pieces.length > 0)
+      const byCut = new Map(having?.map((piece) => [piece.cut, piece]))
+      for (const piece of byCut.values()) needed.add(piece)
+    }
+  }
+  return needed
+}
+
+/** The fonts that a picture needs, written into it, as far as the page brought them: the letters by list of families. */
 export async function fontFaces(used: ReadonlyMap<string, ReadonlySet<number>>): Promise<string> {
-  const faces = [...document.styleSheets].flatMap(facesOf).filter(({ family, ranges }) => {
-    const letters = used.get(family)
-    return (
-      letters &&
-      [...letters].some((letter) => ranges.some(([from, to]) => letter >= from && letter <= to))
-    )
-  })
+  const faces = neededFaces([...document.styleSheets].flatMap(facesOf), used)
   const written = await Promise.all(
-    faces.map(async ({ text, source, base }) => {
+    [...faces].map(async ({ text, source, base }) => {
       try {
         const data = await fetchFont(new URL(source, base).href)
         return `@font-face{${text};src:url(data:font/woff2;base64,${data}) format("woff2")}`

@@ -30,7 +30,7 @@ const unwritable = /[^\t\n\r\u{20}-\u{FFFD}\u{10000}-\u{10FFFF}]/gu
 interface Writer {
   origin: { x: number; y: number }
   defs: string[]
-  /** Of each font the letters that are written in it. */
+  /** The letters that are written in each font, or in those that follow it. */
   fonts: Map<string, Set<number>>
   pictures: Promise<void>[]
   /** Pictures are read while the rest is written. */
@@ -62,12 +62,9 @@ function ascentOf({ fontStyle, fontWeight, fontSize, fontFamily }: CSSStyleDecla
 }
 
 function noteFont({ fonts }: Writer, fontFamily: string, text: string) {
-  for (const name of fontFamily.split(',')) {
-    const family = name.trim().replace(/^["']|["']$/g, '')
-    const letters = fonts.get(family) ?? new Set()
-    for (const letter of text) letters.add(letter.codePointAt(0)!)
-    fonts.set(family, letters)
-  }
+  const letters = fonts.get(fontFamily) ?? new Set()
+  for (const letter of text) letters.add(letter.codePointAt(0)!)
+  fonts.set(fontFamily, letters)
 }
 
 const inCase = (text: string, transform: string) =>

@@ -141,7 +141,7 @@ export function Flowchart({ element }: DrawnProps) {
                 fontSize={10}
                 fontWeight={600}
                 textAnchor="middle"
-                style={{ fill: `color-mix(in oklab, ${color} 70%, var(--foreground))` }}
+                style={{ fill: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
               >
                 {textOf(node, 'label')}
               </text>

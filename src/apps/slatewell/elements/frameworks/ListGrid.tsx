@@ -39,7 +39,7 @@ export function ListCell({
     >
       <h4
         className="font-semibold"
-        style={{ color: `color-mix(in oklab, ${color} 75%, var(--foreground))` }}
+        style={{ color: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
       >
         <InlineField label="Heading" value={label} onChange={onLabel} />
       </h4>

@@ -42,7 +42,7 @@ export function FiveWhys({ element }: DrawnProps) {
           >
             <span
               className="shrink-0 font-medium"
-              style={{ color: `color-mix(in oklab, ${color} 70%, var(--foreground))` }}
+              style={{ color: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
             >
               {label}
             </span>
