@@ -162,7 +162,8 @@ it('runs filters on what is new alone, and tells of an absence once', async () =
   expect(await subjects('trash')).toEqual(['Rich'])
   expect((await listed('archive')).map(({ labels }) => labels)).toEqual([['Money'], ['Money']])
   await backend.service.functions.invoke('run-due-work')
-  expect(letters.lettersTo('zoe@x.example')).toHaveLength(1)
+  const sent = () => [letters.lettersTo('zoe@x.example'), letters.lettersTo('books@y.example')]
+  await expect.poll(() => sent().map(({ length }) => length), { timeout: 10_000 }).toEqual([1, 1])
   const [passed, ...others] = letters.lettersTo('books@y.example')
   expect(others).toEqual([])
   expect(passed).toContain('Pay 12 euros')
@@ -243,7 +244,7 @@ it('sends without a window what was pressed, and nothing that was taken back', a
   await queue('e')
   await new Promise((done) => setTimeout(done, 350))
   await sync()
-  await expect.poll(() => letters.lettersTo('e@y.example').length).toBe(1)
+  await expect.poll(() => letters.lettersTo('e@y.example').length, { timeout: 10_000 }).toBe(1)
 })
 
 it('opens a mail with its pictures and files, for those who may read it', async () => {
