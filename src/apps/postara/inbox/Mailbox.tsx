@@ -12,6 +12,7 @@ import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { readList, readObject, readOneOf } from '#lib/read.ts'
 import { useCompose } from '../compose/useCompose.ts'
+import { sample } from '../demo/demoFigures.ts'
 import { demoThreads } from '../demo/demoThreads.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { labels } from '../records/labels.ts'
@@ -250,7 +251,7 @@ export default function Mailbox() {
 
 function demoList(folder: string) {
   const threads = demoThreads(folder)
-  return { threads, query: { data: threads, error: null, refetch: () => {} }, readOn: undefined }
+  return { threads, query: sample(threads), readOn: undefined }
 }
 
 function ThreadListEmpty({ folder, isSearch }: { folder: string; isSearch: boolean }) {
