@@ -186,5 +186,6 @@ it('lets twenty people think on one board, one of them without a connection, and
   const guest = await arrive('Guest', path, { width: 390, height: 780 })
   for (const text of ['Ideas for the fair in May', '日本語のメモ', 'فكرة جديدة']) {
     await noteOn(guest.page, text).waitFor()
-  }  await guest.page.locator(arrow).waitFor({ state: 'attached' })
+  }
+  await guest.page.locator(arrow).waitFor({ state: 'attached' })
 })
