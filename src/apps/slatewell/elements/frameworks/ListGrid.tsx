@@ -37,7 +37,8 @@ export function ListCell({
   const tint = (share: number) => `color-mix(in srgb, ${color} ${share}%, transparent)`
   return (
     <section
-      className="min-h-0 min-w-0 overflow-hidden rounded-md border p-2"
+      data-list-box
+      className="min-h-0 min-w-0 overflow-clip rounded-md border p-2"
       style={{ ...style, borderColor: tint(19), background: tint(6) }}
     >
       <h4
