@@ -126,6 +126,18 @@ it('finds a former client under another spelling, and keeps who decided about it
   await ben.client.from('juriva_parties').update({ company: 'Own' }).eq('matter_id', matter.id)
   await doWork()
   expect((await conflicts()).data).toMatchObject([{ id, waived_by: ben.id }])
+  // What was decided about one person says nothing about whoever stands there under another name.
+  const rename = (name: string) =>
+    ben.client.from('juriva_parties').update({ name }).eq('id', conflict!.party_id!)
+  await rename('Jürgen Søndergaard')
+  await doWork()
+  expect((await conflicts()).data!.map(({ waived_at }) => Boolean(waived_at)).sort()).toEqual([
+    false,
+    true,
+  ])
+  await rename('Juergen Sondergard')
+  await doWork()
+  expect((await conflicts()).data).toMatchObject([{ id, waived_by: ben.id }])
   await ann.client.from('juriva_matters').delete().eq('id', matter.id)
   const kept = await ben.client.from('juriva_conflicts').select('waived_by').eq('id', id)
   expect(kept.data).toEqual([{ waived_by: ben.id }])
