@@ -212,6 +212,7 @@ declare
   v public.patternly_templates;
   v_listing public.patternly_listings;
   v_version public.patternly_template_versions;
+  v_writers uuid[] := '{}';
   v_purchase_id uuid;
   v_copy_id uuid;
 begin
@@ -222,6 +223,8 @@ begin
   select * into v_listing from public.patternly_listings where template_id = p_source_id;
   if v.workspace_id = p_workspace_id then
     v_purchase_id := v.purchase_id;
+    -- Who wrote the original doesn't approve the copy either.
+    v_writers := v.writers;
     v_version.body_tiptap := v.body_tiptap;
     v_version.variables := app.patternly_own_variables(v);
   elsif v.is_standard then v_version.body_tiptap := v.body_tiptap;
@@ -246,13 +249,13 @@ begin
   end if;
   insert into public.patternly_templates (workspace_id, slug, title, description, summary, category_id, jurisdiction_codes, languages, primary_language,
     body_tiptap, output_formats, signature_required, signature_party_keys, is_personal, tags, cover_image_url, estimated_minutes, difficulty,
-    parent_template_id, purchase_id, created_by)
+    parent_template_id, purchase_id, writers, created_by)
   values (p_workspace_id, left(regexp_replace(lower(v.slug), '\s+', '-', 'g'), 150) || '-copy-' || to_hex((extract(epoch from clock_timestamp()) * 1000)::bigint),
     -- The title stands on what is made of it, so a copy says that it is one only beside the original.
     case when exists (select from public.patternly_templates where workspace_id = p_workspace_id and title = v.title)
       then left(v.title, 290) || ' (Copy)' else v.title end, v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
     v.output_formats, v.signature_required, v.signature_party_keys, v.is_personal, v.tags, v.cover_image_url, v.estimated_minutes, v.difficulty,
-    v.id, v_purchase_id, auth.uid())
+    v.id, v_purchase_id, v_writers, auth.uid())
   returning id into v_copy_id;
   insert into public.patternly_variables_registry
     (workspace_id, template_id, key, label, description, variable_type, validation, default_value, enum_options, category, created_by)
