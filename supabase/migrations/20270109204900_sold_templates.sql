@@ -41,7 +41,7 @@ begin
     on conflict (least(party_id, other_id), greatest(party_id, other_id)) where resolved_at is null and waived_at is null do nothing returning * into v_conflict;
     continue when v_conflict.id is null;
     v_count := v_count + 1;
-    perform app.happened(v_conflict, 'found', array[app.first_here(p_workspace_id, v.responsible_id, v.created_by)], jsonb_build_object(
+    perform app.happened(v_conflict, 'found', array[app.juriva_first_here(p_workspace_id, v.responsible_id, v.created_by)], jsonb_build_object(
       'by', 'The conflict check', 'severity', 'warning', 'notice', format('%s may be in conflict with %s', v.entity_a, v.entity_b), 'message', v.reason));
     v_conflict := null;
   end loop;
@@ -49,6 +49,114 @@ begin
 end $$;
 
 select app.offer('public.juriva_note_conflicts(uuid,jsonb,jsonb)', 'service_role');
+
+create or replace function public.juriva_remind() returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v public.juriva_events;
+  v_matter public.juriva_matters;
+begin
+  for v in select * from public.juriva_events where remind_at <= now() order by remind_at limit 500 for update skip locked loop
+    select * into v_matter from public.juriva_matters where id = v.matter_id;
+    -- What ended while nothing ran is told as missed, and not as still to come.
+    if v_matter.id is null or v_matter.status <> 'closed' then
+      perform app.notify(v, 'due', array[app.juriva_first_here(v.workspace_id, v.owner_id, v_matter.responsible_id, v.created_by)], jsonb_build_object(
+        'severity', case when v.is_urgent or v.starts_on <= (now() at time zone v.zone)::date then 'critical' else 'warning' end,
+        'notice', case when v.due_at <= now() then format('“%s” was due on %s', v.title, app.written_day(v.starts_on))
+          else format('“%s” is on %s%s', v.title, app.written_day(v.starts_on), coalesce(to_char(v.start_time, '" at "HH24:MI'), '')) end,
+        'message', concat_ws(' · ', v_matter.matter_number, v_matter.title, v.location)));
+    end if;
+    -- The next one is worked out with each change.
+    update public.juriva_events set remind_at = null where id = v.id;
+  end loop;
+  perform app.wake_work('juriva-remind', (select min(remind_at) from public.juriva_events));
+end $$;
+
+select app.offer('public.juriva_remind()', 'service_role');
+
+create or replace function app.juriva_first_here(p_workspace_id uuid, variadic p_users uuid[]) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_claims constant text := coalesce(current_setting('request.jwt.claims', true), '');
+  v_user_id uuid;
+begin
+  for v_user_id in
+    select user_id from public.workspace_members where workspace_id = p_workspace_id and (user_id = any (p_users) or role = 'owner')
+    order by array_position(p_users, user_id), created_at
+  loop
+    -- The rule that holds on the page, asked for each of them.
+    perform set_config('request.jwt.claims', jsonb_build_object('sub', v_user_id, 'role', 'authenticated')::text, true);
+    exit when p_workspace_id = any (app.my_agreement_workspaces());
+  end loop;
+  perform set_config('request.jwt.claims', v_claims, true);
+  return v_user_id;
+end $$;
+
+create or replace function app.juriva_add_message(p_thread public.juriva_threads, p_message jsonb) returns public.juriva_messages
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.juriva_messages;
+  v_people uuid[];
+begin
+  insert into public.juriva_messages (workspace_id, thread_id, sender_id, sender_name, sender_email, body, earlier, files, mail_id)
+  values (p_thread.workspace_id, p_thread.id, (p_message ->> 'sender_id')::uuid, left(coalesce(p_message ->> 'sender_name', 'Unknown'), 300),
+    left(p_message ->> 'sender_email', 320), left(coalesce(nullif(trim(p_message ->> 'body', E' \r\n\t'), ''), '(no text)'), 100000),
+    left(nullif(p_message ->> 'earlier', ''), 100000), app.list(p_message -> 'files'), left(nullif(p_message ->> 'mail_id', ''), 500))
+  on conflict (thread_id, mail_id) do nothing returning * into v;
+  if v.id is null then return v; end if;
+  update public.juriva_threads set last_message = left(v.body, 300), last_at = v.created_at, last_by = v.sender_id where id = p_thread.id;
+  select array_agg(user_id) into v_people from (
+    select unnest(p_thread.participants || p_thread.created_by) as user_id union select unnest(app.people_named(p_thread.workspace_id, v.body))) p;
+  -- Where nobody of them is left, whoever runs the workspace answers.
+  if v.sender_id is null then v_people := v_people || app.juriva_first_here(p_thread.workspace_id, variadic v_people); end if;
+  perform app.notify(p_thread, 'message', v_people, jsonb_build_object('notice', format('%s wrote: %s', v.sender_name, p_thread.subject), 'message', left(v.body, 300)));
+  return v;
+end $$;
+
+create or replace function app.juriva_told(p_events jsonb) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v record;
+  v_message public.juriva_messages;
+  v_thread public.juriva_threads;
+begin
+  for v in select e ->> 'event' as event, (e ->> 'id')::uuid as id, e from jsonb_array_elements(p_events) e loop
+    select * into v_message from public.juriva_messages where letter_id = v.id;
+    continue when v_message.id is null;
+    select * into v_thread from public.juriva_threads where id = v_message.thread_id for update;
+    if v.event = 'replied' then
+      update public.juriva_messages set delivery = 'sent', delivery_error = null where id = v_message.id and delivery = 'uncertain';
+      perform app.juriva_add_message(v_thread, jsonb_build_object('sender_name', coalesce(nullif(v.e ->> 'name', ''), v.e ->> 'from', v_thread.recipient_name),
+        'sender_email', v.e -> 'from', 'body', v.e -> 'text', 'earlier', v.e -> 'earlier', 'files', v.e -> 'files', 'mail_id', v.e -> 'message_id'));
+    elsif v.event in ('sent', 'held', 'failed', 'uncertain', 'dropped', 'bounced') then
+      update public.juriva_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000) where id = v_message.id;
+      if v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
+        perform app.notify(v_thread, 'failed', array[app.juriva_first_here(v_thread.workspace_id, v_message.sender_id)], jsonb_build_object('severity', 'warning',
+          'notice', format(case v.event when 'uncertain' then 'A letter to %s may not have arrived' else 'A letter to %s did not arrive' end, v_thread.recipient_email),
+          'message', coalesce(v.e ->> 'error', v_thread.subject)));
+      end if;
+    end if;
+  end loop;
+end $$;
+
+create or replace function app.juriva_act(p_record_id uuid, p_action text, p_settings jsonb, p_details jsonb) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v public.juriva_matters;
+  v_known jsonb;
+begin
+  select * into v from public.juriva_matters where id = p_record_id;
+  v_known := to_jsonb(v) || p_details;
+  case p_action
+    when 'set_status' then perform app.change_by_rule('public.juriva_matters', p_record_id, jsonb_build_object('status', p_settings ->> 'status'));
+    when 'send_notification' then
+      perform app.notify(v, 'rule', array[app.juriva_first_here(v.workspace_id, v.responsible_id, v.created_by)],
+        jsonb_build_object('notice', app.filled(p_settings ->> 'message', v_known)));
+    when 'add_deadline', 'add_milestone' then
+      insert into public.juriva_events (workspace_id, matter_id, event_type, title, starts_on, owner_id, for_client)
+      values (v.workspace_id, v.id, case p_action when 'add_deadline' then 'deadline' else 'milestone' end, app.filled(p_settings ->> 'title', v_known),
+        app.workspace_day(v.workspace_id) + app.whole(p_settings ->> 'days'), v.responsible_id, p_action = 'add_milestone');
+    else raise exception 'Nobody knows the action “%” here.', p_action;
+  end case;
+end $$;
 
 create or replace function app.patternly_keep_sold() returns trigger language plpgsql security definer set search_path = '' as $$
 begin

@@ -58,7 +58,7 @@ begin
     on conflict (least(party_id, other_id), greatest(party_id, other_id)) where resolved_at is null and waived_at is null do nothing returning * into v_conflict;
     continue when v_conflict.id is null;
     v_count := v_count + 1;
-    perform app.happened(v_conflict, 'found', array[app.first_here(p_workspace_id, v.responsible_id, v.created_by)], jsonb_build_object(
+    perform app.happened(v_conflict, 'found', array[app.juriva_first_here(p_workspace_id, v.responsible_id, v.created_by)], jsonb_build_object(
       'by', 'The conflict check', 'severity', 'warning', 'notice', format('%s may be in conflict with %s', v.entity_a, v.entity_b), 'message', v.reason));
     v_conflict := null;
   end loop;

@@ -188,6 +188,13 @@ it('reminds by the clock at the court, and calls nothing late that is due today'
   await doWork()
   expect((await told()).slice(before)).toEqual(['“First hearing” is on 3 March 2027 at 09:30'])
   expect(await late()).toMatchObject({ late: 1 })
+
+  // Whoever was responsible for a date and no longer sees matters can't be who hears of it.
+  const date = { ...event, title: 'Second hearing', starts_on: '2027-03-05', owner_id: vic.id }
+  await ann.client.from('juriva_events').insert(date).throwOnError()
+  vi.setSystemTime('2027-03-04T12:01:00Z')
+  await doWork()
+  expect(await told()).toContain('“Second hearing” is on 5 March 2027 at 09:30')
   vi.setSystemTime(start)
 })
 
