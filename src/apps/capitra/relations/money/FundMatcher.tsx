@@ -1,9 +1,9 @@
 import { Bar } from '#core/ui/Bar.tsx'
 import { scoreColor } from '#core/ui/Gauge.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
 import { ScoreTile } from '../../parts/ScoreTile.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import {
