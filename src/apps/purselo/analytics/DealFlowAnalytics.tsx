@@ -76,9 +76,11 @@ export default function DealFlowAnalytics() {
       <div className="grid @4xl/view:grid-cols-2 items-start gap-4">
         <ConversionFunnelPanel deals={deals} stages={stages} />
         <DealVelocityPanel deals={deals} today={today} zone={zone} />
-        <StageTimes />
+        <div className="flex flex-col gap-4">
+          <StageTimes />
+          <PassReasons />
+        </div>
         <BySector />
-        <PassReasons />
       </div>
     </>
   )

@@ -21,7 +21,7 @@ const renderCard = (deal: FundDeal) => <DealCard deal={deal} />
 
 /** The open deals by their stages. Those that ended stand in the list of deals. */
 export default function PipelineBoard() {
-  const { deals, stages, canEdit, moveDeal, handleDealClick } = useDealFlowState()
+  const { deals, stages, stageOf, canEdit, moveDeal, handleDealClick } = useDealFlowState()
   const { ask, hasInsights } = useDesk()
   const { millions, whole } = useMillions()
   const [search, setSearch] = useState('')
@@ -71,26 +71,26 @@ export default function PipelineBoard() {
         columns={columns}
         cardId={({ id }) => id}
         cardName={({ title }) => title}
-        renderName={({ id, name, cards }) => {
-          const stage = stages.find((one) => one.id === id)
+        renderName={({ id, name }) => {
+          const color = stageOf(id)?.color
+          return (
+            <span className="flex min-w-0 items-center gap-1.5">
+              <span
+                aria-hidden
+                className="size-2 shrink-0 rounded-full"
+                style={{ background: color, boxShadow: `0 0 8px ${color}40` }}
+              />
+              <span className="truncate font-medium">{name}</span>
+            </span>
+          )
+        }}
+        renderSummary={({ id, cards }) => {
           const total = exactSum(cards.map(({ checkSize }) => checkSize))
           return (
-            <span className="flex min-w-0 flex-col">
-              <span className="flex min-w-0 items-center gap-1.5">
-                <span
-                  aria-hidden
-                  className="size-2 shrink-0 rounded-full"
-                  style={{ background: stage?.color, boxShadow: `0 0 8px ${stage?.color}40` }}
-                />
-                <span className="truncate">{name}</span>
-              </span>
-              <span
-                title={whole(total)}
-                className="truncate font-normal text-muted-foreground text-xs tabular-nums"
-              >
-                {millions(total)} total · {stage?.defaultProbability}% prob.
-              </span>
-            </span>
+            <p className="flex justify-between gap-2 tabular-nums">
+              <span title={whole(total)}>{millions(total)} total</span>
+              <span>{stageOf(id)?.defaultProbability}% prob.</span>
+            </p>
           )
         }}
         renderCard={renderCard}

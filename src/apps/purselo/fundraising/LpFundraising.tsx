@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { RegisterView } from '#core/registers/RegisterView.tsx'
-import { StackedBar } from '#core/ui/Bar.tsx'
+import { Legend, StackedBar } from '#core/ui/Bar.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { exactSum } from '#lib/number.ts'
@@ -29,6 +29,9 @@ export default function LpFundraising() {
       }),
     }
   }, [partners])
+  const parts = byStage
+    .filter(({ value }) => value > 0)
+    .map((part) => ({ ...part, text: millions(part.value) }))
   return (
     <>
       {partners.length > 0 && (
@@ -49,10 +52,10 @@ export default function LpFundraising() {
             <Figure label="Signed" value={millions(signed)} exact={whole(signed)} detail="Closed" />
           </FigureRow>
           {all > 0 && (
-            <StackedBar
-              label="Promised by stage"
-              parts={byStage.map((part) => ({ ...part, text: millions(part.value) }))}
-            />
+            <div className="flex flex-col gap-2">
+              <StackedBar label="Promised by stage" parts={parts} />
+              <Legend parts={parts} />
+            </div>
           )}
         </>
       )}

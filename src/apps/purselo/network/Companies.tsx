@@ -1,5 +1,6 @@
 import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { useDealFlowState } from '../records/dealFlow.ts'
+import { CompanyDialog } from './CompanyDialog.tsx'
 import { companies } from './companyRegister.tsx'
 
 /** Every company that the fund looks at. */
@@ -10,6 +11,7 @@ export default function Companies() {
       register={companies}
       scopeId={workspaceId}
       canEdit={canEdit}
+      dialog={(company, close) => <CompanyDialog id={company?.id} onClose={close} />}
       onOpen={({ id }) => open({ kind: 'company', id })}
     />
   )

@@ -12,7 +12,7 @@ export function CompanyDialog({ id, onClose }: CompanyDialogProps) {
   const { workspaceId = '', companyRowOf } = useDealFlowState()
   return (
     <RegisterDialog
-      register={companies}
+      register={{ ...companies, noun: 'Company' }}
       scopeId={workspaceId}
       entry={id ? companyRowOf(id) : undefined}
       onClose={onClose}

@@ -9,7 +9,7 @@ import { type CompanyRow, companyRows, newCompanyRow } from '../records/rows.ts'
 /** What is asked of a new company is what one knows after a call. The rest comes with time. */
 export const companies = defineRegister<CompanyRow>({
   id: 'purselo-company',
-  noun: 'Company',
+  noun: 'company',
   plural: 'companies',
   icon: Building2,
   hint: 'Note a company after a call. Its deals and people gather around it.',
@@ -55,7 +55,7 @@ export const companies = defineRegister<CompanyRow>({
       label: 'Raised ($M)',
       kind: 'decimal',
       form: 'change',
-      width: 110,
+      width: 125,
       input: MillionsInput,
       cell: ({ funding_total }) => funding_total !== null && <Millions amount={funding_total} />,
     },

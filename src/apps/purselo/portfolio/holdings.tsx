@@ -51,7 +51,7 @@ export const holdings = defineRegister<HoldingRow>({
       label: 'Invested ($M)',
       kind: 'decimal',
       blank: 0,
-      width: 120,
+      width: 140,
       input: MillionsInput,
       cell: ({ invested_amount }) => <Millions amount={invested_amount} />,
     },
@@ -66,7 +66,7 @@ export const holdings = defineRegister<HoldingRow>({
       key: 'ownership_pct',
       label: 'Ownership (%)',
       kind: 'decimal',
-      width: 120,
+      width: 145,
       check: (value) => (Number(value) > 100 ? 'From 0 to 100.' : undefined),
     },
     {

@@ -81,8 +81,8 @@ export const partnerTypes: Record<string, string> = {
 export const partnerStages: Record<string, Look> = {
   identified: { label: 'Identified', tone: 'neutral' },
   due_diligence: { label: 'Due diligence', tone: 'primary' },
-  soft_commit: { label: 'Soft commitment', tone: 'warning' },
-  hard_commit: { label: 'Hard commitment', tone: 'success' },
+  soft_commit: { label: 'Soft commit', tone: 'warning' },
+  hard_commit: { label: 'Hard commit', tone: 'success' },
   closed: { label: 'Closed', tone: 'success' },
 }
 
