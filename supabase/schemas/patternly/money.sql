@@ -52,6 +52,7 @@ declare
   v_returned int := coalesce((p_facts ->> 'returned')::int, 0);
   v_is_second boolean;
   v_copies uuid[];
+  v_template public.patternly_templates;
 begin
   select * into v from public.patternly_purchases where id = p_id for update;
   if v.id is null then return null; end if;
@@ -75,6 +76,10 @@ begin
     if v.seller_workspace_id is not null then
       insert into public.patternly_earnings (purchase_id, workspace_id, currency, gross_minor, royalty_minor)
       values (v.id, v.seller_workspace_id, v.currency, v.price_minor, v.royalty_minor) on conflict do nothing;
+      select * into v_template from public.patternly_templates where id = v.template_id;
+      perform app.notify(v_template, 'sold', array(
+        select user_id from public.workspace_members where workspace_id = v.seller_workspace_id and role in ('owner', 'admin')),
+        jsonb_build_object('notice', format('“%s” was sold', v_template.title), 'place', 'templates/insights/earnings'));
     end if;
   end if;
 

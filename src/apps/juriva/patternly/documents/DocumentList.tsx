@@ -35,7 +35,7 @@ export function DocumentTable({ runId }: DocumentTableProps) {
   const settled = useSettled(search)
   const wish = useMemo(
     () => ({
-      search: { text: settled, columns: ['title', 'template_title'] },
+      search: { text: settled, columns: ['search_text'] },
       only: {
         ...(runId && { bulk_run_id: runId }),
         ...(format !== 'any' && { output_format: format }),

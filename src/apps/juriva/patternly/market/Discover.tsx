@@ -6,6 +6,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useFixed } from '#core/ui/numberLocale.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { counted } from '#lib/text.ts'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import {
@@ -73,8 +74,12 @@ function TrendingTemplateCard({ row, onOpen }: { row: MarketTemplate; onOpen: ()
         {row.summary || 'No summary available'}
       </span>
       <span className="flex items-center gap-1 text-muted-foreground text-xs">
-        <Star aria-hidden className="size-3" /> {write(row.avg_rating)} · {row.install_count}{' '}
-        installs · {row.view_count} views
+        {row.rating_count > 0 && (
+          <>
+            <Star aria-hidden className="size-3" /> {write(row.avg_rating)} ·
+          </>
+        )}
+        {counted(row.install_count, 'install')} · {counted(row.view_count, 'view')}
       </span>
     </button>
   )
