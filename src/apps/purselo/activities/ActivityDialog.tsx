@@ -122,6 +122,13 @@ export function ActivityDialog({ id, dealId, personId, onClose }: ActivityDialog
       onSubmit={save}
       onClose={onClose}
     >
+      <Field label="Title" optional className="col-span-2">
+        <Input
+          value={form.title}
+          placeholder={usualTitle}
+          onValueChange={(title) => set({ title })}
+        />
+      </Field>
       <Field label="What">
         <Select
           value={form.type}
@@ -131,13 +138,6 @@ export function ActivityDialog({ id, dealId, personId, onClose }: ActivityDialog
       </Field>
       <Field label="When" name="at">
         <Input type="datetime-local" value={form.at} onValueChange={(at) => set({ at })} />
-      </Field>
-      <Field label="Title" optional className="col-span-2">
-        <Input
-          value={form.title}
-          placeholder={usualTitle}
-          onValueChange={(title) => set({ title })}
-        />
       </Field>
       <Field label="Deal" optional>
         <Combobox

@@ -24,7 +24,9 @@ export function DealCloseDialog({ deal, type, onConfirm, onClose }: DealCloseDia
       title={isInvested ? '🎉 Mark as Invested' : 'Pass on Deal'}
       description={`${deal.title} — ${deal.companyName}`}
       submitLabel={`Confirm ${isInvested ? 'Investment' : 'Pass'}`}
-      onSubmit={async () => onConfirm(deal.id, type, reason)}
+      onSubmit={async () => {
+        onConfirm(deal.id, type, reason)
+      }}
       onClose={onClose}
     >
       <fieldset aria-labelledby={label} className="flex flex-col gap-2">

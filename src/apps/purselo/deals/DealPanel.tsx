@@ -8,7 +8,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
@@ -198,7 +198,10 @@ function DealFacts({ deal }: { deal: FundDeal }) {
           ['Check size', <Millions key="check" amount={deal.checkSize} />],
           ['Valuation', <Millions key="valuation" amount={deal.valuation} places={0} />],
           ['Probability', `${deal.probability}%`],
-          ['In this stage', `${deal.daysInStage} ${deal.daysInStage === 1 ? 'day' : 'days'}`],
+          [
+            'In this stage',
+            deal.daysInStage > 0 ? counted(deal.daysInStage, 'day') : 'Since today',
+          ],
           ['Lead investor', deal.leadInvestor ? 'Yes' : 'No'],
           ['Sector', deal.sector],
           ['Contact', deal.contactName],

@@ -62,7 +62,7 @@ export default function People() {
       {
         id: 'relationship',
         header: 'Relationship',
-        width: 120,
+        width: 135,
         align: 'right',
         cell: ({ relationshipScore }) => relationshipScore,
         sort: ({ relationshipScore }) => relationshipScore,

@@ -91,7 +91,7 @@ export default function RelationshipGraphView({
             />
           </div>
         </Toolbar>
-        <svg viewBox={boxOf(nodes, zoom)} className="h-[60dvh] w-full rounded-lg border">
+        <svg viewBox={boxOf(nodes, zoom)} className="h-[55dvh] w-full rounded-lg border">
           <title>Relationships of the fund</title>
           {edges.map(({ source, target }) => {
             const [a, b] = [places.get(source)!, places.get(target)!]
