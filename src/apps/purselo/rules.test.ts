@@ -199,7 +199,7 @@ it('draws who belongs together, and never more than a drawing can hold', () => {
   const near = networkAround('p5', { companies: many, people: crowd, deals: [] })
   expect(near.companies[0]!.id).toBe('co5')
   expect(near.people.some(({ id }) => id === 'p5')).toBe(true)
-  expect(near.companies.length + near.people.length).toBeLessThanOrEqual(500)
+  expect(near.companies.length + near.people.length).toBeLessThanOrEqual(300)
 })
 
 it('values a portfolio by what is known, and the rest at cost', () => {

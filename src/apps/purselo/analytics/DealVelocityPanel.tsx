@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
-import { addDays, addMonths, type Day } from '#lib/day.ts'
-import { dayIn } from '#lib/zone.ts'
+import type { Day } from '#lib/day.ts'
+import { monthsAround, startOfDayIn } from '#lib/zone.ts'
 import type { FundDeal } from '../records/records.ts'
 import { dealVelocity } from './dealVelocity.ts'
 
@@ -19,13 +19,16 @@ interface DealVelocityPanelProps {
 
 /** A deal counts in the month that it was in the fund's own zone. */
 export function DealVelocityPanel({ deals, today, zone }: DealVelocityPanelProps) {
-  const months = useMemo(() => {
-    // Days are worked out for these months alone: of thousands of earlier deals that would take long.
-    const first = addDays(addMonths(`${today.slice(0, 7)}-01`, -5), -1)
-    const recent = deals.filter(({ createdAt = '' }) => createdAt >= first)
+  const points = useMemo(() => {
+    // The calendar is asked for six months, and not for each of thousands of deals.
+    const months = monthsAround(zone, startOfDayIn(zone, today), 5)
+    const monthOf = (createdAt = '') => {
+      const at = Date.parse(createdAt)
+      return months.find(({ from, to }) => at >= from && at < to)?.key
+    }
     return dealVelocity(
-      recent.map(({ createdAt = '', stageId, outcome }) => ({
-        createdAt: dayIn(zone, createdAt),
+      deals.map(({ createdAt, stageId, outcome }) => ({
+        createdAt: monthOf(createdAt),
         stageId,
         outcome,
       })),
@@ -38,7 +41,7 @@ export function DealVelocityPanel({ deals, today, zone }: DealVelocityPanelProps
       description="Deals sourced, screened, and closed per month"
       className="h-[360px]"
       kind="line"
-      data={months as never}
+      data={points as never}
       xKey="label"
       series={series}
     />

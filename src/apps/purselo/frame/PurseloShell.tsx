@@ -1,5 +1,5 @@
 import { Building2, CalendarPlus, Handshake, Sparkles, UserPlus } from 'lucide-react'
-import { Suspense, useCallback, useMemo, useState } from 'react'
+import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
@@ -80,6 +80,7 @@ export function PurseloShell() {
   ]
   useCommands([newDeal, ...others])
   usePreloadedViews(views)
+  useEffect(() => void OpenedPanel.preload(), [])
   useUndoKey()
   useDealFlowFinders()
   useLinkedDeal()
