@@ -124,7 +124,15 @@ export function PurseloShell() {
             )}
             {isReady && <Reminders />}
             {state.sync && <SyncChip lists={state.sync} />}
-            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />}
+            {canEdit && (
+              // On a phone, the button in the corner adds it.
+              <CommandButton
+                command={newDeal}
+                variant="default"
+                size="sm"
+                className="max-sm:hidden"
+              />
+            )}
           </>
         }
         aside={
