@@ -1,9 +1,8 @@
 import { useMemo } from 'react'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import type { Day } from '#lib/day.ts'
-import { monthsAround, startOfDayIn } from '#lib/zone.ts'
 import type { FundDeal } from '../records/records.ts'
-import { dealVelocity } from './dealVelocity.ts'
+import { dealVelocity, inOwnMonths } from './dealVelocity.ts'
 
 const series = [
   { key: 'sourced', label: 'Sourced', color: '#6366f1' },
@@ -19,22 +18,10 @@ interface DealVelocityPanelProps {
 
 /** A deal counts in the month that it was in the fund's own zone. */
 export function DealVelocityPanel({ deals, today, zone }: DealVelocityPanelProps) {
-  const points = useMemo(() => {
-    // The calendar is asked for six months, and not for each of thousands of deals.
-    const months = monthsAround(zone, startOfDayIn(zone, today), 5)
-    const monthOf = (createdAt = '') => {
-      const at = Date.parse(createdAt)
-      return months.find(({ from, to }) => at >= from && at < to)?.key
-    }
-    return dealVelocity(
-      deals.map(({ createdAt, stageId, outcome }) => ({
-        createdAt: monthOf(createdAt),
-        stageId,
-        outcome,
-      })),
-      today,
-    )
-  }, [deals, today, zone])
+  const points = useMemo(
+    () => dealVelocity(inOwnMonths(deals, today, zone), today),
+    [deals, today, zone],
+  )
   return (
     <ChartCard
       title="Deal Velocity"
