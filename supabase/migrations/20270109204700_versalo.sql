@@ -758,12 +758,16 @@ create or replace function public.versalo_next_for_machine(p_run_id uuid) return
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('workspace_id', t.workspace_id, 'project_id', t.project_id, 'user_id', r.created_by, 'from', f.source_language, 'to', t.language,
     'segments', coalesce((
-      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text, 'context', context_before) order by segment_number, plural_form)
-      from (
-        select * from public.versalo_segments where translation_id = t.id and status = 'untranslated' and target_text = ''
-          and (segment_number, plural_form) > (r.last_number, r.last_form) order by segment_number, plural_form limit 20
-      ) s), '[]'))
+      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text) order by segment_number, plural_form)
+      from unnest(n.segments)), '[]'),
+    'terms', coalesce((
+      select jsonb_agg(distinct jsonb_build_object('source', source_term, 'target', target_term))
+      from app.versalo_terms_in(t.workspace_id, f.source_language, t.language, (select string_agg(source_text, ' ') from unnest(n.segments)))
+      where not is_forbidden and target_term <> ''), '[]'))
   from public.versalo_machine_runs r join public.versalo_translations t on t.id = r.translation_id join public.versalo_files f on f.id = t.file_id
+  cross join lateral (select array(
+    select s from public.versalo_segments s where translation_id = t.id and status = 'untranslated' and target_text = ''
+      and (segment_number, plural_form) > (r.last_number, r.last_form) order by segment_number, plural_form limit 20) as segments) n
   where r.id = p_run_id and r.status = 'running' and t.is_open
 $$;
 
@@ -790,17 +794,21 @@ $$;
 
 select app.offer('public.versalo_end_machine(uuid,text)', 'service_role');
 
+create or replace function app.versalo_terms_in(p_workspace_id uuid, p_from text, p_to text, p_text text)
+returns setof public.versalo_glossary_terms language sql stable security definer set search_path = '' as $$
+  select t.* from public.versalo_glossary_terms t
+  where t.workspace_id = p_workspace_id and t.source_language = p_from and t.target_language = p_to
+    and left(lower(t.source_term), 5) = any (array(
+      select distinct substr(lower(left(p_text, 2000)), place, length) from generate_series(1, least(length(p_text), 2000)) place cross join generate_series(1, 5) length))
+    and position(lower(t.source_term) in lower(p_text)) > 0
+  limit 200
+$$;
+
 create or replace function public.versalo_find_terms(p_workspace_id uuid, p_from text, p_to text, p_text text)
 returns setof public.versalo_glossary_terms language plpgsql stable security definer set search_path = '' as $$
 begin
   if not p_workspace_id = any (app.my_workspaces()) then raise exception 'You’re not a member of this workspace.' using errcode = '42501'; end if;
-  return query
-    select t.* from public.versalo_glossary_terms t
-    where t.workspace_id = p_workspace_id and t.source_language = p_from and t.target_language = p_to
-      and left(lower(t.source_term), 5) = any (array(
-        select distinct substr(lower(left(p_text, 2000)), place, length) from generate_series(1, least(length(p_text), 2000)) place cross join generate_series(1, 5) length))
-      and position(lower(t.source_term) in lower(p_text)) > 0
-    limit 200;
+  return query select * from app.versalo_terms_in(p_workspace_id, p_from, p_to, p_text);
 end $$;
 
 select app.offer('public.versalo_find_terms(uuid,text,text,text)', 'authenticated');

@@ -1,5 +1,12 @@
 import { type CellPlace, disarm, scanCsv } from '#lib/csv.ts'
-import { type Edit, finished, type FoundText, type ParsedFile, segmentKey, withEdits } from './sourceFile.ts'
+import {
+  type Edit,
+  type FoundText,
+  finished,
+  type ParsedFile,
+  segmentKey,
+  withEdits,
+} from './sourceFile.ts'
 
 /** Which columns hold what, counted from 0. Without a column for translations they come behind the last one. */
 export interface CsvColumns {

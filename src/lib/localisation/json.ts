@@ -1,5 +1,12 @@
 import { type Node, parseTree } from 'jsonc-parser'
-import { type Edit, type FoundText, finished, type ParsedFile, segmentKey, withEdits } from './sourceFile.ts'
+import {
+  type Edit,
+  type FoundText,
+  finished,
+  type ParsedFile,
+  segmentKey,
+  withEdits,
+} from './sourceFile.ts'
 
 /** Texts of a program by their keys: {"home": {"title": "Hello"}} has "home.title". */
 export function parseJsonI18n(text: string, name: string): ParsedFile {

@@ -62,7 +62,10 @@ const otherCodes: Record<string, string> = { nb: 'no', nn: 'no', iw: 'he', in: '
 
 /** "en-US", "EN" and "en_GB" are English; what the catalogue doesn't know stays as it is written. */
 export function languageCode(written: string): string {
-  const code = written.trim().toLowerCase().split(/[-_@.]/)[0]!
+  const code = written
+    .trim()
+    .toLowerCase()
+    .split(/[-_@.]/)[0]!
   const own = otherCodes[code] ?? code
   return byCode.has(own) ? own : written.trim()
 }

@@ -41,7 +41,11 @@ const strength = (operator: string) =>
 function evaluate(expression: string, n: number): number {
   const signs = expression.match(/\d+|n|[|&=!<>]=?[|&]?|[?:()+\-*/%]/g) ?? []
   let at = 0
-  const take = (sign: string) => signs[at] === sign && Boolean((at += 1))
+  const take = (sign: string) => {
+    const isNext = signs[at] === sign
+    if (isNext) at += 1
+    return isNext
+  }
   const value = (): number => {
     if (take('!')) return Number(!value())
     if (take('(')) {

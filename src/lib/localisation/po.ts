@@ -11,7 +11,15 @@ import {
   withEdits,
 } from './sourceFile.ts'
 
-const unescaped: Record<string, string> = { n: '\n', t: '\t', r: '\r', a: '\x07', b: '\b', f: '\f', v: '\v' }
+const unescaped: Record<string, string> = {
+  n: '\n',
+  t: '\t',
+  r: '\r',
+  a: '\x07',
+  b: '\b',
+  f: '\f',
+  v: '\v',
+}
 
 /** What stands between a line's quotation marks. */
 function stringIn(line: string): string {
@@ -20,7 +28,10 @@ function stringIn(line: string): string {
 }
 
 const escapePo = (text: string) =>
-  text.replace(/[\\"\n\t\r]/g, (sign) => ({ '\n': '\\n', '\t': '\\t', '\r': '\\r' })[sign] ?? `\\${sign}`)
+  text.replace(
+    /[\\"\n\t\r]/g,
+    (sign) => ({ '\n': '\\n', '\t': '\\t', '\r': '\\r' })[sign] ?? `\\${sign}`,
+  )
 
 /** A string after its keyword; one of several lines stands below it, line by line. */
 function written(keyword: string, text: string, lineEnd: string): string {
@@ -135,16 +146,18 @@ export function parsePo(text: string, name: string): ParsedFile {
   const told = header?.targets[0] ?? ''
   const language = headerField(told, 'Language')
   const rule = headerField(told, 'Plural-Forms')
-  const texts = entries.map(({ id, plural, targets, comment, comments, context, isFuzzy }): FoundText => ({
-    source_text: id,
-    ...(plural === undefined
-      ? { target_text: targets[0] || undefined }
-      : { plural: { source: plural, targets } }),
-    ...(isFuzzy && { isDraft: true }),
-    ...(comment && { tags: [comment] }),
-    context_before: context,
-    context_after: comments.join('\n') || undefined,
-  }))
+  const texts = entries.map(
+    ({ id, plural, targets, comment, comments, context, isFuzzy }): FoundText => ({
+      source_text: id,
+      ...(plural === undefined
+        ? { target_text: targets[0] || undefined }
+        : { plural: { source: plural, targets } }),
+      ...(isFuzzy && { isDraft: true }),
+      ...(comment && { tags: [comment] }),
+      context_before: context,
+      context_after: comments.join('\n') || undefined,
+    }),
+  )
   const lineEnd = text.includes('\r\n') ? '\r\n' : '\n'
   return {
     segments: finished(texts),
@@ -161,7 +174,12 @@ export function parsePo(text: string, name: string): ParsedFile {
   }
 }
 
-function editsFor(entry: Entry, number: number, translations: Translations, lineEnd: string): Edit[] {
+function editsFor(
+  entry: Entry,
+  number: number,
+  translations: Translations,
+  lineEnd: string,
+): Edit[] {
   const { id, plural, targets } = entry
   const forms: Translation[] = []
   for (let form = 0; plural !== undefined || form === 0; form += 1) {
@@ -199,11 +217,23 @@ function flagEdits({ flags, start }: Entry, isFuzzy: boolean, lineEnd: string): 
     : [{ from: flags.from, to: flags.to + lineEnd.length, text: '' }]
 }
 
-function headerEdits(header: Entry | undefined, language: string, isOwn: boolean, lineEnd: string): Edit[] {
+function headerEdits(
+  header: Entry | undefined,
+  language: string,
+  isOwn: boolean,
+  lineEnd: string,
+): Edit[] {
   const told = header?.targets[0] ?? ''
   const fields: [name: string, value: string][] = [
-    ...(isOwn ? [] : ([['Language', language], ['Plural-Forms', pluralRule(language)]] as [string, string][])),
-    ...(/charset=utf-?8/i.test(told) ? [] : [['Content-Type', 'text/plain; charset=UTF-8'] as [string, string]]),
+    ...(isOwn
+      ? []
+      : ([
+          ['Language', language],
+          ['Plural-Forms', pluralRule(language)],
+        ] as [string, string][])),
+    ...(/charset=utf-?8/i.test(told)
+      ? []
+      : [['Content-Type', 'text/plain; charset=UTF-8'] as [string, string]]),
   ]
   if (!fields.length) return []
   const next = fields.reduce((text, [name, value]) => {
@@ -211,7 +241,13 @@ function headerEdits(header: Entry | undefined, language: string, isOwn: boolean
     if (line.test(text)) return text.replace(line, () => `${name}: ${value}`)
     return `${text}${text && !text.endsWith('\n') ? '\n' : ''}${name}: ${value}\n`
   }, told)
-  const text = ['msgstr ""', ...next.split('\n').filter(Boolean).map((line) => `"${escapePo(line)}\\n"`)].join(lineEnd)
+  const text = [
+    'msgstr ""',
+    ...next
+      .split('\n')
+      .filter(Boolean)
+      .map((line) => `"${escapePo(line)}\\n"`),
+  ].join(lineEnd)
   if (!header) return [{ from: 0, to: 0, text: `msgid ""${lineEnd}${text}${lineEnd}${lineEnd}` }]
   return [
     { from: header.from, to: header.to, text },

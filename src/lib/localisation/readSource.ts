@@ -36,7 +36,10 @@ export interface SourceOptions {
   columns?: CsvColumns
 }
 
-const parsers: Record<SourceKind, (text: string, name: string, options: SourceOptions) => ParsedFile> = {
+const parsers: Record<
+  SourceKind,
+  (text: string, name: string, options: SourceOptions) => ParsedFile
+> = {
   xliff: parseXliff,
   csv: (text, name, { columns }) => parseCsv(text, name, columns),
   json: parseJsonI18n,
@@ -53,7 +56,8 @@ export function decodeSource(bytes: Uint8Array): string {
   if (a === 0xff && b === 0xfe) return decode('utf-16le')
   if (a === 0xfe && b === 0xff) return decode('utf-16be')
   const start = new TextDecoder('latin1').decode(bytes.subarray(0, 3000))
-  const named = /^<\?xml[^>]*encoding=["']([\w-]+)/.exec(start)?.[1] ?? /charset=([\w-]+)/i.exec(start)?.[1]
+  const named =
+    /^<\?xml[^>]*encoding=["']([\w-]+)/.exec(start)?.[1] ?? /charset=([\w-]+)/i.exec(start)?.[1]
   if (named && !/^(utf-?8|charset)$/i.test(named)) {
     try {
       return decode(named)
@@ -68,10 +72,16 @@ export function decodeSource(bytes: Uint8Array): string {
   }
 }
 
-export function parseSource(name: string, bytes: Uint8Array, options: SourceOptions = {}): ParsedFile {
+export function parseSource(
+  name: string,
+  bytes: Uint8Array,
+  options: SourceOptions = {},
+): ParsedFile {
   const kind = kindOfSource(name)
   if (!kind) {
-    throw new Error('DOCX import is coming soon. Please use XLIFF, JSON, PO, YAML, CSV, or plain text.')
+    throw new Error(
+      'DOCX import is coming soon. Please use XLIFF, JSON, PO, YAML, CSV, or plain text.',
+    )
   }
   return parsers[kind](decodeSource(bytes), name, options)
 }
@@ -85,6 +95,9 @@ export function writeTranslated(
   options: SourceOptions = {},
 ): Uint8Array {
   const text = decodeSource(bytes)
-  const translated = parsers[kindOfSource(name) ?? 'text'](text, name, options).write(translations, language)
+  const translated = parsers[kindOfSource(name) ?? 'text'](text, name, options).write(
+    translations,
+    language,
+  )
   return translated === text ? bytes : new TextEncoder().encode(translated)
 }

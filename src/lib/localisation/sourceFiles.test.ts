@@ -1,11 +1,17 @@
 import { expect, it } from 'vitest'
 import { kindOfSource, parseSource, type SourceOptions, writeTranslated } from './readSource.ts'
-import { type Translation, segmentKey } from './sourceFile.ts'
+import { segmentKey, type Translation } from './sourceFile.ts'
 
 const bytesOf = (text: string) => new TextEncoder().encode(text)
 
 /** What a file holds, and what it becomes with these translations. */
-function through(name: string, text: string, words: Record<string, string>, language = 'de', options?: SourceOptions) {
+function through(
+  name: string,
+  text: string,
+  words: Record<string, string>,
+  language = 'de',
+  options?: SourceOptions,
+) {
   const file = parseSource(name, bytesOf(text), options)
   const all = new Map<string, Translation>()
   for (const { segment_number, source_text, target_text, plural, isDraft } of file.segments) {
@@ -69,7 +75,10 @@ const xliff = `<?xml version="1.0"?>
 
 it.each([
   ['a.json', '\uFEFF{ "home": {"title" : "Hi", "n": 3}, "list": ["One", ""] }\r\n'],
-  ['a.yml', "en:  # the language\n  home:\n    title: 'It''s'   # said\n    long: |\n      Two\n      lines\n  flow: [a, b]\n  no: yes\n"],
+  [
+    'a.yml',
+    "en:  # the language\n  home:\n    title: 'It''s'   # said\n    long: |\n      Two\n      lines\n  flow: [a, b]\n  no: yes\n",
+  ],
   ['a.po', po],
   ['a.xlf', xliff],
   ['a.csv', 'id;source;target\r\n1;"a ""b""";\r\n\r\n2;c;"d\r\ne"\r\n'],
@@ -85,20 +94,32 @@ it('changes only the translations', () => {
   expect(through('a.json', json, { Hi: 'Sag "Hallo"\n' }).written).toBe(
     '{ "home": {"title" : "Sag \\"Hallo\\"\\n"}, "other": "Bye" }',
   )
-  const yaml = "en: # main\n  title: Hello # greeting\n  quoted: 'Yes'\n  text: |\n    One\n    two\n  list:\n    - >-\n      Long\n      one\n    - Short\n  last: Off\n"
+  const yaml =
+    "en: # main\n  title: Hello # greeting\n  quoted: 'Yes'\n  text: |\n    One\n    two\n  list:\n    - >-\n      Long\n      one\n    - Short\n  last: Off\n"
   expect(
-    through('a.yaml', yaml, { Hello: 'no', Yes: "Ja, geht's", 'One\ntwo\n': 'Eins\nzwei\n', 'Long one': 'Ein langer', Off: 'Aus: jetzt' })
-      .written,
+    through('a.yaml', yaml, {
+      Hello: 'no',
+      Yes: "Ja, geht's",
+      'One\ntwo\n': 'Eins\nzwei\n',
+      'Long one': 'Ein langer',
+      Off: 'Aus: jetzt',
+    }).written,
   ).toBe(
     `de: # main\n  title: "no" # greeting\n  quoted: 'Ja, geht''s'\n  text: |\n    Eins\n    zwei\n  list:\n    - >-\n      Ein langer\n    - Short\n  last: "Aus: jetzt"\n`,
   )
-  expect(through('a.txt', '  One\n\n\tTwo  \n', { Two: 'Zwei' }).written).toBe('  One\n\n\tZwei  \n')
+  expect(through('a.txt', '  One\n\n\tTwo  \n', { Two: 'Zwei' }).written).toBe(
+    '  One\n\n\tZwei  \n',
+  )
 })
 
 it('translates catalogues with contexts, plurals and flags', () => {
   const { texts, file } = through('a.po', po, {})
   expect(texts).toEqual(['Open', '%d file\n', 'Two lines\n'])
-  expect(file.segments[0]).toMatchObject({ tags: ['A command'], context_before: 'menu', target_text: 'Öffnen' })
+  expect(file.segments[0]).toMatchObject({
+    tags: ['A command'],
+    context_before: 'menu',
+    target_text: 'Öffnen',
+  })
   // The form for one file is another, no longer a proposal, and ends its line as its source does.
   expect(through('a.po', po, { '%d file\n': 'Eine Datei' }).written).toBe(
     po.replace('"%d Datei\\n"', '"Eine Datei\\n"').replace('#, fuzzy, c-format', '#, c-format'),
@@ -137,8 +158,13 @@ it('finds the texts of a table, or takes the columns that people choose', () => 
   expect(through('a.csv', csv, { Total: '=1+1', '-Cancel': '-Ab, brechen' }).written).toBe(
     `id,source,target\n7,Total,'=1+1\n8,-Cancel,"-Ab, brechen"\n`,
   )
-  expect(through('a.csv', 'text\nHello\n', { Hello: 'Hallo' }).written).toBe('text,de\nHello,Hallo\n')
-  expect(through('a.csv', csv, {}, 'de', { columns: { source: 0, target: 1 } }).texts).toEqual(['7', '8'])
+  expect(through('a.csv', 'text\nHello\n', { Hello: 'Hallo' }).written).toBe(
+    'text,de\nHello,Hallo\n',
+  )
+  expect(through('a.csv', csv, {}, 'de', { columns: { source: 0, target: 1 } }).texts).toEqual([
+    '7',
+    '8',
+  ])
 })
 
 it('says what is wrong with a file', () => {
@@ -147,6 +173,7 @@ it('says what is wrong with a file', () => {
   expect(() => parseSource('a.json', bytesOf('{'))).toThrow('Invalid JSON file')
   expect(() => parseSource('a.xlf', bytesOf('<xliff>'))).toThrow(/^Invalid XLIFF file: /)
   // What unpacks itself a billion times is never unpacked.
-  const bomb = '<!DOCTYPE x [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]><xliff><source>&b;</source></xliff>'
+  const bomb =
+    '<!DOCTYPE x [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]><xliff><source>&b;</source></xliff>'
   expect(() => parseSource('a.xlf', bytesOf(bomb))).toThrow(/^Invalid XLIFF file: /)
 })

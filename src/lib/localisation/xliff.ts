@@ -1,6 +1,13 @@
 import { SaxesParser } from 'saxes'
 import { languageCode } from './languages.ts'
-import { type Edit, type FoundText, finished, type ParsedFile, segmentKey, withEdits } from './sourceFile.ts'
+import {
+  type Edit,
+  type FoundText,
+  finished,
+  type ParsedFile,
+  segmentKey,
+  withEdits,
+} from './sourceFile.ts'
 import { escapeXml } from './xml.ts'
 
 /** Elements that stand for a sign of the original, whose content is code and no text. */
@@ -182,13 +189,17 @@ export function parseXliff(text: string, name: string): ParsedFile {
   const version = root?.attributes.version ?? '1.2'
   const isNew = version.startsWith('2')
   const told = isNew ? root : heads.find((head) => head.name === 'file')
-  const [sourceName, targetName] = isNew ? ['srcLang', 'trgLang'] : ['source-language', 'target-language']
+  const [sourceName, targetName] = isNew
+    ? ['srcLang', 'trgLang']
+    : ['source-language', 'target-language']
   const kept = units.filter(({ source }) => source?.text.trim())
-  const texts = kept.map(({ source, target, note }): FoundText => ({
-    source_text: source!.text,
-    target_text: target?.text || undefined,
-    context_after: note?.trim() || undefined,
-  }))
+  const texts = kept.map(
+    ({ source, target, note }): FoundText => ({
+      source_text: source!.text,
+      target_text: target?.text || undefined,
+      context_after: note?.trim() || undefined,
+    }),
+  )
   const languageOf = (attribute: string) => {
     const written = told?.attributes[attribute]
     return written ? languageCode(written) : undefined
@@ -229,7 +240,12 @@ export function parseXliff(text: string, name: string): ParsedFile {
   }
 }
 
-function languageEdit(text: string, head: { from: number; to: number }, name: string, language: string): Edit {
+function languageEdit(
+  text: string,
+  head: { from: number; to: number },
+  name: string,
+  language: string,
+): Edit {
   const tag = text.slice(head.from, head.to)
   const found = new RegExp(`(\\s${name}\\s*=\\s*["'])([^"']*)`).exec(tag)
   if (found) {

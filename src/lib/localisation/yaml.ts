@@ -1,4 +1,16 @@
-import { CST, isAlias, isMap, isScalar, isSeq, Lexer, Parser, Composer, parse, type ParsedNode, type Scalar } from 'yaml'
+import {
+  Composer,
+  CST,
+  isAlias,
+  isMap,
+  isScalar,
+  isSeq,
+  Lexer,
+  type ParsedNode,
+  Parser,
+  parse,
+  type Scalar,
+} from 'yaml'
 import { languageCode } from './languages.ts'
 import { type FoundText, finished, type ParsedFile, segmentKey } from './sourceFile.ts'
 
@@ -62,14 +74,17 @@ function read(text: string) {
       }
     }
   }
-  for (const document of new Composer({ keepSourceTokens: true, logLevel: 'silent' }).compose(tokens)) {
+  for (const document of new Composer({ keepSourceTokens: true, logLevel: 'silent' }).compose(
+    tokens,
+  )) {
     const [problem] = document.errors
     if (problem) throw new Error(`Invalid YAML file: ${problem.message.slice(0, 100)}`)
     const { contents } = document
     if (isMap(contents) && contents.items.length === 1) {
-      const [{ key }] = contents.items as [{ key: Scalar }]
+      const { key } = contents.items[0] as unknown as { key: Scalar }
       const token = key.srcToken
-      const isLanguage = typeof key.value === 'string' && /^[a-z]{2}([-_][A-Za-z]{2,4})?$/.test(key.value)
+      const isLanguage =
+        typeof key.value === 'string' && /^[a-z]{2}([-_][A-Za-z]{2,4})?$/.test(key.value)
       if (isLanguage && token?.type === 'scalar') languageKey = token
     }
     walk(contents as ParsedNode | null, [])

@@ -201,12 +201,16 @@ create or replace function public.versalo_next_for_machine(p_run_id uuid) return
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('workspace_id', t.workspace_id, 'project_id', t.project_id, 'user_id', r.created_by, 'from', f.source_language, 'to', t.language,
     'segments', coalesce((
-      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text, 'context', context_before) order by segment_number, plural_form)
-      from (
-        select * from public.versalo_segments where translation_id = t.id and status = 'untranslated' and target_text = ''
-          and (segment_number, plural_form) > (r.last_number, r.last_form) order by segment_number, plural_form limit 20
-      ) s), '[]'))
+      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text) order by segment_number, plural_form)
+      from unnest(n.segments)), '[]'),
+    'terms', coalesce((
+      select jsonb_agg(distinct jsonb_build_object('source', source_term, 'target', target_term))
+      from app.versalo_terms_in(t.workspace_id, f.source_language, t.language, (select string_agg(source_text, ' ') from unnest(n.segments)))
+      where not is_forbidden and target_term <> ''), '[]'))
   from public.versalo_machine_runs r join public.versalo_translations t on t.id = r.translation_id join public.versalo_files f on f.id = t.file_id
+  cross join lateral (select array(
+    select s from public.versalo_segments s where translation_id = t.id and status = 'untranslated' and target_text = ''
+      and (segment_number, plural_form) > (r.last_number, r.last_form) order by segment_number, plural_form limit 20) as segments) n
   where r.id = p_run_id and r.status = 'running' and t.is_open
 $$;
 select app.offer('public.versalo_next_for_machine(uuid)', 'service_role');

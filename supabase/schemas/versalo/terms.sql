@@ -1,15 +1,19 @@
 -- Terms that may stand in a text, by their first letters at each place of it. Where exactly they stand, the page works out.
+create or replace function app.versalo_terms_in(p_workspace_id uuid, p_from text, p_to text, p_text text)
+returns setof public.versalo_glossary_terms language sql stable security definer set search_path = '' as $$
+  select t.* from public.versalo_glossary_terms t
+  where t.workspace_id = p_workspace_id and t.source_language = p_from and t.target_language = p_to
+    and left(lower(t.source_term), 5) = any (array(
+      select distinct substr(lower(left(p_text, 2000)), place, length) from generate_series(1, least(length(p_text), 2000)) place cross join generate_series(1, 5) length))
+    and position(lower(t.source_term) in lower(p_text)) > 0
+  limit 200
+$$;
+
 create or replace function public.versalo_find_terms(p_workspace_id uuid, p_from text, p_to text, p_text text)
 returns setof public.versalo_glossary_terms language plpgsql stable security definer set search_path = '' as $$
 begin
   if not p_workspace_id = any (app.my_workspaces()) then raise exception 'You’re not a member of this workspace.' using errcode = '42501'; end if;
-  return query
-    select t.* from public.versalo_glossary_terms t
-    where t.workspace_id = p_workspace_id and t.source_language = p_from and t.target_language = p_to
-      and left(lower(t.source_term), 5) = any (array(
-        select distinct substr(lower(left(p_text, 2000)), place, length) from generate_series(1, least(length(p_text), 2000)) place cross join generate_series(1, 5) length))
-      and position(lower(t.source_term) in lower(p_text)) > 0
-    limit 200;
+  return query select * from app.versalo_terms_in(p_workspace_id, p_from, p_to, p_text);
 end $$;
 select app.offer('public.versalo_find_terms(uuid,text,text,text)', 'authenticated');
 
