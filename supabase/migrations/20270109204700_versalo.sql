@@ -362,9 +362,9 @@ begin
   select t.id, u.number, coalesce(u.form, 0), u.source, coalesce(k.target, ''),
     case when k.target is null then 'untranslated' when u.draft then 'draft' else 'translated' end, case when k.target is null then 0 else 100 end,
     u.before, u.after, coalesce(u.tags, '{}'), u.words, u.chars
-  from jsonb_to_recordset(p_units) u (number int, form int, source text, target text, draft boolean, "in" text, only text, before text, after text,
+  from jsonb_to_recordset(p_units) u (number int, form int, source text, target text, draft boolean, "in" text, "only" text, before text, after text,
     tags text[], words int, chars int)
-  join public.versalo_translations t on t.file_id = v.id and t.language = coalesce(u.only, t.language)
+  join public.versalo_translations t on t.file_id = v.id and t.language = coalesce(u."only", t.language)
   cross join lateral (select case when u."in" = t.language then nullif(u.target, '') end as target) k
   on conflict (translation_id, segment_number, plural_form) do nothing;
 end $$;
@@ -383,7 +383,7 @@ begin
   update public.versalo_translations set is_open = true where file_id = v.id;
   update public.versalo_files set status = 'ready', segment_count = v_count where id = v.id;
   update public.versalo_projects set status = 'in_progress' where id = v.project_id and status = 'draft';
-  perform app.happened(p, 'file_added', p_details => jsonb_build_object('file', v.original_name)) from public.versalo_projects p where id = v.project_id;
+  perform app.happened(p, 'file_added', p_details => jsonb_build_object('message', v.original_name)) from public.versalo_projects p where id = v.project_id;
   return v_count;
 end $$;
 
@@ -478,7 +478,7 @@ $$;
 create or replace function app.versalo_neighbours(p_workspace_id uuid, p_from text, p_to text, p_text text) returns int[]
 language sql immutable parallel safe set search_path = '' as $$
   select coalesce(array_agg(distinct hashtext(concat_ws(' ', p_workspace_id, p_from, p_to, a, b))), '{}')
-  from (select w as a, lead(w, 1, '$') over (order by n) as b from unnest('^' || app.versalo_words(p_text)) with ordinality o (w, n)) p
+  from (select w as a, lead(w, 1, '$') over (order by n) as b from unnest(array['^'] || app.versalo_words(p_text)) with ordinality o (w, n)) p
 $$;
 
 create or replace function app.versalo_mark_memory() returns trigger language plpgsql set search_path = '' as $$

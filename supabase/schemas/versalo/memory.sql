@@ -43,7 +43,7 @@ $$;
 create or replace function app.versalo_neighbours(p_workspace_id uuid, p_from text, p_to text, p_text text) returns int[]
 language sql immutable parallel safe set search_path = '' as $$
   select coalesce(array_agg(distinct hashtext(concat_ws(' ', p_workspace_id, p_from, p_to, a, b))), '{}')
-  from (select w as a, lead(w, 1, '$') over (order by n) as b from unnest('^' || app.versalo_words(p_text)) with ordinality o (w, n)) p
+  from (select w as a, lead(w, 1, '$') over (order by n) as b from unnest(array['^'] || app.versalo_words(p_text)) with ordinality o (w, n)) p
 $$;
 
 create or replace function app.versalo_mark_memory() returns trigger language plpgsql set search_path = '' as $$

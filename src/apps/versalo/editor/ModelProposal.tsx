@@ -1,6 +1,7 @@
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import type { useAiCall } from '#core/ai/useAiCall.ts'
+import { useAiReady } from '#core/ai/useAiReady.ts'
 import { callFunction } from '#core/data/functions.ts'
 import type { LanguagesOf } from '../memory/useMatches.ts'
 import type { Segment } from '../records/segments.ts'
@@ -44,6 +45,7 @@ interface ModelProposalProps {
 }
 
 export function ModelProposal({ segmentId, call, onAsk, onApply }: ModelProposalProps) {
+  const isReady = useAiReady()
   const result = call.result?.id === segmentId ? call.result : undefined
   return (
     <section className="flex flex-col items-start gap-1.5">
@@ -72,7 +74,7 @@ export function ModelProposal({ segmentId, call, onAsk, onApply }: ModelProposal
           </AiButton>
         </>
       )}
-      <AiNotice call={call} />
+      {isReady ? <AiNotice call={call} /> : <AiNotice />}
     </section>
   )
 }

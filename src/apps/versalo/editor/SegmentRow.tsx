@@ -116,7 +116,7 @@ export function SegmentRow({
         )}
       </div>
       <div style={{ flex: `${2 - split} 1 0` }} className="min-w-0">
-        {children ?? (
+        {children || (
           <button
             type="button"
             aria-label={`Translate segment ${segment_number}`}
@@ -133,7 +133,7 @@ export function SegmentRow({
           </button>
         )}
       </div>
-      <div className="flex w-28 shrink-0 flex-col items-start gap-1 px-1">
+      <div className="flex w-32 shrink-0 flex-col items-start gap-1 px-1">
         <StatusMenu status={status} onStatusChange={onStatusChange} disabled={!canEdit} />
         <span className="flex flex-wrap items-center gap-1.5 px-1 text-xs empty:hidden">
           {match_percent > 0 && (

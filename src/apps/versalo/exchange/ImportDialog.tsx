@@ -11,7 +11,7 @@ import { counted } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type CsvColumns, guessColumns } from '#lib/localisation/csvFile.ts'
-import { getLanguageName } from '#lib/localisation/languages.ts'
+import { getLanguage, getLanguageName, languageCode } from '#lib/localisation/languages.ts'
 import { LanguageChoice } from '../parts/LanguageChoice.tsx'
 import { languageOptions } from '../parts/LanguageName.tsx'
 import { type Project, projects } from '../records/projects.ts'
@@ -37,7 +37,7 @@ interface Choices {
 export function ImportDialog({ workspaceId, files, project, onClose }: ImportDialogProps) {
   const { open } = useFrame()
   const { settings } = useUserSettings()
-  const [name, setName] = useState(files[0]!.name.replace(/\.[^.]*$/, ''))
+  const [name, setName] = useState(() => nameFor(files[0]!))
   const [chosenSource, setSource] = useState(project?.source_language)
   const [chosenTargets, setTargets] = useState<readonly string[] | undefined>(
     project?.target_languages,
@@ -127,6 +127,12 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
       {progress !== undefined && <Progress value={progress} label="Added" className="col-span-2" />}
     </FormDialog>
   )
+}
+
+/** Many programs call their texts by the language alone. */
+function nameFor(file: File): string {
+  const name = file.name.replace(/\.[^.]*$/, '')
+  return getLanguage(languageCode(name)) ? `Texts of ${file.name}` : name
 }
 
 const optionsOf = ({ columns }: Choices) => (columns ? { columns } : undefined)

@@ -25,8 +25,15 @@ export interface ExportedFile {
   segments: readonly Segment[]
 }
 
-const nameWith = ({ file, translation }: ExportedFile, ending: string) =>
-  `${file.name}.${translation.language}.${ending}`
+/** "en.json" becomes "de.json", and "shop.json" becomes "shop.de.json". */
+function nameWith({ file, translation }: ExportedFile, ending: string): string {
+  const { language } = translation
+  const named = file.name.replace(
+    new RegExp(`(^|[._-])${file.source_language}$`, 'i'),
+    (_, before) => before + language,
+  )
+  return `${named === file.name ? `${file.name}.${language}` : named}.${ending}`
+}
 
 /** Notes that somebody took the texts along: what is written here after that stays, when they come back. */
 const noteExport = (translation_id: string, format: string) =>

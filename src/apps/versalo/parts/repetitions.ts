@@ -85,7 +85,9 @@ export function propagations(segments: readonly Segment[], from?: Segment): Prop
     const best = from ?? known.toSorted((a, b) => rankOf(b.status) - rankOf(a.status))[0]
     if (!best?.target_text.trim() || rankOf(best.status) < rankOf('translated')) return []
     return group
-      .filter(({ target_text, status }) => !target_text && status !== 'locked')
+      .filter(
+        ({ id, target_text, status }) => id !== best.id && !target_text && status !== 'locked',
+      )
       .map(({ id }) => ({ id, text: best.target_text }))
   })
 }

@@ -61,7 +61,9 @@ export function ProjectPage({ id }: { id: string }) {
   )
 }
 
-const words = { file_added: 'got a new file:' }
+const words = { file_added: 'added a file' }
+const writeValue = (field: string, value: unknown) =>
+  field === 'status' ? projectStatuses[String(value)]?.label : undefined
 
 function ProjectFiles({ project }: { project: Project }) {
   const { open } = useFrame()
@@ -145,7 +147,7 @@ function ProjectFiles({ project }: { project: Project }) {
         </div>
       )}
       <Section title="What happened">
-        <History of={{ recordId: project.id }} words={words} />
+        <History of={{ recordId: project.id }} words={words} write={writeValue} />
       </Section>
       {isEditing && (
         <ProjectDialog
