@@ -31,19 +31,23 @@ language sql security definer set search_path = '' as $$
 $$;
 select app.offer('public.recall_translations(uuid,text,text,text[])', 'service_role');
 
--- The words of a text as they are compared: small letters, each Chinese, Japanese or Thai sign a word of its own, and only
--- the first four letters, so that endings don't matter.
+-- The words of a text as they are compared: in small letters, and each Chinese, Japanese or Thai sign a word of its own.
 create or replace function app.versalo_words(p_text text) returns text[] language sql immutable parallel safe set search_path = '' as $$
   select array(
-    select left(w, 4) from regexp_split_to_table(regexp_replace(lower(left(p_text, 1000)), '([\u0e00-\u0e7f\u3040-\u9fff\uac00-\ud7af])', ' \1 ', 'g'), '[^[:alnum:]]+') w
+    select w from regexp_split_to_table(regexp_replace(lower(left(p_text, 1000)), '([\u0e00-\u0e7f\u3040-\u9fff\uac00-\ud7af])', ' \1 ', 'g'), '[^[:alnum:]]+') w
     where w <> '')
 $$;
 
--- Marks of the neighbouring words of a text, its ends included, in one workspace and pair of languages. Similar sentences share some.
+-- Marks of neighbouring words in a text, its ends included, in one workspace and pair of languages: similar sentences share
+-- some. Only their first four letters count, so that endings don't matter, and only the eight longest pairs: "of the" stands
+-- in too many sentences to lead anywhere.
 create or replace function app.versalo_neighbours(p_workspace_id uuid, p_from text, p_to text, p_text text) returns int[]
 language sql immutable parallel safe set search_path = '' as $$
-  select coalesce(array_agg(distinct hashtext(concat_ws(' ', p_workspace_id, p_from, p_to, a, b))), '{}')
-  from (select w as a, lead(w, 1, '$') over (order by n) as b from unnest(array['^'] || app.versalo_words(p_text)) with ordinality o (w, n)) p
+  select coalesce(array_agg(distinct mark), '{}') from (
+    select hashtext(concat_ws(' ', p_workspace_id, p_from, p_to, left(a, 4), left(b, 4))) as mark
+    from (select w as a, lead(w, 1, '$') over (order by n) as b from unnest(array['^'] || app.versalo_words(p_text)) with ordinality o (w, n)) p
+    order by length(a) + length(b) desc, a, b limit 8
+  ) m
 $$;
 
 create or replace function app.versalo_mark_memory() returns trigger language plpgsql set search_path = '' as $$
@@ -54,17 +58,18 @@ end $$;
 
 -- Pairs whose source resembles a text, most alike first as far as words tell. How alike they are, the page works out.
 create or replace function public.versalo_find_matches(p_workspace_id uuid, p_from text, p_to text, p_text text) returns jsonb
-language plpgsql stable security definer set search_path = '' as $$
+language plpgsql stable security definer set search_path = '' set enable_seqscan = off as $$
 declare v_sought constant int[] := app.versalo_neighbours(p_workspace_id, p_from, p_to, p_text);
 begin
   if not p_workspace_id = any (app.my_workspaces()) then raise exception 'You’re not a member of this workspace.' using errcode = '42501'; end if;
   return (
+    -- By the marks alone: an index of workspaces would lead through the whole memory.
+    with near as materialized (select * from public.versalo_translation_memory where neighbours && v_sought)
     select coalesce(jsonb_agg(to_jsonb(m) - 'neighbours' - 'shared' order by m.shared desc, m.id), '[]') from (
       select m.*, s.shared::float / greatest(cardinality(m.neighbours), cardinality(v_sought)) as shared
-      from public.versalo_translation_memory m
-      cross join lateral (select count(*) as shared from unnest(m.neighbours) n where n = any (v_sought)) s
-      where m.neighbours && v_sought and m.workspace_id = p_workspace_id and m.source_language = p_from and m.target_language = p_to
-        and cardinality(m.neighbours) between cardinality(v_sought) / 3 and cardinality(v_sought) * 3 + 1
+      from near m cross join lateral (select count(*) as shared from unnest(m.neighbours) n where n = any (v_sought)) s
+      where m.workspace_id = p_workspace_id and m.source_language = p_from and m.target_language = p_to
+        and length(m.source_text) between length(p_text) / 3 and length(p_text) * 3 + 10
       order by shared desc, m.usage_count desc, m.id limit 40
     ) m);
 end $$;

@@ -139,8 +139,9 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
   })
   withIssues.current = bySegment
   const issues = useMemo(() => [...bySegment.values()].flat(), [bySegment])
-  const repetitions = useMemo(() => repetitionMap(segments), [segments])
-  const repeated = useMemo(() => propagations(segments), [segments])
+  // Sources stay as they are, and there may be fifty thousand.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  const repetitions = useMemo(() => repetitionMap(segments), [segments.length])
 
   const text = active?.source_text ?? ''
   const { matches } = useMatches(languages, text, project.id, preferences.leastMatch)
@@ -243,10 +244,14 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
     },
     {
       id: 'versalo.propagate',
-      label: repeated.length ? `Fill ${figure(repeated.length)} repetitions` : 'Fill repetitions',
+      label: 'Fill repetitions',
       icon: Repeat,
-      available: canEdit && repeated.length > 0,
-      run: () => editor.propagate(repeated),
+      available: canEdit && repetitions.size > 0,
+      run() {
+        const repeated = propagations(segments)
+        if (repeated.length) editor.propagate(repeated)
+        else toast.info('No repetition is left to fill')
+      },
     },
     {
       id: 'versalo.select',

@@ -1,7 +1,7 @@
 import { openTmx, type TmxEntry } from './tmx.ts'
 
-/** So many pairs are handed over at a time. */
-const atOnce = 2500
+/** So many pairs are handed over at a time, that nobody else waits long for the database. */
+const atOnce = 1000
 
 /** Reads a memory as it comes, and goes on when its pairs are stored: it may be larger than the window's room. */
 addEventListener('message', async ({ data }: MessageEvent<File | 'more'>) => {
