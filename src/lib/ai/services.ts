@@ -16,6 +16,7 @@ export const aiApps = [
   'pactora',
   'postara',
   'proselo',
+  'purselo',
   'scrivana',
   'sharewick',
   'slatewell',

@@ -343,6 +343,31 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  purselo: {
+    tagline: 'A fund’s deals, from the first call to the exit.',
+    highlights: [
+      'One pipeline for all partners',
+      'Who decided, and when',
+      'What every holding is worth',
+    ],
+    featureGroups: [
+      {
+        title: 'Finding',
+        features: [
+          'Companies and people with all that happened',
+          'Your old spreadsheet in a minute',
+        ],
+      },
+      {
+        title: 'Deciding',
+        features: ['Deals side by side', 'A drafted memo beside your own'],
+      },
+      {
+        title: 'Following',
+        features: ['Reported figures by quarter', 'Promises of the fund’s own partners'],
+      },
+    ],
+  },
   slatewell: {
     tagline: 'One board on which a whole team thinks.',
     highlights: [

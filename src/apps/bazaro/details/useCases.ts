@@ -250,6 +250,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'See each morning who should hear from you, with the letter begun.',
     ),
   ],
+  purselo: [
+    use(
+      Users,
+      'Monday’s partner meeting',
+      'Go through the stages together. Everybody sees which deals wait, and for whom.',
+      'Venture capital',
+    ),
+    use(
+      CalendarDays,
+      'Nothing is forgotten after a call',
+      'Say when to come back to a founder, and it stands before you on that day.',
+    ),
+  ],
   slatewell: [
     use(
       Users,

@@ -18,6 +18,7 @@ import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { patternlyHandlers } from './patternly.ts'
 import { postaraHandlers } from './postara.ts'
+import { purseloHandlers } from './purselo.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
@@ -59,6 +60,7 @@ export const dueHandlers: DueHandlers = {
   ...slatewellHandlers,
   ...examoraHandlers,
   ...capitraHandlers,
+  ...purseloHandlers,
   ...jurivaHandlers,
   ...versaloHandlers,
 }

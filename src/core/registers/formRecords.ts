@@ -1,4 +1,4 @@
-import type { Entry, RegisterRecords } from '#core/registers/register.ts'
+import type { Entry, RegisterRecords } from './register.ts'
 
 type Values = Record<string, unknown>
 

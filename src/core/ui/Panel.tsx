@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { Button } from '#core/ui/Button.tsx'
-import { Card } from '#core/ui/Card.tsx'
-import { cn } from '#core/ui/cn.ts'
+import { Button } from './Button.tsx'
+import { Card } from './Card.tsx'
+import { cn } from './cn.ts'
 
 interface PanelProps {
   title: ReactNode
