@@ -59,6 +59,12 @@ export const committeeStatuses: Record<string, Look> = {
   rejected: { label: 'Rejected', tone: 'destructive' },
 }
 
+export const dealOutcomes: Record<string, Look> = {
+  active: { label: 'Open', tone: 'primary' },
+  invested: { label: 'Invested', tone: 'success' },
+  passed: { label: 'Passed', tone: 'neutral' },
+}
+
 export const holdingStatuses: Record<string, Look> = {
   on_track: { label: 'On track', tone: 'success' },
   watch: { label: 'Watch', tone: 'warning' },
