@@ -124,7 +124,7 @@ const columnsWith = (stages: readonly FundStage[]): Column<FundDeal>[] => {
     {
       id: 'outcome',
       header: 'Outcome',
-      width: 90,
+      width: 105,
       cell: ({ outcome }) => {
         const { label, tone } = dealOutcomes[outcome] ?? {}
         return <StatusBadge tone={tone}>{label ?? outcome}</StatusBadge>
