@@ -553,7 +553,9 @@ const chartNames: Record<string, string> = {
 }
 
 const cached = (node: XmlNode | undefined): string[] => {
-  const cache = node && ([...node.deep('strCache')][0] ?? [...node.deep('numCache')][0])
+  // Of categories within categories, the innermost come first.
+  const names = ['strCache', 'numCache', 'lvl']
+  const cache = names.map((name) => node && [...node.deep(name)][0]).find(Boolean)
   const found: string[] = []
   for (const point of cache?.all('pt') ?? []) {
     const at = point.number('idx') ?? 0

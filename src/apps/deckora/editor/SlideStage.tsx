@@ -116,7 +116,20 @@ export function SlideStage({
               ))}
           </div>
         }
-        above={() => (group ? null : <ConnectorLayer elements={slide?.elements ?? []} />)}
+        above={() => (
+          <>
+            {!group && <ConnectorLayer elements={slide?.elements ?? []} />}
+            {/* What lies beside the slide is there, and is not shown. */}
+            <div
+              className="pointer-events-none absolute top-0 left-0"
+              style={{
+                width: slideWidth,
+                height: slideHeight,
+                boxShadow: '0 0 0 6000px color-mix(in oklab, var(--muted) 82%, transparent)',
+              }}
+            />
+          </>
+        )}
         marks={
           <>
             {group && (

@@ -65,7 +65,11 @@ export function ScaledSlide({
   const [box, setBox] = useState<HTMLElement | null>(null)
   const scale = useWidth(box) / slideWidth
   return (
-    <span ref={setBox} className={`relative block aspect-video overflow-hidden ${className}`}>
+    <span
+      aria-hidden
+      ref={setBox}
+      className={`relative block aspect-video overflow-hidden ${className}`}
+    >
       <span
         className="pointer-events-none absolute top-0 left-0 block origin-top-left"
         style={{ width: slideWidth, height: slideHeight, scale: scale || 0.001 }}

@@ -19,6 +19,8 @@ async function settled(root: HTMLElement): Promise<void> {
   const end = Date.now() + patience
   const isWaiting = () =>
     root.querySelector('[data-waiting]') !== null ||
+    // Icons come one by one; one that nobody drew stays empty.
+    (Date.now() < end - patience + 3000 && root.querySelector('svg:empty') !== null) ||
     [...root.querySelectorAll('img')].some((image) => !image.complete)
   while (isWaiting() && Date.now() < end) await new Promise((done) => setTimeout(done, 25))
   await document.fonts.ready
@@ -138,6 +140,10 @@ const carried = [
 const idle = new Set(['none', 'normal', 'auto', '0px', '0s', ''])
 /** What counts unless something else is said, though it looks idle: a copy would inherit it. */
 const inherited = new Set([
+  'border-bottom-width',
+  'border-left-width',
+  'border-right-width',
+  'border-top-width',
   'letter-spacing',
   'text-transform',
   'text-shadow',

@@ -168,7 +168,7 @@ function heading({ colors, text, shape }: Open, { style }: Look, words: SlideWor
   } else if (style === 'creative') {
     shape([1650, -170, 420, 420], colors.accent, { opacity: 0.18 }, 'circle')
     text('title', [margin, 92, 1480, 104], title, {
-      size: 56,
+      size: 62,
       isBold: true,
       isHeading: true,
       level: 'h2',
@@ -177,7 +177,7 @@ function heading({ colors, text, shape }: Open, { style }: Look, words: SlideWor
     })
   } else if (style === 'minimal') {
     text('title', [margin, 92, inner, 104], title, {
-      size: 50,
+      size: 58,
       isBold: true,
       isHeading: true,
       level: 'h2',
@@ -187,21 +187,21 @@ function heading({ colors, text, shape }: Open, { style }: Look, words: SlideWor
   } else {
     shape([margin, 82, 96, 8], colors.accent, { borderRadius: 4 })
     text('title', [margin, 104, inner, 96], title, {
-      size: 54,
+      size: 60,
       isBold: true,
       isHeading: true,
       level: 'h2',
       vertical: 'middle',
     })
   }
-  text('subtitle', [margin, 228, inner, 48], subtitle, { size: 28, color: colors.quiet })
+  text('subtitle', [margin, 228, inner, 48], subtitle, { size: 32, color: colors.quiet })
   return subtitle ? 320 : 270
 }
 
 function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWords): void {
   const { colors, text, shape } = open
   const { ink, quietInk } = colors
-  const size = kind === 'title' ? 104 : 88
+  const size = kind === 'title' ? 120 : 104
   if (style === 'minimal') {
     shape([margin, 300, 72, 6], colors.primary)
     text('title', [margin, 340, 1500, 280], title, {
@@ -212,7 +212,7 @@ function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWord
       vertical: 'middle',
       color: ink,
     })
-    text('subtitle', [margin, 650, 1300, 130], subtitle, { size: 34, color: quietInk })
+    text('subtitle', [margin, 650, 1300, 130], subtitle, { size: 40, color: quietInk })
   } else if (style === 'creative') {
     shape([-220, 640, 720, 720], '#ffffff', { opacity: 0.08 }, 'circle')
     shape([1420, -260, 780, 780], colors.accent, { opacity: 0.35 }, 'circle')
@@ -226,7 +226,7 @@ function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWord
       color: ink,
     })
     text('subtitle', [360, 650, 1200, 130], subtitle, {
-      size: 34,
+      size: 46,
       align: 'center',
       color: quietInk,
     })
@@ -253,7 +253,7 @@ function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWord
       vertical: 'middle',
       color: ink,
     })
-    text('subtitle', [margin, 662, 1100, 130], subtitle, { size: 34, color: quietInk })
+    text('subtitle', [margin, 662, 1100, 130], subtitle, { size: 40, color: quietInk })
   }
 }
 
@@ -281,6 +281,10 @@ function card(
 
 type Arrange = (open: Open, look: Look, words: SlideWords) => void
 
+/** Content ends here, and what is lower than its room stands in the middle of it. */
+const bottom = 990
+const centred = (top: number, height: number) => top + Math.max(0, (bottom - top - height) / 2 - 10)
+
 const arrangements: Record<SlideKind, Arrange> = {
   title: cover,
   section: cover,
@@ -291,56 +295,57 @@ const arrangements: Record<SlideKind, Arrange> = {
     const lines = (words.items ?? []).map(({ title, text }) =>
       [title, text].filter(Boolean).join(': '),
     )
-    open.text('body', [margin, top, inner, 980 - top], lines.join('\n'), {
-      size: 38,
-      isList: true,
-      lineHeight: 1.7,
-    })
+    const place: Place = [margin, top + 10, inner, bottom - top - 10]
+    open.text('body', place, lines.join('\n'), { size: 46, isList: true, lineHeight: 1.9 })
   },
 
   'two-column'(open, look, words) {
-    const top = heading(open, look, words)
+    const top = heading(open, look, words) + 20
     const { items = [] } = words
-    columns(2, top, 970 - top, 80).forEach(([x, y, width, height], i) => {
+    columns(2, top, bottom - top, 100).forEach(([x, y, width, height], i) => {
       const { title, text } = items[i] ?? {}
-      open.text(`${i}.title`, [x, y, width, 60], title, {
-        size: 34,
+      const { primary } = open.colors
+      open.text(`${i}.title`, [x, y, width, 64], title, {
+        size: 42,
         isBold: true,
         isHeading: true,
-        color: open.colors.primary,
+        color: primary,
         vertical: 'middle',
       })
-      open.text(`${i}.text`, [x, y + 84, width, height - 84], text, {
-        size: 30,
-        lineHeight: 1.5,
+      open.shape([x, y + 84, width, 3], primary, { opacity: 0.25 })
+      open.text(`${i}.text`, [x, y + 120, width, height - 120], text, {
+        size: 38,
+        lineHeight: 1.6,
         isList: text?.includes('\n'),
       })
     })
   },
 
   'three-stats'(open, look, words) {
-    const top = heading(open, look, words) + 50
+    const top = heading(open, look, words)
     const items = (words.items ?? []).slice(0, 4)
-    columns(items.length, top, 480).forEach((place, i) => {
+    const hasText = items.some(({ text }) => text)
+    const height = hasText ? 540 : 400
+    columns(items.length, centred(top, height), height).forEach((place, i) => {
       const { value, title, text } = items[i]!
       const [x, y, width] = place
       const color = open.colors.series[i % 2]!
       card(open, look, place, color)
       const wide = width - 88
-      open.text(`${i}.value`, [x + 44, y + 56, wide, 140], value, {
-        size: 112,
+      open.text(`${i}.value`, [x + 44, y + 60, wide, 160], value, {
+        size: 132,
         isBold: true,
         isHeading: true,
         color,
         vertical: 'middle',
       })
-      open.text(`${i}.title`, [x + 44, y + 222, wide, 84], title, {
-        size: 32,
+      open.text(`${i}.title`, [x + 44, y + 250, wide, 100], title, {
+        size: 40,
         isBold: true,
-        vertical: 'top',
+        lineHeight: 1.2,
       })
-      open.text(`${i}.text`, [x + 44, y + 316, wide, 130], text, {
-        size: 26,
+      open.text(`${i}.text`, [x + 44, y + 370, wide, 140], text, {
+        size: 32,
         color: open.colors.quiet,
       })
     })
@@ -355,16 +360,17 @@ const arrangements: Record<SlideKind, Arrange> = {
       { label: items[0]?.text || 'Add a picture' },
       {},
     )
-    if (look.style !== 'minimal')
-      open.shape([margin, 318, 96, 8], open.colors.accent, { borderRadius: 4 })
-    open.text('title', [margin, 350, 700, 260], title, {
-      size: 66,
+    if (look.style !== 'minimal') {
+      open.shape([margin, 300, 96, 8], open.colors.accent, { borderRadius: 4 })
+    }
+    open.text('title', [margin, 336, 720, 270], title, {
+      size: 80,
       isBold: true,
       isHeading: true,
       level: 'h2',
       vertical: 'middle',
     })
-    open.text('subtitle', [margin, 640, 700, 250], subtitle, { size: 30, color: open.colors.quiet })
+    open.text('subtitle', [margin, 640, 700, 280], subtitle, { size: 38, color: open.colors.quiet })
   },
 
   quote(open, look, words) {
@@ -374,10 +380,10 @@ const arrangements: Record<SlideKind, Arrange> = {
     open.add(
       'text',
       'decor',
-      isCentred ? [860, 150, 200, 170] : [margin, 150, 200, 170],
+      isCentred ? [860, 130, 200, 190] : [margin + 30, 130, 200, 190],
       { text: '“', level: 'p' },
       {
-        fontSize: 240,
+        fontSize: 260,
         fontWeight: 'bold',
         fontFamily: 'Playfair Display',
         textAlign: align,
@@ -386,39 +392,41 @@ const arrangements: Record<SlideKind, Arrange> = {
       },
     )
     open.text('title', [margin + 40, 330, inner - 80, 400], words.title, {
-      size: 60,
+      size: 72,
       isHeading: true,
       level: 'h2',
       align,
       vertical: 'middle',
-      lineHeight: 1.3,
+      lineHeight: 1.25,
       color: colors.ink,
     })
-    open.text('subtitle', [margin + 40, 770, inner - 80, 70], words.subtitle, {
-      size: 30,
+    open.text('subtitle', [margin + 40, 780, inner - 80, 70], words.subtitle, {
+      size: 36,
       align,
       color: colors.quietInk,
     })
   },
 
   comparison(open, look, words) {
-    const top = heading(open, look, words)
+    const top = heading(open, look, words) + 10
     const { items = [] } = words
-    columns(2, top, 970 - top, 60).forEach((place, i) => {
+    const lines = Math.max(1, ...items.map(({ text = '' }) => text.split('\n').length))
+    const height = Math.min(bottom - top, 260 + lines * 96)
+    columns(2, centred(top, height), height, 60).forEach((place, i) => {
       const { title, text } = items[i] ?? {}
-      const [x, y, width, height] = place
+      const [x, y, width] = place
       const color = i ? open.colors.accent : open.colors.primary
       card(open, look, place, color)
-      open.text(`${i}.title`, [x + 50, y + 40, width - 100, 70], title, {
-        size: 38,
+      open.text(`${i}.title`, [x + 56, y + 44, width - 112, 80], title, {
+        size: 48,
         isBold: true,
         isHeading: true,
         color: i ? open.colors.text : color,
         vertical: 'middle',
       })
-      open.text(`${i}.text`, [x + 50, y + 136, width - 100, height - 176], text, {
-        size: 30,
-        lineHeight: 1.55,
+      open.text(`${i}.text`, [x + 56, y + 156, width - 112, height - 196], text, {
+        size: 38,
+        lineHeight: 1.7,
         isList: text?.includes('\n'),
       })
     })
@@ -427,21 +435,25 @@ const arrangements: Record<SlideKind, Arrange> = {
   timeline(open, look, words) {
     const top = heading(open, look, words)
     const items = (words.items ?? []).slice(0, 6)
-    const y = top + 200
+    const y = centred(top, 500) + 130
     open.shape([margin, y - 3, inner, 6], open.colors.primary, { opacity: 0.3, borderRadius: 3 })
     columns(items.length, top, 600, 36).forEach(([x, , width], i) => {
       const { value, title, text } = items[i]!
       const color = open.colors.series[i % 2]!
-      open.shape([x, y - 18, 36, 36], color, {}, 'circle')
-      open.text(`${i}.value`, [x, y - 110, width, 60], value, {
-        size: 32,
+      open.shape([x, y - 22, 44, 44], color, {}, 'circle')
+      open.text(`${i}.value`, [x, y - 130, width, 80], value, {
+        size: 42,
         isBold: true,
         isHeading: true,
         color: i % 2 ? open.colors.text : color,
         vertical: 'bottom',
       })
-      open.text(`${i}.title`, [x, y + 52, width, 90], title, { size: 32, isBold: true })
-      open.text(`${i}.text`, [x, y + 152, width, 240], text, { size: 26, color: open.colors.quiet })
+      open.text(`${i}.title`, [x, y + 60, width, 110], title, {
+        size: 38,
+        isBold: true,
+        lineHeight: 1.2,
+      })
+      open.text(`${i}.text`, [x, y + 180, width, 220], text, { size: 32, color: open.colors.quiet })
     })
   },
 
@@ -450,32 +462,32 @@ const arrangements: Record<SlideKind, Arrange> = {
     const items = (words.items ?? []).slice(0, 6)
     const across = items.length > 4 ? 3 : items.length === 4 ? 2 : Math.max(1, items.length)
     const rows = Math.ceil(items.length / across)
-    const height = (980 - top - 40 * (rows - 1)) / Math.max(1, rows)
-    const high = Math.min(height, 430)
+    const isFlat = rows > 1
+    const high = isFlat ? (bottom - top - 40) / 2 : 500
+    const from = isFlat ? top : centred(top, high)
     items.forEach(({ icon = 'lucide:star', title, text }, i) => {
       const [x, , width] = columns(across, top, high)[i % across]!
-      const y = top + Math.floor(i / across) * (high + 40)
+      const y = from + Math.floor(i / across) * (high + 40)
       const color = open.colors.series[i % 2]!
       card(open, look, [x, y, width, high], color)
-      const isFlat = rows > 1
-      const size = isFlat ? 56 : 76
+      const size = isFlat ? 76 : 104
       open.add(
         'icon',
         `${i}.icon`,
-        [x + 44, y + 44, size, size],
+        [x + 48, y + 52, size, size],
         { iconName: icon, iconColor: color },
         { opacity: 1 },
       )
-      const [left, wide] = isFlat ? [x + 132, width - 172] : [x + 44, width - 88]
-      const from = isFlat ? y + 42 : y + 150
-      open.text(`${i}.title`, [left, from, wide, 62], title, {
-        size: 32,
+      const [left, wide] = isFlat ? [x + 164, width - 204] : [x + 48, width - 96]
+      const below = isFlat ? y + 48 : y + 196
+      open.text(`${i}.title`, [left, below, wide, 76], title, {
+        size: 42,
         isBold: true,
         isHeading: true,
         vertical: 'middle',
       })
-      open.text(`${i}.text`, [left, from + 72, wide, y + high - from - 100], text, {
-        size: 26,
+      open.text(`${i}.text`, [left, below + 90, wide, y + high - below - 120], text, {
+        size: 34,
         color: open.colors.quiet,
       })
     })
@@ -489,58 +501,72 @@ const arrangements: Record<SlideKind, Arrange> = {
       labels = ['A', 'B', 'C'],
       series = [{ label: 'Series 1', values: [30, 50, 20] }],
     } = chart ?? {}
-    const hasWords = items.length > 0
+    const data = {
+      labels,
+      datasets: series.map((one, i) => ({ ...one, color: open.colors.series[i % 3] })),
+    }
+    const place: Place = [margin, top, items.length ? 1060 : inner, bottom - top]
     open.add(
       'chart',
       'chart',
-      [margin, top, hasWords ? 1060 : inner, 980 - top],
-      {
-        chartType: type,
-        data: {
-          labels,
-          datasets: series.map((one, i) => ({ ...one, color: open.colors.series[i % 3] })),
-        },
-      },
-      {},
+      place,
+      { chartType: type, data },
+      { fontSize: 24, color: open.colors.quiet },
     )
-    const room = (940 - top) / Math.max(1, items.length)
-    items.slice(0, 3).forEach(({ value, title, text }, i) => {
-      const y = top + 20 + i * room
+    const some = items.slice(0, 3)
+    const high = 220
+    const from = centred(top, some.length * high)
+    some.forEach(({ value, title, text }, i) => {
+      const y = from + i * high
       const [x, width] = [margin + 1130, inner - 1130]
-      const head = value ?? title
-      open.text(`${i}.value`, [x, y, width, 70], head, {
-        size: value ? 52 : 34,
+      open.text(`${i}.value`, [x, y, width, 90], value ?? title, {
+        size: value ? 72 : 42,
         isBold: true,
         isHeading: true,
         color: open.colors.primary,
         vertical: 'middle',
       })
-      open.text(`${i}.text`, [x, y + 80, width, room - 100], text ?? (value ? title : undefined), {
-        size: 26,
+      open.text(`${i}.text`, [x, y + 98, width, high - 110], text ?? (value ? title : undefined), {
+        size: 32,
         color: open.colors.quiet,
       })
     })
   },
 
   'table-content'(open, look, words) {
-    const top = heading(open, look, words)
+    const top = heading(open, look, words) + 10
     const { rows = [] } = words
-    const height = Math.min(960 - top, rows.length * 92)
+    const height = Math.min(bottom - top, rows.length * 128)
     open.add(
       'table',
       'table',
-      [margin, top + 10, inner, height],
+      [margin, top, inner, height],
       { rows, headerRow: true },
       {
         headerBg: open.colors.primary,
         borderColor: isDark(open.colors.background) ? '#475569' : '#e2e8f0',
-        cellPadding: 16,
-        fontSize: rows.length > 7 ? 22 : 26,
+        cellPadding: 20,
+        fontSize: rows.length > 7 ? 24 : 32,
         fontFamily: look.theme.fonts.body,
         color: open.colors.text,
       },
     )
   },
+}
+
+/** Titles side by side are as large as the longest of them allows. */
+function evenSizes(elements: readonly NewElement[]): NewElement[] {
+  const partOf = ({ content }: NewElement) => /\.\d+\.(\w+)$/.exec(String(content.slot))?.[1]
+  const sizes = new Map<string, number>()
+  for (const element of elements) {
+    const part = partOf(element)
+    const size = Number(element.style.fontSize)
+    if (part && size) sizes.set(part, Math.min(size, sizes.get(part) ?? size))
+  }
+  return elements.map((element) => {
+    const fontSize = element.type === 'text' && sizes.get(partOf(element) ?? '')
+    return fontSize ? { ...element, style: { ...element.style, fontSize } } : element
+  })
 }
 
 /** Lays out what a slide says, in the colours, the fonts and the manner of a deck. */
@@ -550,7 +576,7 @@ export function composeSlide(words: SlideWords, look: Look): SlidePlan {
   const { cover: color, coverEnd, background } = open.colors
   const isCover = ['title', 'section', 'closing', 'quote'].includes(words.kind)
   return {
-    elements: open.elements,
+    elements: evenSizes(open.elements),
     background:
       isCover && look.style === 'creative'
         ? { type: 'gradient', value: `linear-gradient(135deg, ${color} 0%, ${coverEnd} 100%)` }
