@@ -41,6 +41,8 @@ export interface ReadDeck {
   title?: string
   slides: ReadSlide[]
   grounds: Record<string, ReadGround>
+  /** Where the file's slides lie on ours, which may be wider. */
+  frame: { x: number; y: number; width: number; height: number }
 }
 
 /** As much as the texts of a very long deck take. */
@@ -138,6 +140,27 @@ interface Surroundings {
   scheme: ColorScheme
   fonts: { major: string; minor: string }
   defaults?: XmlNode
+}
+
+const isOn = (value: string | undefined) => value === '1' || value === 'true'
+
+/** Path data whose shape is mirrored in its box. */
+function mirrored(path: string, transform: XmlNode | undefined): string {
+  const [isWide, isHigh] = [isOn(transform?.attr('flipH')), isOn(transform?.attr('flipV'))]
+  if (!isWide && !isHigh) return path
+  let count = 0
+  return path.replace(/[A-Z]|-?[\d.]+/g, (part) => {
+    if (/[A-Z]/.test(part)) return part
+    const isX = count++ % 2 === 0
+    const value = Number(part)
+    return String(Math.round((isX ? isWide : isHigh) ? (100 - value) * 100 : value * 100) / 100)
+  })
+}
+
+/** Shapes that are another one in the mirror. */
+const inMirror: Record<string, string> = {
+  'arrow-right': 'arrow-left',
+  'arrow-left': 'arrow-right',
 }
 
 const boxOf = (transform: XmlNode | undefined): (Placed & { rotation: number }) | undefined => {
@@ -242,8 +265,6 @@ interface ParagraphLook extends RunLook {
   bullet?: 'bullet' | 'numbered' | 'none'
   lineHeight?: number
 }
-
-const isOn = (value: string | undefined) => value === '1' || value === 'true'
 
 function runLook(node: XmlNode | undefined, { scheme, fonts }: Surroundings): RunLook {
   if (!node) return {}
@@ -439,11 +460,9 @@ function readShape(
     )
   } else if (hasShape) {
     const size = frame.place(box)
-    const shapeType = drawn
-      ? 'freeform'
-      : geometry === 'line'
-        ? 'line'
-        : (shapeNames[geometry] ?? 'rectangle')
+    const named = drawn ? 'freeform' : (shapeNames[geometry] ?? 'rectangle')
+    const isMirrored = isOn(properties?.at('xfrm')?.attr('flipH'))
+    const shapeType = geometry === 'line' ? 'line' : (isMirrored && inMirror[named]) || named
     const adjusted = /(\d+)/.exec(
       properties?.at('prstGeom', 'avLst', 'gd')?.attr('fmla') ?? '',
     )?.[1]
@@ -453,7 +472,13 @@ function readShape(
         'shape',
         box,
         frame,
-        { shapeType, ...(drawn && { freeformPath: drawn, isClosed: fill !== 'none' }) },
+        {
+          shapeType,
+          ...(drawn && {
+            freeformPath: mirrored(drawn, properties?.at('xfrm')),
+            isClosed: fill !== 'none',
+          }),
+        },
         {
           fill: fill ?? 'none',
           ...(wide > 0 && { borderColor: stroke, borderWidth: wide }),
@@ -836,5 +861,6 @@ export function readPptx(bytes: Uint8Array): ReadDeck {
     ]
   })
   const title = readXml(files.get('docProps/core.xml'))?.at('title')?.text.trim()
-  return { ...(title && { title }), slides, grounds }
+  const shown = { x: left, y: top, width: wide * scale, height: high * scale }
+  return { ...(title && { title }), slides, grounds, frame: shown }
 }

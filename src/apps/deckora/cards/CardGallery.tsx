@@ -118,7 +118,7 @@ function CardTile({ template, onSelect, onHover, onLeave, isHovered }: CardTileP
       onDragEnd={() => document.getElementById(ghostId)?.remove()}
       className="min-w-0 rounded-lg border p-1.5 text-left hover:bg-accent"
     >
-      <span ref={preview} className="relative block">
+      <span aria-hidden ref={preview} className="relative block">
         <CardPreview template={template} width={108} />
         {isHovered && (
           <span className="absolute inset-0 grid place-items-center rounded-md bg-black/35">

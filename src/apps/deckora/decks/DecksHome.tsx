@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { Copy, FileUp, Plus, Presentation, SearchX, Sparkles, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { useFonts } from '#core/fonts/fonts.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { keptRows } from '#core/live/useKeptList.ts'
 import { PictureContext } from '#core/stage/picture/Picture.tsx'
@@ -23,6 +24,7 @@ import { matchesSearch } from '#lib/text.ts'
 import { DeckWizard } from '../ai/DeckWizard.tsx'
 import { NewDeckImport } from '../dialogs/ImportDialog.tsx'
 import { ScaledSlide, SlideDrawing } from '../elements/SlideDrawing.tsx'
+import { slideFonts } from '../elements/slideFonts.ts'
 import { completeTheme } from '../model/theme.ts'
 import { useDeckora } from '../parts/useDeckora.ts'
 import { type Deck, useDecks } from '../records/decks.ts'
@@ -50,6 +52,7 @@ export function DecksHome() {
   const { canEdit, userId, workspaceId } = useDeckora()
   const { decks, query, createDeck, deleteDeck } = useDecks()
   const covers = useQuery(coversOf(workspaceId))
+  useFonts(useMemo(() => slideFonts(covers.data?.values() ?? []), [covers.data]))
   const [search, setSearch] = useState('')
   const [dialog, setDialog] = useState<'new' | 'import' | 'wizard'>()
   const personOf = usePeople(decks.map(({ created_by }) => created_by))

@@ -102,7 +102,9 @@ export function ConnectorAnchorDots() {
   const [lastId, setLastId] = useState<string>()
   // On its way to a dot the pointer leaves the element.
   useEffect(() => {
-    if (hovered) setLastId(hovered)
+    if (hovered) return setLastId(hovered)
+    const timer = setTimeout(() => setLastId(undefined), 600)
+    return () => clearTimeout(timer)
   }, [hovered])
   const [one, ...others] = selected
   const element = stage.element(drag?.sourceId ?? (others.length ? '' : (one ?? lastId ?? '')))

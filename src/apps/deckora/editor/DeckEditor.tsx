@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { fonts as knownFonts, useFonts } from '#core/fonts/fonts.ts'
+import { useFonts } from '#core/fonts/fonts.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { PointerLayer } from '#core/stage/PointerLayer.tsx'
@@ -15,9 +15,8 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { CardGallery, cardDragType, dropCard } from '../cards/CardGallery.tsx'
 import { CommentPins, CommentsPanel } from '../comments/CommentsPanel.tsx'
-import { fontOf } from '../elements/textStyle.ts'
+import { slideFonts } from '../elements/slideFonts.ts'
 import { layoutOf } from '../model/layouts.ts'
-import type { SlideElement } from '../model/slide.ts'
 import { PropertiesPanel } from '../panels/PropertiesPanel.tsx'
 import { CanvasErrorBoundary } from '../parts/CanvasErrorBoundary.tsx'
 import { PresentationMode } from '../presenting/PresentationMode.tsx'
@@ -107,9 +106,7 @@ function Editor({ deck: row }: { deck: Deck }) {
       })
     }
   }, [slide, index, selected, update])
-  useFonts(
-    useMemo(() => fontsOf(slide?.elements ?? [], theme.fonts), [slide?.elements, theme.fonts]),
-  )
+  useFonts(useMemo(() => slideFonts(slide ? [slide] : [], theme), [slide, theme]))
   const present = () => setPresented(true)
   useEditorKeys(control, {
     present,
@@ -321,16 +318,6 @@ function Editor({ deck: row }: { deck: Deck }) {
 }
 
 const groundOf = (color: string) => ({ type: 'solid' as const, value: color })
-
-function fontsOf(elements: readonly SlideElement[], theme: { heading: string; body: string }) {
-  const names = new Set(['Inter', theme.heading, theme.body])
-  const visit = ({ style, content }: SlideElement) => {
-    names.add(fontOf(style))
-    if (Array.isArray(content.children)) content.children.forEach(visit)
-  }
-  elements.forEach(visit)
-  return knownFonts.map(({ name }) => name).filter((name) => names.has(name))
-}
 
 function NoSlides({ canEdit, onAdd }: { canEdit: boolean; onAdd: () => void }) {
   return (

@@ -76,6 +76,11 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
   }
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
   const tick = { fontSize, fill: color }
+  // Measured on a slide that is shown smaller, it would be too narrow.
+  const values = series.flatMap((set) => set.values)
+  const digits = Math.max(1, ...values.map((value) => `${Math.ceil(Math.abs(value) * 1.2)}`.length))
+  const hasSigns = values.some((value) => value < 0) || Math.max(0, ...values) < 5
+  const axisWidth = (digits + (hasSigns ? 1.5 : 0)) * 0.62 * fontSize + 14
   return (
     <Frame
       width={width}
@@ -86,7 +91,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
     >
       <CartesianGrid strokeDasharray="3 3" stroke={isKnown ? '#e2e8f0' : undefined} />
       <XAxis dataKey="name" tick={tick} height={fontSize * 2.2} tickMargin={fontSize / 3} />
-      <YAxis tick={tick} width="auto" />
+      <YAxis tick={tick} width={axisWidth} />
       {isKnown && tooltip}
       {isKnown && series.length > 1 && <Legend wrapperStyle={{ fontSize }} itemSorter={null} />}
       {series.map((set) => {

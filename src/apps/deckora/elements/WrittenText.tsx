@@ -96,7 +96,13 @@ function Written({ element, writing, className, style }: TextProps & { writing: 
       if (text === stored) return
       const now = latest.current
       // The old marks would show the old words.
-      now.writing.save(now.element, { text, html: null }, { text: stored })
+      const isSame = readText(now.element.content.text, '') === stored
+      const hasMarks = now.element.content.html !== undefined
+      now.writing.save(
+        now.element,
+        { text, ...(hasMarks && { html: null }) },
+        isSame ? undefined : { text: stored },
+      )
       stored = text
     }
     const later = () => {

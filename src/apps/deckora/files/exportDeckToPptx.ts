@@ -240,6 +240,7 @@ function exportChartElement(
     valAxisLabelFontSize: fontSize,
     catAxisLabelColor: color,
     valAxisLabelColor: color,
+    barGapWidthPct: 30,
     valGridLine: { style: 'dash', color: 'E2E8F0', size: 0.5 },
     ...(kind === 'doughnut' && { holeSize: 50 }),
     ...(isRound && { showPercent: true, dataLabelFontSize: fontSize, dataLabelColor: 'FFFFFF' }),

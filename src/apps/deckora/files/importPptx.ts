@@ -47,11 +47,20 @@ async function cropped(file: Blob, { left, top, right, bottom }: Crop): Promise<
   return canvas.convertToBlob({ type: file.type === 'image/jpeg' ? file.type : 'image/png' })
 }
 
+const pictureIn = (frame: Pick<ReadElement, 'x' | 'y' | 'width' | 'height'>, src: string) => ({
+  ...frame,
+  type: 'image',
+  rotation: 0,
+  locked: true,
+  content: { src },
+  style: {},
+})
+
 /** Reads a PowerPoint file. Its pictures stay on this device until a deck is there that takes them. */
 export async function readPptxFile(file: File): Promise<ReadFile> {
   const form = new FormData()
   form.set('file', file)
-  const { title, slides, grounds } = await callFunction('deckora-import', form)
+  const { title, slides, grounds, frame } = await callFunction('deckora-import', form)
   return {
     title: title?.trim() || 'Imported Presentation',
     count: slides.length,
@@ -102,39 +111,47 @@ export async function readPptxFile(file: File): Promise<ReadFile> {
         const value = await store(background.value.slice(mediaMark.length))
         return value ? { type: 'image', value } : null
       }
+      const drawn = new Map<string, Promise<SlideBackground | null>>()
       /** What a master draws is one picture behind all its slides: it belongs to none of them. */
-      const drawn = new Map<string, SlideBackground | null>()
-      for (const [name, { elements, background }] of Object.entries(grounds)) {
-        const below = await groundOf(background)
-        if (!elements.length) {
-          drawn.set(name, below)
-          continue
-        }
-        const canvas = await captureSlideImage(
-          { elements: await taken(elements), background: below },
-          1,
-        )
-        const picture = await new Promise<Blob | null>((done) =>
-          canvas.toBlob(done, 'image/jpeg', 0.92),
-        )
-        const value =
-          picture &&
-          (await uploadDeckPicture(
-            new File([picture], 'background.jpg', { type: 'image/jpeg' }),
-            deckId,
-            workspaceId,
-          ))
-        drawn.set(name, value ? { type: 'image', value } : below)
+      const behind = ({ ground, background }: ReadSlide) => {
+        const known = grounds[ground ?? '']
+        const below = background ?? known?.background
+        // A picture that was made for narrower slides goes as far as these.
+        const isNarrow = below?.type === 'image' && Math.round(frame.width + frame.height) < 3000
+        if (!known?.elements.length && !isNarrow) return groundOf(below)
+        const key = JSON.stringify([ground, below])
+        const work =
+          drawn.get(key) ??
+          (async () => {
+            const elements = known?.elements ?? []
+            const picture = await captureSlideImage(
+              isNarrow
+                ? {
+                    elements: await taken([pictureIn(frame, below.value), ...elements]),
+                    background: null,
+                  }
+                : { elements: await taken(elements), background: await groundOf(below) },
+              1,
+            )
+            const file = await new Promise<Blob | null>((done) =>
+              picture.toBlob(done, 'image/jpeg', 0.92),
+            )
+            if (!file) return groundOf(below)
+            const named = new File([file], 'background.jpg', { type: 'image/jpeg' })
+            const value = await uploadDeckPicture(named, deckId, workspaceId)
+            return { type: 'image' as const, value }
+          })()
+        drawn.set(key, work)
+        return work
       }
       return Promise.all(
-        slides.map(async ({ elements, notes, background, ground }): Promise<SlidePlan> => {
-          const own = await groundOf(background)
-          return {
-            elements: await taken(elements),
-            background: own ?? drawn.get(ground ?? '') ?? null,
-            notes,
-          }
-        }),
+        slides.map(
+          async (slide): Promise<SlidePlan> => ({
+            elements: await taken(slide.elements),
+            background: await behind(slide),
+            notes: slide.notes,
+          }),
+        ),
       )
     },
   }

@@ -1,7 +1,7 @@
 import { loadFonts } from '#core/fonts/fonts.ts'
 import { pictureAddress } from '#core/stage/picture/pictureStore.ts'
 import { readText } from '#lib/read.ts'
-import { fontOf } from '../elements/textStyle.ts'
+import { slideFonts } from '../elements/slideFonts.ts'
 import type { SlideElement } from '../model/slide.ts'
 import type { DeckTheme } from '../model/theme.ts'
 import type { Slide } from '../records/slides.ts'
@@ -11,10 +11,8 @@ const patience = 8000
 
 /** Brings all pictures and fonts of a deck. */
 export async function prepareShow(slides: readonly Slide[], theme: DeckTheme): Promise<void> {
-  const fonts = new Set<string>([theme.fonts.heading, theme.fonts.body, 'Inter'])
   const pictures = new Set<string>()
-  const visit = ({ style, content }: SlideElement) => {
-    fonts.add(fontOf(style))
+  const visit = ({ content }: SlideElement) => {
     const src = readText(content.src, '')
     if (src) pictures.add(src)
     if (Array.isArray(content.children)) content.children.forEach(visit)
@@ -24,7 +22,7 @@ export async function prepareShow(slides: readonly Slide[], theme: DeckTheme): P
     if (background?.type === 'image') pictures.add(background.value)
   }
   const all = [
-    loadFonts([...fonts]),
+    loadFonts(slideFonts(slides, theme)),
     ...[...pictures].map(async (stored) => {
       const address = await pictureAddress(stored)
       if (!address) return

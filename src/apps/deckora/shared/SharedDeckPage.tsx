@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Maximize, MessageSquare, Send } from 'lucide-react'
 import { type FormEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useParams } from 'react-router'
-import { fonts as knownFonts, useFonts } from '#core/fonts/fonts.ts'
+import { useFonts } from '#core/fonts/fonts.ts'
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { useVisitSession } from '#core/outside/useVisitSession.ts'
@@ -9,6 +9,7 @@ import { VisitSignIn } from '#core/outside/VisitSignIn.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import type { DrawnSlide } from '../elements/SlideDrawing.tsx'
+import { slideFonts } from '../elements/slideFonts.ts'
 import { buildSteps } from '../presenting/buildSteps.ts'
 import { ShownSlide } from '../presenting/ShownSlide.tsx'
 
@@ -95,7 +96,7 @@ function ShownDeck({
   const [[index, step], setPlace] = useState([0, 0])
   const [isTalking, setTalking] = useState(false)
   const start = useRef<{ x: number; y: number }>(undefined)
-  useFonts(useMemo(() => knownFonts.map(({ name }) => name), []))
+  useFonts(useMemo(() => slideFonts(slides), [slides]))
   const go = useCallback(
     (by: number) =>
       setPlace(([at, now]) => {
