@@ -116,10 +116,10 @@ function CardTile({ template, onSelect, onHover, onLeave, isHovered }: CardTileP
       onPointerLeave={onLeave}
       onDragStart={drag}
       onDragEnd={() => document.getElementById(ghostId)?.remove()}
-      className="min-w-0 rounded-lg border p-1.5 text-left hover:bg-accent"
+      className="flex min-w-0 flex-col rounded-lg border p-1.5 text-left hover:bg-accent"
     >
       <span aria-hidden ref={preview} className="relative block">
-        <CardPreview template={template} width={108} />
+        <CardPreview template={template} width={104} />
         {isHovered && (
           <span className="absolute inset-0 grid place-items-center rounded-md bg-black/35">
             <span className="flex items-center gap-1 rounded-full bg-popover px-2 py-0.5 text-2xs">

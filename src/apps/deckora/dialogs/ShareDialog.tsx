@@ -104,32 +104,33 @@ export default function ShareDialog({ onClose }: { onClose: () => void }) {
               )}
               <Form
                 aria-label="Share with a person"
-                className="flex flex-wrap items-end gap-2"
                 onSubmit={async () => {
                   await actions.shareWithEmail(email, permission)
                   setEmail('')
                 }}
               >
-                <Field label="Share with a person" className="min-w-48 flex-1">
-                  <Input
-                    type="email"
-                    required
-                    value={email}
-                    onValueChange={setEmail}
-                    placeholder="name@company.com"
-                    maxLength={320}
+                <div className="flex flex-wrap items-end gap-2">
+                  <Field label="Share with a person" className="min-w-48 flex-1">
+                    <Input
+                      type="email"
+                      required
+                      value={email}
+                      onValueChange={setEmail}
+                      placeholder="name@company.com"
+                      maxLength={320}
+                    />
+                  </Field>
+                  <Select
+                    aria-label="What they may do"
+                    options={permissions}
+                    value={permission}
+                    onValueChange={(next) => setPermission(next as SharePermission)}
+                    className="w-36"
                   />
-                </Field>
-                <Select
-                  aria-label="What they may do"
-                  options={permissions}
-                  value={permission}
-                  onValueChange={(next) => setPermission(next as SharePermission)}
-                  className="w-36"
-                />
-                <Button type="submit" disabled={!email.includes('@')}>
-                  <UserPlus aria-hidden /> Share
-                </Button>
+                  <Button type="submit" disabled={!email.includes('@')}>
+                    <UserPlus aria-hidden /> Share
+                  </Button>
+                </div>
               </Form>
               {people.length > 0 && (
                 <ul className="divide-y">

@@ -42,23 +42,24 @@ export default function VersionHistory({ onClose }: { onClose: () => void }) {
         {canEdit && (
           <Form
             aria-label="New version"
-            className="flex items-end gap-2"
             onSubmit={async () => {
               await saveVersion(label.trim())
               setLabel('')
             }}
           >
-            <Field label="Keep the presentation as it is now" className="flex-1">
-              <Input
-                value={label}
-                onValueChange={setLabel}
-                placeholder="Before the review"
-                maxLength={300}
-              />
-            </Field>
-            <Button type="submit">
-              <Save aria-hidden /> Save version
-            </Button>
+            <div className="flex items-end gap-2">
+              <Field label="Keep the presentation as it is now" className="flex-1">
+                <Input
+                  value={label}
+                  onValueChange={setLabel}
+                  placeholder="Before the review"
+                  maxLength={300}
+                />
+              </Field>
+              <Button type="submit">
+                <Save aria-hidden /> Save version
+              </Button>
+            </div>
           </Form>
         )}
         <QueryView
