@@ -46,7 +46,7 @@ const places: readonly PlannedGroup[] = [
           { key: 'investors', label: 'List' },
           { key: 'scorecard', label: 'Scorecard' },
           { key: 'network', label: 'Network Map' },
-          { key: 'relationship_graph', label: 'Graph' },
+          { key: 'relationship_graph', label: 'Introducers' },
         ],
       },
       {

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
+import { movedPlace } from './questions/questionDraft.ts'
 import {
   csvTemplate,
   jsonTemplate,
@@ -60,6 +61,15 @@ it('reads pasted questions, with and without a first line of names', () => {
   expect(readPasted('open_ended')).toMatchObject([{ content: { text: '' }, points: 1, tags: [] }])
   expect(readPasted('[]')).toEqual([])
   expect(() => readPasted('[oops')).toThrow()
+})
+
+it.each([
+  ['1', ['Fruit', 'Tree'], ['Tree'], '0'],
+  ['0', ['Fruit', 'Tree'], ['Tree'], null],
+  ['1', ['Fruit', 'Tree'], ['Fruit', 'Herb', 'Tree'], '2'],
+  ['1', ['Fruit', 'Tree'], ['Fruit', 'Trees'], '1'],
+])('keeps the right column %s of %j among %j', (place, before, now, moved) => {
+  expect(movedPlace(place, before, now)).toBe(moved)
 })
 
 const invitation = {

@@ -11,6 +11,7 @@ export interface ActionItem {
   owner?: string
   /** When it is due, in words. */
   dueHint?: string
+  description?: string
 }
 
 export interface TargetProject {
@@ -42,6 +43,16 @@ const targetProject = (workspaceId: string | undefined) =>
 /** The active project that was changed last: where tasks from other apps go. Null where there is none. */
 export const useTargetProject = (workspaceId: string | undefined) =>
   useQuery(targetProject(workspaceId)).data
+
+/** Begins a project for tasks from other apps, where `useTargetProject` knows none. */
+export async function beginProject(workspaceId: string, name: string): Promise<string> {
+  const project = await callDatabase('workstep_begin_project', {
+    p_workspace_id: workspaceId,
+    p_project: { name },
+  })
+  void refreshTables(['workstep_projects'])
+  return project.id
+}
 
 /** Adds tasks behind those of a project, all or none, and says how many. */
 export async function addItems(projectId: string, items: readonly ActionItem[]): Promise<number> {

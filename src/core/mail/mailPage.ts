@@ -20,12 +20,16 @@ export function mailPage(
     const picture = pictures[id] ?? pictures[decoded(id)]
     return picture?.startsWith('data:image/') ? picture : whole
   })
+  // The policy would hold them back as well, with a complaint for each.
+  const page = hasOutsidePictures
+    ? shown
+    : shown.replace(/\s(?:src|srcset|background|poster)="\s*https?:[^"]*"/gi, '')
   const images = hasOutsidePictures ? 'data: https: http:' : 'data:'
   return `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src ${images}; style-src 'unsafe-inline'"><meta name="referrer" content="no-referrer"><base target="_blank"><style>
 html{color-scheme:light;background:#fff}
 body{margin:0;padding:12px;font:14px/1.5 Inter,system-ui,sans-serif;color:#111827;overflow-wrap:anywhere;overflow-x:auto}
 img{max-width:100%;height:auto}pre{white-space:pre-wrap}blockquote{margin:0 0 0 8px;padding-left:12px;border-left:2px solid #d1d5db}
-</style></head><body>${shown}</body></html>`
+</style></head><body dir="auto">${page}</body></html>`
 }
 
 const decoded = (text: string): string => {

@@ -65,7 +65,7 @@ export function RuleList(props: RuleListProps) {
     <div className="flex flex-col gap-4">
       <Toolbar>
         <p className="text-muted-foreground">
-          When something happens to a {kinds.noun}, this goes on by itself, also at night.
+          These wait for something to happen, and then go on by themselves, also at night.
         </p>
         {canEdit && <CommandButton command={add} variant="default" className="ml-auto" />}
       </Toolbar>

@@ -1,3 +1,4 @@
+import { addDays, type Day } from '#lib/day.ts'
 import { clamp } from '#lib/number.ts'
 import type { CompanyFacts, FundraiseActivity, FundraiseInvestor } from './records.ts'
 
@@ -15,6 +16,14 @@ export const followUpCadenceDays: Readonly<Record<string, number>> = {
 }
 
 const usualWindow = 7
+
+/** The day on which somebody should hear next: the agreed one, else when their stage's silence runs out. */
+export const nextContactDay = (investor: FundraiseInvestor): Day =>
+  investor.nextFollowUpDate ??
+  addDays(
+    investor.lastContactDate ?? investor.createdAt.slice(0, 10),
+    followUpCadenceDays[investor.stage] ?? usualWindow,
+  )
 
 interface Play {
   action: string

@@ -1,3 +1,4 @@
+import { readText } from '#lib/read.ts'
 import type { FundraiseInvestor } from './records.ts'
 
 export interface OutreachTemplate {
@@ -90,6 +91,16 @@ export interface LetterValues {
   sender?: string
   /** Where the investor opens the data room. */
   link?: string
+}
+
+/** The company as its letters name it; nothing while nobody has named it. */
+export const companyIn = (
+  facts: { company?: unknown },
+  workspace: { name: string; is_named: boolean } | undefined,
+): string => {
+  const own = readText(facts.company, '')
+  const isNamed = workspace && (workspace.is_named || !workspace.name.endsWith(' Workspace'))
+  return own || (isNamed ? workspace.name : '')
 }
 
 /** A letter to one investor. What isn't known keeps its braces, and `letterProblem` names it. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { computeFollowUpDecay, followUpMessage } from './followUps.ts'
+import { computeFollowUpDecay, followUpMessage, nextContactDay } from './followUps.ts'
 import {
   computeFollowUpUrgency,
   computeInvestorEngagement,
@@ -86,6 +86,14 @@ it.each([
   const decay = computeFollowUpDecay(person(more), [], now)
   expect(decay).toMatchObject({ urgency, optimalWindow })
   expect(decay.decayRate).toBeCloseTo(decayRate)
+})
+
+it.each([
+  [{ nextFollowUpDate: '2027-03-01', lastContactDate: '2027-01-20' }, '2027-03-01'],
+  [{ stage: 'outreach_sent', lastContactDate: '2027-01-20' }, '2027-01-25'],
+  [{ createdAt: '2027-01-01T22:00:00Z' }, '2027-01-15'],
+])('expects the next contact of %j on %s', (more, day) => {
+  expect(nextContactDay(person(more))).toBe(day)
 })
 
 it('fills in a letter with whatever a name holds', () => {

@@ -1,5 +1,6 @@
 /** "Smith v. Jones", "In re Umbra", "347 U.S. 483", "[2019] UKSC 5": how a text names what courts have decided. */
-const name = String.raw`\p{Lu}[\p{L}\p{N}.'’&-]*(?:,? (?:of|and|the|de|van|von|&|\p{Lu}[\p{L}\p{N}.'’&-]*)){0,6}`
+const word = String.raw`\p{Lu}[\p{L}\p{N}.'’&-]*`
+const name = `${word}(?:,? (?:(?:of|and|the|de|van|von|&) ){0,2}${word}){0,6}`
 const decisions = new RegExp(
   [
     String.raw`${name} vs?\.? ${name}`,
@@ -11,6 +12,9 @@ const decisions = new RegExp(
   'gu',
 )
 
+/** Words that lead to a decision and are no part of its name. */
+const signals = /^(?:(?:see|also|compare|but|accord|under|per|as|in(?! re\b)) )+/i
+
 const plain = (text: string) =>
   text
     .toLowerCase()
@@ -20,10 +24,13 @@ const plain = (text: string) =>
 /** The decisions that a text names, each once. */
 export const decisionsIn = (text: string): string[] => [
   ...new Map(
-    (text.match(decisions) ?? []).map((found) => [
-      plain(found),
-      found.trim().replace(/[.,;]$/, ''),
-    ]),
+    (text.match(decisions) ?? []).map((found) => {
+      const decision = found
+        .trim()
+        .replace(signals, '')
+        .replace(/[.,;]$/, '')
+      return [plain(decision), decision]
+    }),
   ).values(),
 ]
 

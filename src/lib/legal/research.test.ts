@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { decisionsIn } from './decisions.ts'
 import { countPractice, loadOf, onSchedule } from './figures.ts'
 import { groupTime, type LegalTimeEntry } from './hours.ts'
 import { answerLegalResearchQuery } from './research.ts'
@@ -49,4 +50,15 @@ it('counts a matter as late from the day after', () => {
     onSchedule(countPractice(matters, [{ matter_id: 'a', ...date }], 0, today))
   expect([on('2027-01-04'), on('2027-01-05')]).toEqual([100, 50])
   expect([loadOf(46, 48), loadOf(38, 48), loadOf(60, 48)]).toEqual([96, 79, 125])
+})
+
+it('names the decisions in a text without the words that lead to them', () => {
+  const text =
+    'See Kel Kim v. Central Markets, 70 N.Y.2d 900. But see In re Umbra and [2019] UKSC 5.'
+  expect(decisionsIn(text)).toEqual([
+    'Kel Kim v. Central Markets',
+    '70 N.Y.2d 900',
+    'In re Umbra',
+    '[2019] UKSC 5',
+  ])
 })

@@ -5,7 +5,7 @@ import { drawPdf } from './drawPdf.ts'
 import { joinArabic } from './joinArabic.ts'
 import type { Block } from './paper.ts'
 import { readHtml } from './readHtml.ts'
-import { writePdf } from './writePdf.ts'
+import { findPages, writePdf } from './writePdf.ts'
 
 /** The texts of each page, with where they begin in points from its top left corner. */
 async function readPdf(bytes: Uint8Array) {
@@ -53,6 +53,25 @@ describe('PDF', () => {
     })
     const text = (await readPdf(bytes)).map((page) => page.text).join(' ')
     expect(text.match(/word\d+/g)).toEqual(words)
+  })
+
+  it('says where each page begins without writing it', async () => {
+    const lengths = Array.from({ length: 60 }, (_, i) => 40 + ((i * 37) % 90))
+    const blocks = lengths.map(
+      (length, i): Block => ({
+        kind: 'paragraph',
+        text: Array.from({ length }, (_, n) => ({ text: `w${i * 1000 + n} `, at: i * 1000 + n })),
+        indent: i % 3,
+      }),
+    )
+    const paper = { title: 'Brief', header: {}, footer: {}, blocks }
+    const { pages, starts } = await findPages(paper)
+    const printed = await readPdf((await writePdf(paper)).bytes)
+    expect(pages).toBeGreaterThan(5)
+    expect(starts.map((at) => `w${at}`)).toEqual(
+      printed.slice(1).map(({ text }) => text.match(/w\d+/)?.[0]),
+    )
+    expect(printed.length).toBe(pages)
   })
 
   it('keeps all signatures on one page and tells where they are', async () => {

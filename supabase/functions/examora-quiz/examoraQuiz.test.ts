@@ -113,7 +113,12 @@ async function invite(assessmentId: string, email = `p${++people}@outside.exampl
   return { ...found, candidateId: candidate.id, count }
 }
 
-type Shown = { id: string; type: string; options: { id: string; label: string }[] }
+interface Shown {
+  id: string
+  type: string
+  content: { text: string; image?: string }
+  options: { id: string; label: string }[]
+}
 async function begin(token: string): Promise<Shown[]> {
   const { body } = await call({ action: 'begin', token })
   return body.paper.sections.flatMap(({ questions }: { questions: Shown[] }) => questions)
@@ -268,6 +273,24 @@ it('mends a wrong key for everybody who has taken the test', async () => {
   await max.client.rpc('examora_score_again', { p_assessment_id: id }).throwOnError()
   await backend.service.rpc('examora_score_on', { p_assessment_id: id }).throwOnError()
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
+})
+
+it('shows the pictures of its own workspace, and no other stored file', async () => {
+  const picture = (image: string) => ({
+    type: 'image_based',
+    content: { text: image, image },
+    options: [right('Cat'), wrong('Dog')],
+  })
+  const own = `${workspace_id}/examora/images/x/cat.png`
+  const others = [`${workspace_id}/crewden/pay.pdf`, `${own}/../../../../crewden/pay.pdf`]
+  const { id } = await assessment([own, ...others].map(picture))
+  const questions = await begin((await invite(id)).token)
+  const images = questions.map(({ content }) => [content.text, content.image?.split('?')[0]])
+  expect(Object.fromEntries(images)).toEqual({
+    [own]: expect.stringContaining(own),
+    [others[0]!]: undefined,
+    [others[1]!]: undefined,
+  })
 })
 
 it('invites nobody twice, nor to a question without a right answer', async () => {

@@ -162,7 +162,8 @@ it('runs filters on what is new alone, and tells of an absence once', async () =
   expect(await subjects('trash')).toEqual(['Rich'])
   expect((await listed('archive')).map(({ labels }) => labels)).toEqual([['Money'], ['Money']])
   await backend.service.functions.invoke('run-due-work')
-  expect(letters.lettersTo('zoe@x.example')).toHaveLength(1)
+  const sent = () => [letters.lettersTo('zoe@x.example'), letters.lettersTo('books@y.example')]
+  await expect.poll(() => sent().map(({ length }) => length), { timeout: 10_000 }).toEqual([1, 1])
   const [passed, ...others] = letters.lettersTo('books@y.example')
   expect(others).toEqual([])
   expect(passed).toContain('Pay 12 euros')
@@ -180,14 +181,22 @@ const write = (key: string, to: string[], more: object = {}) => ({
 
 it('sends each letter once, however often it is asked to, and names who was refused', async () => {
   letters.replies.set('gone@y.example', '550 no such person')
-  const asked = write('a', ['ben@y.example', 'gone@y.example'])
+  const files = ann.client.storage.from('postara-attachments')
+  const path = `${ann.id}/plan.txt`
+  await files.upload(path, new Blob(['Plan'], { type: 'text/plain' }))
+  const asked = write('a', ['ben@y.example', 'gone@y.example'], {
+    attachments: [{ name: 'Plan.txt', type: 'text/plain', size: 4, path }],
+  })
   const answers = await Promise.all([call('postara-send', asked), call('postara-send', asked)])
   expect(answers).toContainEqual(
     expect.objectContaining({ status: 'sent', refused: expect.stringContaining('gone@y.example') }),
   )
   await backend.service.functions.invoke('run-due-work')
   await call('postara-send', asked)
-  expect(letters.letters.filter(({ text }) => text.includes('Letter a'))).toHaveLength(1)
+  const [sent, ...again] = letters.letters.filter(({ text }) => text.includes('Letter a'))
+  expect(again).toEqual([])
+  expect(sent?.text).toContain('filename=Plan.txt')
+  expect((await files.list(ann.id)).data).toEqual([])
   expect((await onPhone('Sent')).filter((each) => each === 'Letter a')).toHaveLength(1)
   await sync()
   expect(await subjects('sent')).toContain('Letter a')
@@ -199,7 +208,16 @@ it('calls a letter uncertain where the mail server said nothing, and sends it ag
   expect(await call('postara-send', asked)).toMatchObject({ error: 'uncertain' })
   expect(await call('postara-send', asked)).toMatchObject({ error: 'uncertain' })
   await backend.service.functions.invoke('run-due-work')
-  expect(letters.lettersTo('odd@y.example')).toHaveLength(1)
+  const [text, ...others] = letters.lettersTo('odd@y.example')
+  expect(others).toEqual([])
+  const status = async () =>
+    (await ann.client.from('postara_scheduled_sends').select('status').eq('idempotency_key', 'b'))
+      .data
+  expect(await status()).toEqual([{ status: 'uncertain' }])
+  // Its provider filed it after all.
+  await phone.append('Sent', text!)
+  await sync()
+  expect(await status()).toEqual([{ status: 'sent' }])
 })
 
 it('sends without a window what was pressed, and nothing that was taken back', async () => {
@@ -222,6 +240,11 @@ it('sends without a window what was pressed, and nothing that was taken back', a
   expect(letters.lettersTo('c@y.example')).toHaveLength(1)
   expect(letters.lettersTo('d@y.example')).toHaveLength(0)
   expect((await ann.client.rpc('postara_cancel_send', { p_id: id })).data).toBe(false)
+  // Due work may have been stopped halfway: each look at the mailbox sends, too.
+  await queue('e')
+  await new Promise((done) => setTimeout(done, 350))
+  await sync()
+  await expect.poll(() => letters.lettersTo('e@y.example').length, { timeout: 10_000 }).toBe(1)
 })
 
 it('opens a mail with its pictures and files, for those who may read it', async () => {

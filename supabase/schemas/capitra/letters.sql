@@ -73,9 +73,11 @@ declare
   v_is_first boolean;
 begin
   for v in
-    select (e ->> 'id')::uuid as id, e ->> 'event' as event, e ->> 'error' as error,
+    select (e ->> 'id')::uuid as id, e ->> 'event' as event, e ->> 'error' as error, e ->> 'text' as text,
       least(coalesce((e ->> 'at')::timestamptz, now()), now()) as at
     from jsonb_array_elements(p_events) e
+    -- Somebody on holiday has answered nothing.
+    where not coalesce((e ->> 'is_automatic')::boolean and e ->> 'event' = 'replied', false)
   loop
     select * into v_letter from public.capitra_letters where id = v.id for update;
     continue when v_letter.id is null;
@@ -93,8 +95,9 @@ begin
     select * into v_investor from public.capitra_investors where id = v_letter.investor_id and deleted_at is null;
     continue when v_investor.id is null;
     if v.event = 'replied' then
-      insert into public.capitra_activities (workspace_id, round_id, investor_id, type, title, date, details)
+      insert into public.capitra_activities (workspace_id, round_id, investor_id, type, title, summary, date, details)
       values (v_letter.workspace_id, v_letter.round_id, v_letter.investor_id, 'email_received', left('Answered: ' || v_letter.subject, 1000),
+        left(coalesce(v.text, ''), 50000),
         (v.at at time zone app.workspace_zone(v_letter.workspace_id))::date, jsonb_build_object('letter', v.id));
     end if;
     if v.event in ('replied', 'bounced', 'left', 'complained') then perform app.capitra_end_runs(v_investor.id); end if;

@@ -14,6 +14,24 @@ begin
   return new;
 end $$;
 
+-- The log says that somebody was deleted, and by whom, but no longer who it was.
+create or replace function app.examora_forget_candidates() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v public.examora_candidates[];
+begin
+  for v in select array_agg(g::public.examora_candidates) from gone g where exists (select from public.workspaces where id = g.workspace_id) group by workspace_id
+  loop perform app.happened(v, 'deleted'); end loop;
+  update public.history h set record_title = 'A former candidate', details = '{}' from gone g
+  where h.record_id = g.id and h.record_table = 'examora_candidates';
+  return null;
+end $$;
+
+create or replace function app.examora_forget_invitations() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.history h set record_title = 'A former candidate · ' || g.assessment_title, details = '{}' from gone g
+  where h.record_id = g.id and h.record_table = 'examora_invitations';
+  return null;
+end $$;
+
 create or replace function app.examora_follow_candidate() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if tg_op = 'INSERT' then

@@ -35,9 +35,13 @@ begin
   end loop;
   perform app.wake_work('examora-letters', (select min(due_at) from public.examora_messages where status = 'scheduled'));
 
+  -- A test without a limit ends once nobody has touched it for a month.
+  perform app.examora_finish(id, 'time') from public.examora_invitations
+  where status = 'started' and ends_at is null and seen_at < now() - interval '30 days';
   delete from public.examora_candidates where id in (
     select c.id from public.examora_settings s join public.examora_candidates c on c.workspace_id = s.workspace_id
     where s.settings ->> 'autoDeleteExpired' = 'true' and c.status <> 'hired'
+      and not exists (select from public.examora_invitations where candidate_id = c.id and status = 'started')
       and greatest(c.updated_at, (select max(coalesce(completed_at, expires_at, created_at)) from public.examora_invitations where candidate_id = c.id))
         < now() - coalesce(app.whole(app.examora_setting(s.workspace_id, 'retentionDays')), 365) * interval '1 day' limit 200);
   perform app.wake_work('examora-end', (select min(ends_at) + interval '6 seconds' from public.examora_invitations where status = 'started'));

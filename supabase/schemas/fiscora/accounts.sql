@@ -131,10 +131,10 @@ begin
       payment_terms integer, currency text, notes text)
     where not exists (select from public.ledgra_contacts c where c.company_id = p_company_id and lower(c.name) = lower(trim(r.name)));
   else
-    insert into public.ledgra_items (company_id, name, sku, description, item_type, unit_price, cost_price, track_inventory)
-    select p_company_id, trim(name), sku, description, item_type, unit_price, cost_price, coalesce(track_inventory, false)
-    from jsonb_to_record(p_record) r (name text, sku text, description text, item_type text, unit_price numeric, cost_price numeric,
-      track_inventory boolean)
+    insert into public.ledgra_items (company_id, name, sku, description, purchase_description, item_type, unit_price, cost_price, track_inventory)
+    select p_company_id, trim(name), sku, description, purchase_description, item_type, unit_price, cost_price, coalesce(track_inventory, false)
+    from jsonb_to_record(p_record) r (name text, sku text, description text, purchase_description text, item_type text, unit_price numeric,
+      cost_price numeric, track_inventory boolean)
     where not exists (select from public.ledgra_items i where i.company_id = p_company_id and lower(i.name) = lower(trim(r.name)));
   end case;
   return case when found then null else 'already exists' end;

@@ -43,16 +43,18 @@ language sql stable security definer set search_path = '' as $$
   having count(*) > 0
 $$;
 
--- Two of the company's own people sign what is worth more than the workspace says.
+-- Two of the company's own people sign what is worth more than the workspace says. Of a paper, its parties say who they were.
 create or replace function app.pactora_missing_signer(p_contract public.pactora_contracts, p_agreement_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
-  select 'Two people of your company have to sign a contract of this value.'
+  select 'Two people of your company have to sign a contract of this value.' || case when p_agreement_id is null then ' Enter both as its parties.' else '' end
   where app.pactora_setting(p_contract.workspace_id, 'perm.dualSignature') = 'true'
     and p_contract.value >= coalesce(app.whole(app.pactora_setting(p_contract.workspace_id, 'perm.dualSignatureFrom')), 0)
-    and 2 > (
+    and 2 > case when p_agreement_id is null then (
+      select count(distinct lower(name)) from public.pactora_parties where contract_id = p_contract.id and role = 'our_company')
+    else (
       select count(distinct lower(s.email)) from public.inkseal_signers s join auth.users u on lower(u.email) = lower(s.email)
       join public.workspace_members m on m.user_id = u.id and m.workspace_id = p_contract.workspace_id and m.role <> 'guest'
-      where s.document_id = p_agreement_id and s.role <> 'cc')
+      where s.document_id = p_agreement_id and s.role <> 'cc') end
 $$;
 
 -- Asked once more when the agreement goes out: an approval may have lapsed since it was made.

@@ -226,7 +226,9 @@ begin
     body_tiptap, output_formats, signature_required, signature_party_keys, is_personal, tags, cover_image_url, estimated_minutes, difficulty,
     parent_template_id, purchase_id, created_by)
   values (p_workspace_id, left(regexp_replace(lower(v.slug), '\s+', '-', 'g'), 150) || '-copy-' || to_hex((extract(epoch from clock_timestamp()) * 1000)::bigint),
-    left(v.title, 290) || ' (Copy)', v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
+    -- The title stands on what is made of it, so a copy says that it is one only beside the original.
+    case when exists (select from public.patternly_templates where workspace_id = p_workspace_id and title = v.title)
+      then left(v.title, 290) || ' (Copy)' else v.title end, v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
     v.output_formats, v.signature_required, v.signature_party_keys, v.is_personal, v.tags, v.cover_image_url, v.estimated_minutes, v.difficulty,
     v.id, v_purchase_id, auth.uid())
   returning id into v_copy_id;
@@ -262,12 +264,12 @@ end $$;
 
 -- Where a template comes from and what became of it: ids, titles and marks of those that the caller may see, and never a text.
 create or replace function public.patternly_lineage(p_template_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
-  with recursive seen as materialized (
+  with recursive own as materialized (select app.my_workspaces() as mine), seen as not materialized (
     -- Of others, the title that curators saw.
-    select id, case when t.workspace_id = any (mine) or is_standard then t.title else l.title end as title, parent_template_id, is_published,
-      is_standard, t.created_at
-    from (select app.my_workspaces() as mine) m cross join public.patternly_templates t left join public.patternly_listings l on l.template_id = t.id
-    where t.workspace_id = any (mine) or is_standard or l.template_id is not null
+    select id, case when t.workspace_id = any ((select mine from own)::uuid[]) or is_standard then t.title else l.title end as title, parent_template_id,
+      is_published, is_standard, t.created_at
+    from public.patternly_templates t left join public.patternly_listings l on l.template_id = t.id
+    where t.workspace_id = any ((select mine from own)::uuid[]) or is_standard or l.template_id is not null
   ), up as (
     select s.*, 0 as step, array[s.id] as path from seen s where id = p_template_id
     union all

@@ -52,6 +52,7 @@ declare
   v_returned int := coalesce((p_facts ->> 'returned')::int, 0);
   v_is_second boolean;
   v_copies uuid[];
+  v_template public.patternly_templates;
 begin
   select * into v from public.patternly_purchases where id = p_id for update;
   if v.id is null then return null; end if;
@@ -75,6 +76,10 @@ begin
     if v.seller_workspace_id is not null then
       insert into public.patternly_earnings (purchase_id, workspace_id, currency, gross_minor, royalty_minor)
       values (v.id, v.seller_workspace_id, v.currency, v.price_minor, v.royalty_minor) on conflict do nothing;
+      select * into v_template from public.patternly_templates where id = v.template_id;
+      perform app.notify(v_template, 'sold', array(
+        select user_id from public.workspace_members where workspace_id = v.seller_workspace_id and role in ('owner', 'admin')),
+        jsonb_build_object('notice', format('“%s” was sold', v_template.title), 'place', 'templates/insights/earnings'));
     end if;
   end if;
 
@@ -185,13 +190,13 @@ begin
 end $$;
 select app.offer('public.keep_patternly_transfer(uuid,text)', 'service_role');
 
--- What a workspace sold and was paid, by currency.
+-- What a workspace sold and was paid, by currency. A sale whose money went back is none.
 create or replace function public.patternly_earnings_summary(p_workspace_id uuid)
 returns table (currency text, gross int, royalty int, pending int, available int, paid int, count int) language sql stable security definer set search_path = '' as $$
-  select e.currency, sum(gross_minor)::int, sum(royalty_minor - reversed_minor)::int,
+  select e.currency, coalesce(sum(gross_minor) filter (where reversed_minor < royalty_minor), 0)::int, sum(royalty_minor - reversed_minor)::int,
     sum(greatest(royalty_minor - reversed_minor - transferred_minor, 0))::int,
     greatest((select coalesce(sum(d.royalty_minor - d.reversed_minor - d.transferred_minor), 0) from app.patternly_due_earnings(p_workspace_id, e.currency) d), 0)::int,
-    sum(transferred_minor)::int, count(*)::int
+    sum(transferred_minor)::int, (count(*) filter (where reversed_minor < royalty_minor))::int
   from public.patternly_earnings e where workspace_id = p_workspace_id and p_workspace_id = any (app.my_workspaces('admin')) group by 1 order by 1
 $$;
 select app.offer('public.patternly_earnings_summary(uuid)', 'authenticated');

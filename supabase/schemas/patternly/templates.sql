@@ -124,6 +124,7 @@ begin
   perform app.happened(v_template, 'commented', array(
     select v_template.created_by
     union select user_id from public.patternly_comments where template_id = new.template_id and section_id is not distinct from new.section_id
-    union select unnest(app.people_named(v_template.workspace_id, new.content))), jsonb_build_object('message', left(new.content, 500)));
+    union select unnest(app.people_named(v_template.workspace_id, new.content))), jsonb_build_object(
+    'notice', format('A comment on “%s”', v_template.title), 'message', left(new.content, 500)));
   return null;
 end $$;

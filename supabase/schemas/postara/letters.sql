@@ -75,6 +75,7 @@ begin
   update public.postara_scheduled_sends set status = 'uncertain', updated_at = now(),
     last_error = 'The connection ended while the mail server took it. It may have arrived.'
   where account_id = p_account_id and status = 'sending' and handed_at < now() - interval '3 minutes';
+  if found then perform app.postara_settle_sends(p_account_id); end if;
   update public.postara_scheduled_sends set status = 'sending', attempt_count = attempt_count + 1, handed_at = null, updated_at = now()
   where id = (
     select id from public.postara_scheduled_sends
@@ -135,6 +136,21 @@ begin
   return v;
 end $$;
 select app.offer('public.postara_end_send(uuid,integer,text,text,jsonb)', 'service_role');
+
+-- A letter whose fate nobody knew has left where it stands among the mails: its provider filed it.
+create or replace function app.postara_settle_sends(p_account_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  for v in
+    select s.id, s.attempt_count, m.id as message_id from public.postara_scheduled_sends s
+    join public.postara_accounts a on a.id = s.account_id
+    join public.postara_messages m on m.account_id = a.id and m.mail_key = md5(format('<%s@%s>', s.id, split_part(a.address, '@', 2)))::uuid
+    where s.account_id = p_account_id and s.status = 'uncertain'
+  loop
+    perform public.postara_end_send(v.id, v.attempt_count, 'sent');
+    update public.postara_scheduled_sends set message_id = v.message_id where id = v.id;
+  end loop;
+end $$;
 
 -- Somebody opened a letter whose sender asked to hear of it.
 create or replace function public.postara_note_opening(p_send_id uuid, p_user_agent text) returns void language plpgsql security definer set search_path = '' as $$

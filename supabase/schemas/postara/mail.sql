@@ -163,6 +163,7 @@ begin
     insert into public.postara_thread_labels (account_id, thread_id, label_id)
     select l.account_id, t, l.id from public.postara_labels l cross join unnest(v_threads) t where l.folder_id = p_folder_id on conflict do nothing;
     perform app.postara_sum_up(v_threads);
+    if v_folder.role = 'sent' then perform app.postara_settle_sends(v_folder.account_id); end if;
   end if;
   update public.postara_folders set
     low_uid = least((p_place ->> 'low')::bigint, low_uid), high_uid = greatest((p_place ->> 'high')::bigint, high_uid)

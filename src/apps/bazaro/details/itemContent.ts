@@ -117,6 +117,31 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  postara: {
+    tagline: 'All mailboxes in one place, each letter sent once.',
+    highlights: [
+      'One mail found among 200,000',
+      'Letters that can be taken back',
+      'Nobody reads along',
+    ],
+    featureGroups: [
+      {
+        title: 'Reading',
+        features: ['Any mailbox, by address and password', 'Put off until Monday, and back on top'],
+      },
+      {
+        title: 'Writing',
+        features: ['Leaves also when the window closes', 'Waits on the train for a connection'],
+      },
+      {
+        title: 'Going on',
+        features: [
+          'Filters, sequences and answers while you are away',
+          'Tasks, contracts and deals out of a mail',
+        ],
+      },
+    ],
+  },
   scrivana: {
     tagline: 'Documents with pages, versions and signing fields.',
     highlights: ['Word files in and out', 'Comments and versions', 'Signing fields in the text'],
@@ -315,6 +340,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       {
         title: 'Insight',
         features: ['Reports by agent that stay true', 'One question to the customer afterwards'],
+      },
+    ],
+  },
+  capitra: {
+    tagline: 'A financing round, from the first name to the last wire.',
+    highlights: [
+      'Whom to write to this morning',
+      'A data room that says who read what',
+      'Term sheets compared clause by clause',
+    ],
+    featureGroups: [
+      {
+        title: 'Raising',
+        features: ['Investors by stage, priority and fit', 'Letters that end with an answer'],
+      },
+      {
+        title: 'Deciding',
+        features: ['Who gets what in a sale', 'What a round does to everybody’s share'],
+      },
+      {
+        title: 'Closing',
+        features: ['Every wire against its promise', 'The next round begins with whom you choose'],
       },
     ],
   },

@@ -86,6 +86,18 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Workshops',
     ),
   ],
+  postara: [
+    use(
+      Mail,
+      'An inbox that ends',
+      'Archive what is done, put off what can wait, and make a task of what is work.',
+    ),
+    use(
+      Users,
+      'An assistant who answers',
+      'Let a colleague look after your mailbox, without the letters that only you may see.',
+    ),
+  ],
   scrivana: [
     use(
       FileSignature,
@@ -242,6 +254,18 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       ClipboardCheck,
       'Deadlines that are kept',
       'Say how long customers may wait by priority, and hear of it before it is too late.',
+    ),
+  ],
+  capitra: [
+    use(
+      Users,
+      'A round between two founders',
+      'Each looks after their own investors, and both see the same sums, also from a train.',
+    ),
+    use(
+      CalendarDays,
+      'Nobody goes cold',
+      'See each morning who should hear from you, with the letter begun.',
     ),
   ],
   slatewell: [

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
@@ -12,6 +13,7 @@ import {
 import { plural } from '#lib/text.ts'
 import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { NoInvestors } from '../relations/NoInvestors.tsx'
 import { RuleOfThumb } from './RuleOfThumb.tsx'
 
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
@@ -20,6 +22,7 @@ const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 export default function FunnelAnalytics() {
   const { investors, activities, activeRound, today } = useFundraiseState()
   const write = useNotation()
+  const { open } = useFrame()
   const data = useMemo(
     () => computeFunnelAnalytics(investors, activities, activeRound, today, null),
     [investors, activities, activeRound, today],
@@ -28,9 +31,12 @@ export default function FunnelAnalytics() {
   const firstDay = data.dailyHeatmap[0]?.dayOfWeek ?? 0
   /** The days as a calendar has them: a row for each weekday. */
   const dayAt = (row: number, column: number) => data.dailyHeatmap[column * 7 + row - firstDay]
+  if (investors.length === 0) {
+    return <NoInvestors>How far each gets, and how long that takes, is counted here.</NoInvestors>
+  }
   return (
     <div className="grid grid-cols-1 items-start gap-4 @3xl/view:grid-cols-2">
-      <Panel title="How far investors get">
+      <Panel title="How far investors get" action="Board" onAction={() => open('pipeline/board')}>
         <ol className="flex flex-col gap-2.5">
           {data.stageConversions.map(({ stage, color, count, rate }) => (
             <li key={stage}>

@@ -1,3 +1,4 @@
+import { cn } from '#core/ui/cn.ts'
 import { clamp, percentOfWhole } from '#lib/number.ts'
 import { useMoney } from '../parts/money.ts'
 import { Panel } from '../parts/Panel.tsx'
@@ -31,10 +32,13 @@ export function RaiseProgressCard() {
             share > 0 ? (
               <span
                 key={label}
-                className="flex items-center justify-center overflow-hidden font-medium text-2xs"
+                className={cn(
+                  'flex items-center justify-center overflow-hidden font-medium text-2xs',
+                  label === 'Wired' ? 'text-background' : 'text-foreground',
+                )}
                 style={{ width: `${clamp(share, 0, 100)}%`, background: color }}
               >
-                {share > 10 && <span className="text-background">{label}</span>}
+                {share > 10 && label}
               </span>
             ) : null,
           )}

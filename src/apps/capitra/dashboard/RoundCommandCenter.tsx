@@ -15,6 +15,7 @@ import { StageBadge, WarmthDot } from '../parts/marks.tsx'
 import { useMoney } from '../parts/money.ts'
 import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { NoInvestors } from '../relations/NoInvestors.tsx'
 import { PipelineFunnelCard } from './PipelineFunnelCard.tsx'
 import { UpcomingFollowUps } from './UpcomingFollowUps.tsx'
 
@@ -23,7 +24,7 @@ const mostTiles = 24
 /** The round's vital signs in one place. */
 export default function RoundCommandCenter() {
   const state = useFundraiseState()
-  const { activeRound, openInvestors, activities, now } = state
+  const { activeRound, openInvestors, activities, now, investorCount } = state
   const { short, money } = useMoney()
   const { figure } = useNotation()
   const vitals = useMemo(
@@ -32,6 +33,9 @@ export default function RoundCommandCenter() {
   )
   const alerts = roundAlerts(vitals, openInvestors, now, activeRound.currency)
   const busiest = Math.max(1, ...vitals.weekDays.map(({ count }) => count))
+  if (investorCount === 0) {
+    return <NoInvestors>What needs you now, and how the round stands, appears here.</NoInvestors>
+  }
   return (
     <>
       <FigureRow>

@@ -7,7 +7,7 @@ import { EmptyHint, EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
 import { daysBetween } from '#lib/day.ts'
-import { computeFollowUpDecay, factsOf } from '#lib/fundraising/followUps.ts'
+import { computeFollowUpDecay, factsOf, nextContactDay } from '#lib/fundraising/followUps.ts'
 import { computeInvestorPriority } from '#lib/fundraising/priority.ts'
 import { useDesk } from '../frame/desk.ts'
 import { ActivityList } from '../parts/ActivityList.tsx'
@@ -41,9 +41,7 @@ export default function Today() {
             decay: computeFollowUpDecay(investor, own, now, factsOf(activeRound.details)),
           }
         })
-        .filter(({ investor: { nextFollowUpDate: next }, decay }) =>
-          next ? next <= today : decay.urgency === 'critical' || decay.urgency === 'high',
-        )
+        .filter(({ investor }) => nextContactDay(investor) <= today)
         .sort((a, b) => b.priority.total - a.priority.total),
     [openInvestors, activitiesOf, activeRound.details, now, today],
   )

@@ -1,6 +1,5 @@
-import { Badge } from '#core/ui/Badge.tsx'
-import { daysBetween } from '#lib/day.ts'
 import { stageLabel } from '#lib/fundraising/records.ts'
+import { DueBadge } from '../parts/DueBadge.tsx'
 import { InvestorRow } from '../parts/InvestorRow.tsx'
 import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
@@ -10,29 +9,21 @@ export function UpcomingFollowUps() {
   const { openInvestors, today } = useFundraiseState()
   const planned = openInvestors
     .flatMap((investor) =>
-      investor.nextFollowUpDate
-        ? { investor, days: daysBetween(today, investor.nextFollowUpDate) }
-        : [],
+      investor.nextFollowUpDate ? { investor, day: investor.nextFollowUpDate } : [],
     )
-    .sort((a, b) => a.days - b.days)
+    .sort((a, b) => (a.day < b.day ? -1 : a.day > b.day ? 1 : 0))
     .slice(0, 5)
   if (planned.length === 0) return null
   return (
     <Panel title="Follow-ups">
       <ul className="flex flex-col">
-        {planned.map(({ investor, days }) => (
+        {planned.map(({ investor, day }) => (
           <InvestorRow
             key={investor.id}
             investor={investor}
             detail={investor.firm ?? stageLabel(investor.stage)}
           >
-            <Badge
-              tone={
-                days < 0 ? 'destructive' : days === 0 ? 'warning' : days < 3 ? 'primary' : 'neutral'
-              }
-            >
-              {days < 0 ? `${-days}d overdue` : days === 0 ? 'Today' : `in ${days}d`}
-            </Badge>
+            <DueBadge day={day} today={today} />
           </InvestorRow>
         ))}
       </ul>

@@ -74,11 +74,12 @@ export default function AccessActivity() {
               icon={FolderLock}
               title="Nobody has opened anything yet"
               description="Give investors a link under Investor Portal, and you see here what they read."
+              className="m-auto"
             />
           ) : (
             <>
               <section className="flex flex-col gap-2">
-                <h3 className="font-medium">Most Active Investors</h3>
+                <h2 className="font-medium">Most Active Investors</h2>
                 <ul className="grid grid-cols-[repeat(auto-fill,minmax(12rem,1fr))] gap-3">
                   {readers.map(([investor, list]) => (
                     <li key={investor.id}>

@@ -1,8 +1,9 @@
-import { CalendarPlus, Plus, UserPlus } from 'lucide-react'
-import { Suspense, useCallback, useMemo, useState } from 'react'
+import { CalendarPlus, FolderLock, Mails, Plus, UserPlus } from 'lucide-react'
+import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
+import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -36,6 +37,7 @@ export function CapitraShell() {
   const desk = useMemo(() => ({ ask }), [])
   const close = () => ask(undefined)
   const isReady = query.data !== undefined
+  const navigate = useNavigate()
 
   const newRound: Command = {
     id: 'round.add',
@@ -56,6 +58,20 @@ export function CapitraShell() {
     newRound,
     newInvestor,
     {
+      id: 'letters.many',
+      label: 'Create Outreach Campaign',
+      icon: Mails,
+      available: canEdit && isReady,
+      run: () => navigate('/capitra/updates/compose'),
+    },
+    {
+      id: 'document.upload',
+      label: 'Upload to Data Room',
+      icon: FolderLock,
+      available: canEdit && isReady && !isSample,
+      run: () => navigate('/capitra/dataroom'),
+    },
+    {
       id: 'activity.log',
       label: 'Log activity',
       icon: CalendarPlus,
@@ -63,9 +79,10 @@ export function CapitraShell() {
       run: () => ask({ kind: 'activity' }),
     },
   ])
+  usePreloadedViews(views)
+  useEffect(() => void InvestorPanel.preload(), [])
   useUndoKey()
   useRoundFinders()
-  const navigate = useNavigate()
   const openPlace = useCallback(
     (place: string) => {
       // An investor opens over the view in front.

@@ -40,7 +40,7 @@ export function ExportMenu() {
     <DropdownMenu
       align="end"
       trigger={
-        <Button variant="ghost" size="sm" aria-label="Export">
+        <Button variant="ghost" size="sm" aria-label="Export" className="max-sm:hidden">
           <Download aria-hidden />
           <span className="max-xl:sr-only">Export</span>
         </Button>

@@ -1,4 +1,6 @@
 import { counted } from '#core/ui/notation.ts'
+import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
+import { useTextScale } from '#core/ui/useTextScale.ts'
 import { useMoney } from '../parts/money.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 
@@ -6,8 +8,12 @@ import { useFundraiseState } from '../records/fundraise.ts'
 export function RoundFigures() {
   const { investorCount, totalCommitted, progressPercent } = useFundraiseState()
   const { short, money } = useMoney()
+  const isWide = useMediaQuery('(min-width: 1200px)')
+  const scale = useTextScale()
+  // Larger text needs the room for the buttons.
+  if (!isWide || scale > 1.1) return null
   return (
-    <p className="mr-2 hidden items-center gap-2 whitespace-nowrap text-muted-foreground text-xs tabular-nums lg:flex">
+    <p className="mr-2 flex items-center gap-2 whitespace-nowrap text-muted-foreground text-xs tabular-nums">
       {counted(investorCount, 'investor')}
       <span aria-hidden>•</span>
       <span title={money(totalCommitted)} className="text-success">

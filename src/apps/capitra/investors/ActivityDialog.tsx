@@ -7,7 +7,11 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import type { FundraiseActivity } from '#lib/fundraising/records.ts'
+import {
+  type FundraiseActivity,
+  type FundraiseInvestor,
+  stageIndex,
+} from '#lib/fundraising/records.ts'
 import { numberText, tidy, typedNumber } from '#lib/number.ts'
 import { activityTypes } from '../parts/styles.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
@@ -85,12 +89,14 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     state.addActivity(values)
     if (!investor) return
     const paid = typedNumber(amount)
-    const changed = {
+    const changed: Partial<FundraiseInvestor> = {
       ...(money &&
         paid !== null &&
         money.change(paid, investor.wiredAmount, investor.committedAmount)),
       ...(followUp && { nextFollowUpDate: followUp }),
     }
+    const stage = stageAfter(draft.type, { ...investor, ...changed })
+    if (stageIndex(stage) > stageIndex(investor.stage)) changed.stage = stage
     if (Object.keys(changed).length) state.updateInvestor({ id: investor.id, ...changed })
   }
 
@@ -154,7 +160,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
           <NumericInput currency={activeRound.currency} value={amount} onChange={setAmount} />
         </Field>
       )}
-      {!isPlanned && (
+      {!isPlanned && !money && (
         <>
           <Field label="How did it feel?">
             <Select
@@ -181,6 +187,14 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       </Field>
     </FormDialog>
   )
+}
+
+/** How far somebody has come by what was logged. Nobody is moved back by it. */
+function stageAfter(type: string, { committedAmount = 0, wiredAmount = 0 }: FundraiseInvestor) {
+  if (type === 'term_sheet_received') return 'term_sheet'
+  if (type === 'commitment') return 'committed'
+  if (type !== 'wire_received' || wiredAmount === 0) return ''
+  return wiredAmount >= committedAmount ? 'wired' : 'committed'
 }
 
 /** What a commitment or a wire changes with its investor. A wire may be a part, and adds to what arrived. */

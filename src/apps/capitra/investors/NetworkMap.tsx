@@ -71,81 +71,87 @@ export default function NetworkMap() {
           )
         }
       >
-        {/* biome-ignore lint/a11y/noSvgWithoutTitle: each node has a name of its own. */}
-        <svg viewBox={`-40 0 ${size + 80} ${size}`} className="mx-auto w-full max-w-2xl">
-          {connections.map(({ from, to, company }) => {
-            const [a, b] = [nodes.get(from), nodes.get(to)]
-            const isNear = from === selected || to === selected
-            return (
-              a &&
-              b && (
-                <line
-                  key={`${from} ${to} ${company}`}
-                  x1={a.x}
-                  y1={a.y}
-                  x2={b.x}
-                  y2={b.y}
-                  className={cn('stroke-border', isNear && 'stroke-primary')}
-                  strokeWidth={isNear ? 2 : 1.5}
-                />
+        <div className="overflow-x-auto">
+          {/* biome-ignore lint/a11y/noSvgWithoutTitle: each node has a name of its own. */}
+          <svg viewBox={`-40 0 ${size + 80} ${size}`} className="mx-auto w-full min-w-xl max-w-2xl">
+            {connections.map(({ from, to, company }) => {
+              const [a, b] = [nodes.get(from), nodes.get(to)]
+              const isNear = from === selected || to === selected
+              return (
+                a &&
+                b && (
+                  <line
+                    key={`${from} ${to} ${company}`}
+                    x1={a.x}
+                    y1={a.y}
+                    x2={b.x}
+                    y2={b.y}
+                    className={cn('stroke-border', isNear && 'stroke-primary')}
+                    strokeWidth={isNear ? 2 : 1.5}
+                  />
+                )
               )
-            )
-          })}
-          <circle cx={size / 2} cy={size / 2} r={26} className="fill-primary-fill" />
-          <text
-            x={size / 2}
-            y={size / 2 + 4}
-            textAnchor="middle"
-            className="fill-white font-semibold text-[11px]"
-          >
-            You
-          </text>
-          {[...nodes.values()].map(({ investor, x, y }) => (
-            // biome-ignore lint/a11y/useSemanticElements: nothing else can stand in a drawing.
-            <g
-              key={investor.id}
-              role="button"
-              tabIndex={0}
-              aria-label={`${investor.name}, ${stageLabel(investor.stage)}`}
-              aria-pressed={investor.id === selected}
-              className={cn(
-                'cursor-pointer outline-none [&:focus-visible>circle]:stroke-ring',
-                selected && investor.id !== selected && !near.has(investor.id) && 'opacity-40',
-              )}
-              onClick={() => setSelected(investor.id)}
-              onKeyDown={(event) => {
-                if (event.key !== 'Enter' && event.key !== ' ') return
-                event.preventDefault()
-                setSelected(investor.id)
-              }}
+            })}
+            <circle cx={size / 2} cy={size / 2} r={26} className="fill-primary-fill" />
+            <text
+              x={size / 2}
+              y={size / 2 + 4}
+              textAnchor="middle"
+              className="fill-white font-semibold text-[11px]"
             >
-              <circle
-                cx={x}
-                cy={y}
-                r={17}
-                className="fill-card"
-                stroke={fundraiseStages[stageIndex(investor.stage)]?.color}
-                strokeWidth={investor.id === selected ? 4 : 2.5}
-              />
-              <text
-                x={x}
-                y={y + 3.5}
-                textAnchor="middle"
-                className="pointer-events-none fill-foreground font-medium text-[10px]"
+              You
+            </text>
+            {[...nodes.values()].map(({ investor, x, y }) => (
+              // biome-ignore lint/a11y/useSemanticElements: nothing else can stand in a drawing.
+              <g
+                key={investor.id}
+                role="button"
+                tabIndex={0}
+                aria-label={`${investor.name}, ${stageLabel(investor.stage)}`}
+                aria-pressed={investor.id === selected}
+                className={cn(
+                  'cursor-pointer outline-none [&:focus-visible>circle]:stroke-ring',
+                  selected && investor.id !== selected && !near.has(investor.id) && 'opacity-40',
+                )}
+                onClick={() => setSelected(investor.id)}
+                onKeyDown={(event) => {
+                  if (event.key !== 'Enter' && event.key !== ' ') return
+                  event.preventDefault()
+                  setSelected(investor.id)
+                }}
               >
-                {initials(investor.name)}
-              </text>
-              <text
-                x={x}
-                y={y + 31}
-                textAnchor="middle"
-                className="pointer-events-none fill-muted-foreground text-[10px]"
-              >
-                {(investor.firm ?? investor.name).slice(0, 18)}
-              </text>
-            </g>
-          ))}
-        </svg>
+                <circle
+                  cx={x}
+                  cy={y}
+                  r={19}
+                  className="fill-card"
+                  stroke={fundraiseStages[stageIndex(investor.stage)]?.color}
+                  strokeWidth={investor.id === selected ? 4 : 2.5}
+                />
+              </g>
+            ))}
+            {[...nodes.values()].map(({ investor, x, y }) => (
+              <g key={investor.id} aria-hidden className="pointer-events-none">
+                <text
+                  x={x}
+                  y={y + 3.5}
+                  textAnchor="middle"
+                  className="fill-foreground font-medium text-[10px]"
+                >
+                  {initials(investor.name)}
+                </text>
+                <text
+                  x={x}
+                  y={y + 31}
+                  textAnchor="middle"
+                  className="fill-muted-foreground text-[10px]"
+                >
+                  {(investor.firm ?? investor.name).slice(0, 18)}
+                </text>
+              </g>
+            ))}
+          </svg>
+        </div>
       </Panel>
       {nodes.has(selected ?? '') ? (
         <NetworkInvestorPanel

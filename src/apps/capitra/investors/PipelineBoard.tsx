@@ -58,7 +58,7 @@ export default function PipelineBoard() {
     )
   }
   return (
-    <>
+    <div className="flex h-full min-h-0 flex-col gap-4">
       <Toolbar>
         <SearchField label="Search investors" value={search} onValueChange={setSearch} />
         <p className="text-muted-foreground">
@@ -67,7 +67,7 @@ export default function PipelineBoard() {
       </Toolbar>
       <Board
         label="Pipeline"
-        className="min-h-0 flex-1"
+        className="max-h-none min-h-0 flex-1"
         columnWidth={250}
         columns={columns}
         cardId={({ id }) => id}
@@ -104,7 +104,7 @@ export default function PipelineBoard() {
         }
         onAdd={canEdit ? (stage) => ask({ kind: 'investor', stage }) : undefined}
       />
-    </>
+    </div>
   )
 }
 

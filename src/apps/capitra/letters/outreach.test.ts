@@ -4,11 +4,13 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { openMailboxServer } from '../../../../tests/ground/mailboxServer.ts'
 import { openMailServer } from '../../../../tests/ground/mailServer.ts'
 import { automationKinds, sequenceKinds } from '../automations/ruleKinds.ts'
 
 let backend: TestBackend
 let server: Awaited<ReturnType<typeof openMailServer>>
+let mailbox: Awaited<ReturnType<typeof openMailboxServer>>
 let ann: TestUser
 let vic: TestUser
 let workspace_id: string
@@ -18,8 +20,10 @@ let max: string
 
 beforeAll(async () => {
   server = await openMailServer()
+  mailbox = await openMailboxServer()
   backend = await openTestBackend({
     ...server.settings,
+    ...mailbox.settings,
     ALLOW_LOCAL_CALLS: 'true',
     MAIL_FROM: 'Post <post@here.example>',
     PAGE_URL: 'https://suite.example',
@@ -51,6 +55,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await backend.close()
   await server.close()
+  await mailbox.close()
 })
 
 async function run(days = 0) {
@@ -77,10 +82,13 @@ const letters = async () =>
   (await ann.client.from('capitra_letters').select().order('created_at').throwOnError()).data
 const investor = async (id: string) =>
   (await ann.client.from('capitra_investors').select().eq('id', id).single().throwOnError()).data
-const tell = (id: string, event: string) =>
-  backend.service
-    .rpc('note_letters', { p_events: [{ id, event, at: new Date().toISOString() }] })
-    .throwOnError()
+/** Somebody answers the newest letter that they got, or their holiday message does. */
+const answer = (email: string, text: string, more = '') => {
+  const mark = /Message-ID:\s*<([^@]+)@/i.exec(server.lettersTo(email).at(-1) ?? '')?.[1]
+  mailbox.receive(
+    `From: ${email}\nSubject: Re: Hello\nIn-Reply-To: <${mark}@here.example>\n${more}\n${text}\n`,
+  )
+}
 
 it('writes in its author’s name, and sends nothing half filled in', async () => {
   expect((await write(vic, {})).error).toBeTruthy()
@@ -137,18 +145,19 @@ it('ends a sequence for whoever answers, and goes on for the others', async () =
   await run()
   const first = (await letters()).slice(before)
   expect(first.map(({ subject }) => subject)).toEqual(['Halden', 'Halden'])
-  await tell(first.find(({ investor_id }) => investor_id === zoe)!.id, 'replied')
+  answer('zoe@x.example', 'Let us talk.')
+  answer('max@x.example', 'I am away.', 'Auto-Submitted: auto-replied\n')
+  await run(1)
   await run(5)
   expect((await letters()).slice(before + 2)).toMatchObject([
     { investor_id: max, subject: 'Re: Halden' },
   ])
   const { data: log } = await ann.client
     .from('capitra_activities')
-    .select('type, title')
-    .eq('investor_id', zoe)
+    .select('title, summary')
     .eq('type', 'email_received')
     .throwOnError()
-  expect(log).toEqual([{ type: 'email_received', title: 'Answered: Halden' }])
+  expect(log).toEqual([{ title: 'Answered: Halden', summary: 'Let us talk.' }])
 })
 
 it('does what its ready-made automations say', async () => {

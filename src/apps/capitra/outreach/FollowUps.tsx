@@ -1,14 +1,15 @@
 import { CalendarPlus, CircleCheck, ListTodo, Mail } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { defineRegister } from '#core/registers/register.ts'
-import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { computeFollowUpDecay, type FollowUpDecay, factsOf } from '#lib/fundraising/followUps.ts'
+import { computeFollowUpDecay, factsOf, nextContactDay } from '#lib/fundraising/followUps.ts'
 import { useDesk } from '../frame/desk.ts'
+import { DueBadge } from '../parts/DueBadge.tsx'
 import { EntryList } from '../parts/EntryList.tsx'
 import { InvestorRow } from '../parts/InvestorRow.tsx'
 import { StageBadge } from '../parts/marks.tsx'
@@ -45,16 +46,9 @@ const tasks = defineRegister<Task>({
   },
 })
 
-const tones: Record<FollowUpDecay['urgency'], Tone> = {
-  critical: 'destructive',
-  high: 'warning',
-  medium: 'primary',
-  low: 'neutral',
-}
-
 const atFirst = 30
 
-/** Whom to write to, by how far the silence has run into what their stage bears. */
+/** Whom to write to, by the day that was agreed or on which their stage's silence runs out. */
 export default function FollowUps() {
   const { openInvestors, activitiesOf, activeRound, now, today, canEdit } = useFundraiseState()
   const { ask } = useDesk()
@@ -63,22 +57,20 @@ export default function FollowUps() {
   const all = useMemo(
     () =>
       openInvestors
-        .map((investor) =>
-          computeFollowUpDecay(
+        .map((investor) => ({
+          day: nextContactDay(investor),
+          ...computeFollowUpDecay(
             investor,
             activitiesOf(investor.id),
             now,
             factsOf(activeRound.details),
           ),
-        )
-        .sort((a, b) => b.decayRate - a.decayRate),
+        }))
+        .sort((a, b) => (a.day < b.day ? -1 : a.day > b.day ? 1 : b.decayRate - a.decayRate)),
     [openInvestors, activitiesOf, activeRound.details, now],
   )
-  const isDue = ({ investor, urgency }: FollowUpDecay) =>
-    investor.nextFollowUpDate
-      ? investor.nextFollowUpDate <= today
-      : urgency === 'critical' || urgency === 'high'
-  const rows = which === 'due' ? all.filter(isDue) : all
+  const due = all.filter(({ day }) => day <= today)
+  const rows = which === 'due' ? due : all
   return (
     <>
       <OutreachFigures />
@@ -90,7 +82,7 @@ export default function FollowUps() {
             value={which}
             onValueChange={setWhich}
             options={[
-              { value: 'due', label: `Due (${all.filter(isDue).length})` },
+              { value: 'due', label: `Due (${due.length})` },
               { value: 'all', label: 'All' },
             ]}
           />
@@ -108,14 +100,14 @@ export default function FollowUps() {
               <InvestorRow
                 key={row.investor.id}
                 investor={row.investor}
-                detail={
+                detail={`${row.suggestedAction} · ${
                   row.investor.lastContactDate
-                    ? `${row.suggestedAction} · ${row.reason}`
-                    : `${row.suggestedAction} · Never contacted`
-                }
+                    ? `Last contact ${counted(row.daysSinceContact, 'day')} ago`
+                    : 'Never contacted'
+                }`}
               >
                 <StageBadge stage={row.investor.stage} className="@max-2xl/view:hidden" />
-                <Badge tone={tones[row.urgency]}>{row.optimalWindow}</Badge>
+                <DueBadge day={row.day} today={today} />
                 {canEdit && (
                   <span className="relative flex gap-1">
                     <IconButton

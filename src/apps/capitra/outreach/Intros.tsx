@@ -102,9 +102,9 @@ export default function Intros() {
         ) : (
           sources.map(([key, list]) => (
             <section key={key}>
-              <h4 className="flex items-center gap-2 font-medium">
+              <h3 className="flex items-center gap-2 font-medium">
                 {list[0]?.introSource} <Badge>{list.length}</Badge>
-              </h4>
+              </h3>
               <ul className="flex flex-col">
                 {list.slice(0, 5).map((investor) => (
                   <InvestorRow key={investor.id} investor={investor}>

@@ -127,7 +127,7 @@ function Day({ day, meetings }: DayProps) {
                   {investor && (
                     <button
                       type="button"
-                      className="truncate hover:underline"
+                      className="-my-1 max-w-full shrink-0 truncate py-1 hover:underline"
                       onClick={() => setSelectedInvestorId(investor.id)}
                     >
                       {investor.name}

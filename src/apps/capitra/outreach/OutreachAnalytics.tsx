@@ -59,7 +59,6 @@ export default function OutreachAnalytics() {
           describe={(row, column) =>
             `${days[row]?.[0]} ${hours[column]}: ${days[row]?.[1][column]?.score} of 100`
           }
-          write={String}
         />
       </Panel>
     </>
@@ -93,10 +92,10 @@ function OutreachChannelCard({ channel, isTopPerformer }: OutreachChannelCardPro
         >
           <Icon aria-hidden className="size-4" />
         </span>
-        <h3 className="flex min-w-0 flex-1 items-center gap-2 font-medium">
+        <h2 className="flex min-w-0 flex-1 items-center gap-2 font-medium">
           <span className="truncate">{channel.channel}</span>
           {isTopPerformer && <Badge tone="success">Top Performer</Badge>}
-        </h3>
+        </h2>
         {(
           [
             ['Response', replied],

@@ -17,7 +17,7 @@ interface PanelProps {
 export const Panel = ({ title, aside, action, onAction, className, children }: PanelProps) => (
   <Card className={cn('flex min-w-0 flex-col gap-3', className)}>
     <header className="flex min-h-7 items-center justify-between gap-2">
-      <h3 className="min-w-0 truncate font-medium">{title}</h3>
+      <h2 className="min-w-0 truncate font-medium">{title}</h2>
       {aside}
       {action && (
         <Button variant="ghost" size="sm" onClick={onAction}>

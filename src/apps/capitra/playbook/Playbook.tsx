@@ -127,7 +127,7 @@ function PlaybookMilestoneRow({
         disabled={!onTick}
         aria-pressed={status === 'done'}
         aria-label={`${title} is done`}
-        className="relative z-1 mt-0.5 rounded-full"
+        className="finger-room z-1 mt-0.5 rounded-full"
         onClick={onTick}
       >
         <Mark

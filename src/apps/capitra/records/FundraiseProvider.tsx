@@ -75,6 +75,7 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
         ...state,
         ...fundraiseActions({
           workspaceId: isSample ? sampleScope : scope,
+          own: { workspaceId: scope, rounds: own.rounds },
           roundId: activeRound.id,
           today,
           ...rows,

@@ -19,7 +19,10 @@ import {
 } from './rows.ts'
 
 interface Sources {
+  /** The samples' while these are in front. */
   workspaceId: string
+  /** A new round is always the workspace's own, also when it is set up from the samples. */
+  own: { workspaceId: string; rounds: ChangingRows<RoundRow> }
   roundId: string
   today: Day
   rounds: ChangingRows<RoundRow>
@@ -38,6 +41,7 @@ const atOnce = 1000
 /** Everything that people do to a round. It shows at once, and is stored when that is possible. */
 export function fundraiseActions({
   workspaceId,
+  own,
   roundId,
   today,
   rounds,
@@ -50,15 +54,15 @@ export function fundraiseActions({
   return {
     /** Without a connection, too. The next round after another one is `beginRound`. */
     addRound(round: NewRound): string {
-      const row = newRound(workspaceId, { startDate: today, ...round })
-      rounds.change({ added: [row] })
+      const row = newRound(own.workspaceId, { startDate: today, ...round })
+      own.rounds.change({ added: [row] })
       return row.id
     },
 
     /** The next round, with those investors from the first stage and without their amounts. */
     beginRound: (round: NewRound, investorIds: readonly string[]): Promise<string> =>
       callDatabase('begin_capitra_round', {
-        p_workspace_id: workspaceId,
+        p_workspace_id: own.workspaceId,
         p_round: columnsOf(round) as never,
         p_investors: [...investorIds],
       }),

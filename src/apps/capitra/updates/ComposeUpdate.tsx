@@ -18,6 +18,7 @@ import { readList, readObject, readText } from '#lib/read.ts'
 import { useLetterValues } from '../letters/letterValues.ts'
 import { InvestorChoice } from '../parts/InvestorChoice.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { NoInvestors } from '../relations/NoInvestors.tsx'
 
 const outline = `Hi {{name}},
 
@@ -96,6 +97,9 @@ export default function ComposeUpdate() {
     open('updates/history')
   }
 
+  if (openInvestors.length === 0) {
+    return <NoInvestors>Write to all of them at once here, each by name.</NoInvestors>
+  }
   return (
     <div className="grid grid-cols-1 items-start gap-4 @3xl/view:grid-cols-[3fr_2fr]">
       <Card>

@@ -32,6 +32,7 @@ export default function UpdateInsights() {
         icon={Megaphone}
         title="Nothing to compare yet"
         description="After the first updates you see here which are read, and by whom."
+        className="m-auto"
       />
     )
   }

@@ -29,6 +29,7 @@ export function ExportDialog({ first, deals, contacts, onClose }: ExportDialogPr
     <FormDialog
       size="sm"
       title="Export"
+      description="The CRM reads these files back. Owners, sources, comments, attachments and fields of your own are not in them."
       canSubmit={entities.length > 0}
       onClose={onClose}
       onSubmit={async () => {

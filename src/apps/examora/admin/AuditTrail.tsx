@@ -39,6 +39,7 @@ const events = [
   'changed',
   'published',
   'added',
+  'deleted',
   'removed',
   'role_changed',
 ]

@@ -15,6 +15,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { plural } from '#lib/text.ts'
+import InvitationManager from '../invitations/InvitationManager.tsx'
 import { InviteDialog } from '../invitations/InviteDialog.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import {
@@ -72,7 +73,7 @@ function Shown({ assessment }: { assessment: Assessment }) {
         <StatusBadge tone={tone}>{label}</StatusBadge>
         {description && <p className="truncate text-muted-foreground">{description}</p>}
         <CommandButton
-          className="ml-auto"
+          className="sm:ml-auto"
           variant="outline"
           command={{
             id: 'assessment.preview',
@@ -206,6 +207,7 @@ function Shown({ assessment }: { assessment: Assessment }) {
           )}
         </div>
       </div>
+      {figures && figures.invited > 0 && <InvitationManager assessmentId={id} />}
       {isInviting && <InviteDialog assessmentId={id} onClose={() => setInviting(false)} />}
     </>
   )

@@ -167,20 +167,22 @@ function CandidateList() {
             })),
           ]}
         />
-        <CommandButton command={add} className="ml-auto" />
-        <CommandMenu
-          label="More"
-          commands={[
-            {
-              id: 'candidate.import',
-              label: 'Import from a file',
-              icon: FileUp,
-              run: () => setAsked('import'),
-            },
-            { id: 'candidate.csv', label: 'Export as CSV', icon: Download, run: save('csv') },
-            { id: 'candidate.xlsx', label: 'Export as XLSX', icon: Download, run: save('xlsx') },
-          ]}
-        />
+        <span className="ml-auto flex gap-2">
+          <CommandButton command={add} />
+          <CommandMenu
+            label="More"
+            commands={[
+              {
+                id: 'candidate.import',
+                label: 'Import from a file',
+                icon: FileUp,
+                run: () => setAsked('import'),
+              },
+              { id: 'candidate.csv', label: 'Export as CSV', icon: Download, run: save('csv') },
+              { id: 'candidate.xlsx', label: 'Export as XLSX', icon: Download, run: save('xlsx') },
+            ]}
+          />
+        </span>
       </Toolbar>
       <DataTable
         label="Candidates"

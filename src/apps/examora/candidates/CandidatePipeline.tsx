@@ -68,7 +68,7 @@ export default function CandidatePipeline() {
       </Toolbar>
       <Board
         label="Pipeline"
-        className="min-h-0 flex-1 px-6"
+        className="max-h-none min-h-0 flex-1 px-6 pb-4"
         columns={shown}
         cardId={({ id }) => id}
         cardName={({ name }) => name}

@@ -83,7 +83,7 @@ function Profile({ candidate }: { candidate: AssessmentCandidate }) {
         </span>
         <Select
           aria-label="Status"
-          className="ml-auto w-36"
+          className="w-36 sm:ml-auto"
           value={status}
           options={optionsOf(candidateStatuses)}
           onValueChange={async (next) => {

@@ -46,8 +46,8 @@ export function AssessmentHealth({ onOpen, ...health }: Health & { onOpen: () =>
   return (
     <div className="flex flex-col gap-1.5">
       <div className="flex items-center gap-2">
-        <button type="button" onClick={onOpen} className="truncate font-medium hover:underline">
-          {title}
+        <button type="button" onClick={onOpen} className="finger-room flex min-w-0 font-medium">
+          <span className="truncate hover:underline">{title}</span>
         </button>
         <Badge tone={status === 'active' ? 'success' : 'neutral'}>{status}</Badge>
         <span className="ml-auto font-medium tabular-nums" style={{ color: colorOf(score) }}>

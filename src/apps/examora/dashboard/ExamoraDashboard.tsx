@@ -10,6 +10,7 @@ import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
+import { candidateStatuses, lookOf } from '#lib/assessments/vocabulary.ts'
 import { addDays, localToday } from '#lib/day.ts'
 import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
@@ -20,6 +21,27 @@ import { AssessmentHealth, healthOf } from './AssessmentHealth.tsx'
 import { Onboarding } from './Onboarding.tsx'
 
 const weeks = 12
+
+/** What somebody did, before the name of whom or what they did it to. */
+const words = {
+  started: 'began the test of',
+  submitted: 'ended the test of',
+  completed: 'completed the result of',
+  scored_again: 'scored again:',
+  reviewed: 'reviewed the result of',
+  invited_again: 'wrote again to',
+  given_time: 'gave more time to',
+  late_answer_counted: 'counted a late answer of',
+  signals_judged: 'judged the signals of',
+  revoked: 'withdrew the invitation of',
+  expired: 'ended the invitation of',
+  judged_again: 'judged anew:',
+}
+const placeOf: Record<string, (id: string) => string> = {
+  examora_assessments: (id) => `assessments/${id}`,
+  examora_candidates: (id) => `candidates/${id}`,
+  examora_team_members: () => 'teams',
+}
 
 /** The workspace's assessments at a glance. */
 export default function ExamoraDashboard() {
@@ -137,7 +159,16 @@ export default function ExamoraDashboard() {
               </Button>
             </div>
             <div className="max-h-96 overflow-y-auto">
-              <History of={{ app: 'examora', workspaceId }} />
+              <History
+                of={{ app: 'examora', workspaceId }}
+                words={words}
+                write={(field, value) =>
+                  field === 'status' ? lookOf(candidateStatuses, String(value)).label : undefined
+                }
+                onOpen={({ record_table, record_id }) =>
+                  open(placeOf[record_table ?? '']?.(record_id ?? '') ?? 'invitations')
+                }
+              />
             </div>
           </Card>
         </div>

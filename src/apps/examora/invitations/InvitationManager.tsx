@@ -10,7 +10,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { invitationStatuses } from '#lib/assessments/vocabulary.ts'
-import { HueChip, InvitationChip } from '../parts/chips.tsx'
+import { HueChip, InvitationChip, Score } from '../parts/chips.tsx'
 import { FilterChips } from '../parts/FilterChips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { useCounts } from '../records/figures.ts'
@@ -25,8 +25,13 @@ import { useLetters } from '../records/messages.ts'
 import { AddTimeDialog } from './AddTimeDialog.tsx'
 import { InviteDialog } from './InviteDialog.tsx'
 
+interface InvitationManagerProps {
+  /** On the screen of one assessment: it alone. */
+  assessmentId?: string
+}
+
 /** Who was invited to what, and how far they are. */
-export default function InvitationManager() {
+export default function InvitationManager({ assessmentId }: InvitationManagerProps) {
   const { workspaceId, userId } = useExamora()
   const { open } = useFrame()
   const { date } = useNotation()
@@ -38,7 +43,10 @@ export default function InvitationManager() {
   const [late, setLate] = useState<readonly AssessmentInvitation[]>()
   const { rows, query, readOn } = invitations.usePages(workspaceId, {
     search: { text: useSettled(search), columns: ['called', 'candidate_email'] },
-    only: status ? { status } : {},
+    only: {
+      ...(status && { status }),
+      ...(assessmentId && { assessment_id: assessmentId }),
+    },
   })
   const invite: Command = {
     id: 'invitation.add',
@@ -93,12 +101,16 @@ export default function InvitationManager() {
           </span>
         ),
       },
-      {
-        id: 'assessment',
-        header: 'Assessment',
-        minWidth: 160,
-        cell: ({ assessment_title }) => assessment_title || 'Unknown',
-      },
+      ...(assessmentId
+        ? []
+        : [
+            {
+              id: 'assessment',
+              header: 'Assessment',
+              minWidth: 160,
+              cell: ({ assessment_title }: AssessmentInvitation) => assessment_title || 'Unknown',
+            },
+          ]),
       {
         id: 'status',
         header: 'Status',
@@ -109,6 +121,13 @@ export default function InvitationManager() {
           ) : (
             <InvitationChip value={row.status} />
           ),
+      },
+      {
+        id: 'score',
+        header: 'Score',
+        width: 90,
+        align: 'right',
+        cell: ({ score }) => <Score value={score} />,
       },
       {
         id: 'sent',
@@ -131,7 +150,7 @@ export default function InvitationManager() {
         cell: ({ started_at }) => (started_at ? date(started_at) : '—'),
       },
     ],
-    [date],
+    [date, assessmentId],
   )
   return (
     <>
@@ -146,11 +165,11 @@ export default function InvitationManager() {
             ...Object.entries(invitationStatuses).map(([value, { label }]) => ({
               value,
               label,
-              count: counts?.[value] ?? 0,
+              ...(!assessmentId && { count: counts?.[value] ?? 0 }),
             })),
           ]}
         />
-        <CommandButton command={invite} className="ml-auto" />
+        {!assessmentId && <CommandButton command={invite} className="ml-auto" />}
       </Toolbar>
       <DataTable
         label="Invitations"
@@ -158,7 +177,7 @@ export default function InvitationManager() {
         rows={query.data as AssessmentInvitation[] | undefined}
         query={query}
         rowId={({ id }) => id}
-        fill
+        fill={!assessmentId}
         onOpen={({ candidate_id }) => open(`candidates/${candidate_id}`)}
         rowCommands={commandsOf}
         selectionCommands={(picked) => [
@@ -184,7 +203,9 @@ export default function InvitationManager() {
           command={{ id: 'invitation.more', label: 'Show more', run: readOn }}
         />
       )}
-      {isInviting && <InviteDialog onClose={() => setInviting(false)} />}
+      {isInviting && (
+        <InviteDialog assessmentId={assessmentId} onClose={() => setInviting(false)} />
+      )}
       {late && <AddTimeDialog ids={late.map(({ id }) => id)} onClose={() => setLate(undefined)} />}
     </>
   )

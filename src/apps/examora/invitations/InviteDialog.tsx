@@ -77,22 +77,17 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
       onClose={onClose}
       onSubmit={submit}
     >
-      <div className="grid grid-cols-2 gap-4">
-        <Field label="Assessment">
-          <Select
-            required
-            placeholder="Choose one"
-            value={assessment}
-            onValueChange={setAssessment}
-            options={assessments
-              .filter(({ status }) => status === 'draft' || status === 'active')
-              .map(({ id, title }) => ({ value: id, label: title }))}
-          />
-        </Field>
-        <Field label="They can begin until" optional>
-          <DatePicker value={until} onValueChange={setUntil} min={localToday()} />
-        </Field>
-      </div>
+      <Field label="Assessment">
+        <Select
+          required
+          placeholder="Choose one"
+          value={assessment}
+          onValueChange={setAssessment}
+          options={assessments
+            .filter(({ status }) => status === 'draft' || status === 'active')
+            .map(({ id, title }) => ({ value: id, label: title }))}
+        />
+      </Field>
       {!candidateIds && (
         <>
           <SegmentedControl
@@ -122,6 +117,9 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
           )}
         </>
       )}
+      <Field label="They can begin until" optional>
+        <DatePicker value={until} onValueChange={setUntil} min={localToday()} />
+      </Field>
       <Switch
         label="Write to them"
         description="Without a letter, you copy each link yourself. A young workspace reaches some 50 people a day; the others hear of it the day after."

@@ -29,7 +29,7 @@ export const FilterChips = <Value extends string>({
         )}
       >
         {text}
-        {count !== undefined && <span className="tabular-nums">{count}</span>}
+        {Boolean(count) && <span className="tabular-nums">{count}</span>}
       </button>
     ))}
   </fieldset>

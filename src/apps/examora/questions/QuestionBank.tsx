@@ -130,14 +130,14 @@ export default function QuestionBank() {
         <SearchField label="Search questions" value={search} onValueChange={setSearch} />
         <Select
           aria-label="Type"
-          className="w-44"
+          className="w-36"
           value={type}
           onValueChange={setType}
           options={[{ value: '', label: 'Any type' }, ...typeOptions]}
         />
         <Select
           aria-label="Difficulty"
-          className="w-40"
+          className="w-36"
           value={difficulty}
           onValueChange={setDifficulty}
           options={[{ value: '', label: 'Any difficulty' }, ...optionsOf(difficultyLevels)]}
@@ -145,28 +145,29 @@ export default function QuestionBank() {
         {count !== undefined && (
           <p className="text-muted-foreground">{`${figure(count)} in the bank`}</p>
         )}
-        <CommandButton
-          className="ml-auto"
-          variant="outline"
-          command={{
-            id: 'question.paste',
-            label: 'Paste a list',
-            icon: ClipboardPaste,
-            run: () => setAdding('paste'),
-          }}
-        />
-        {isAiReady && (
+        <span className="ml-auto flex gap-2">
           <CommandButton
             variant="outline"
             command={{
-              id: 'question.generate',
-              label: 'Generate',
-              icon: Sparkles,
-              run: () => setAdding('generate'),
+              id: 'question.paste',
+              label: 'Paste a list',
+              icon: ClipboardPaste,
+              run: () => setAdding('paste'),
             }}
           />
-        )}
-        <CommandButton command={add} />
+          {isAiReady && (
+            <CommandButton
+              variant="outline"
+              command={{
+                id: 'question.generate',
+                label: 'Generate',
+                icon: Sparkles,
+                run: () => setAdding('generate'),
+              }}
+            />
+          )}
+          <CommandButton command={add} />
+        </span>
       </Toolbar>
       <DataTable
         label="Questions"

@@ -14,7 +14,15 @@ import { readTags, writeTags } from '#lib/tagText.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import type { QuestionDraft } from '../records/tests.ts'
 import { RubricPicker } from '../rubrics/RubricPicker.tsx'
-import { hasChoices, isWritten, listIn, newOption, textIn, withType } from './questionDraft.ts'
+import {
+  hasChoices,
+  isWritten,
+  listIn,
+  movedPlace,
+  newOption,
+  textIn,
+  withType,
+} from './questionDraft.ts'
 
 interface QuestionEditorProps {
   draft: QuestionDraft
@@ -31,6 +39,14 @@ export function QuestionEditor({ draft, onChange }: QuestionEditorProps) {
   const known = (values: Record<string, Json>) => change({ solution: { ...solution, ...values } })
   return (
     <div className="flex min-w-0 flex-col gap-4">
+      <Field label="Question">
+        <Textarea
+          rows={3}
+          maxLength={20_000}
+          value={textIn(content.text)}
+          onChange={({ target }) => say({ text: target.value })}
+        />
+      </Field>
       <div className="grid grid-cols-[1fr_6rem] gap-3">
         <Field label="Type">
           <Select
@@ -50,14 +66,6 @@ export function QuestionEditor({ draft, onChange }: QuestionEditorProps) {
           />
         </Field>
       </div>
-      <Field label="Question">
-        <Textarea
-          rows={3}
-          maxLength={20_000}
-          value={textIn(content.text)}
-          onChange={({ target }) => say({ text: target.value })}
-        />
-      </Field>
       {type === 'image_based' && <PictureInput path={textIn(content.image)} onChange={say} />}
       <Answers draft={draft} onChange={change} />
       {type === 'likert' && (
@@ -163,17 +171,19 @@ function Answers({
           aria-label="Columns"
           placeholder="Columns, separated by commas"
           defaultValue={columns.join(', ')}
-          onValueChange={(text) =>
+          onValueChange={(text) => {
+            const next = text
+              .split(',')
+              .map((column) => column.trim())
+              .filter(Boolean)
             onChange({
-              content: {
-                ...content,
-                columns: text
-                  .split(',')
-                  .map((column) => column.trim())
-                  .filter(Boolean),
-              },
+              content: { ...content, columns: next },
+              options: options.map((option) => ({
+                ...option,
+                solution: movedPlace(option.solution, columns, next),
+              })),
             })
-          }
+          }}
         />
       )}
       {options.map((option, i) => (

@@ -84,3 +84,14 @@ export function storedDraft(draft: QuestionDraft, locale: string): QuestionDraft
     })),
   }
 }
+
+/** Where a row's right column stands once there are more or fewer of them; nowhere if it is gone. */
+export function movedPlace(
+  place: string | null | undefined,
+  before: readonly string[],
+  now: readonly string[],
+): string | null {
+  if (!place || before.length === now.length) return place || null
+  const found = now.indexOf(before[Number(place)] ?? '')
+  return found < 0 ? null : String(found)
+}

@@ -9,8 +9,9 @@ import { Card } from '#core/ui/Card.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { readList, readObject } from '#lib/read.ts'
 import { answerText } from '../grading/answerText.ts'
-import type { Paper } from '../quiz/paper.ts'
+import type { Paper, PaperQuestion } from '../quiz/paper.ts'
 
 const sheetOf = (invitationId: string) =>
   tableQuery({
@@ -43,6 +44,7 @@ const sheetOf = (invitationId: string) =>
       ])
       return {
         paper: dataOf(paper)?.shown as unknown as Paper | undefined,
+        keys: readObject(readObject(dataOf(paper)?.key).questions),
         answers: dataOf(answers) ?? [],
         late: dataOf(late) ?? [],
       }
@@ -55,7 +57,7 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
   const { shortMoment } = useNotation()
   return (
     <QueryView query={query} failure="The answers could not be loaded.">
-      {({ paper, answers, late }) => (
+      {({ paper, keys, answers, late }) => (
         <div className="flex flex-col gap-3">
           {paper?.sections.map((section) => (
             <Card key={section.id}>
@@ -80,6 +82,9 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                       <span className="wrap-anywhere whitespace-pre-wrap font-medium">
                         {given ? answerText(question, given.answer) || 'No answer' : 'No answer'}
                       </span>
+                      {(given?.points ?? 0) < question.points && !given?.awaits_grade && (
+                        <Right question={question} answer={rightAnswer(keys[question.id])} />
+                      )}
                       {given?.grade_note && (
                         <span className="text-muted-foreground">{given.grade_note}</span>
                       )}
@@ -125,4 +130,18 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
       )}
     </QueryView>
   )
+}
+
+const Right = ({ question, answer }: { question: PaperQuestion; answer: unknown }) =>
+  answer !== undefined && (
+    <span className="whitespace-pre-wrap text-success">Right: {answerText(question, answer)}</span>
+  )
+
+/** What would have been right, as if somebody had answered so; nothing where people judge. */
+function rightAnswer(key: unknown): unknown {
+  const { kind, right, order, rows, numbers } = readObject(key)
+  if (kind === 'choice') return right
+  if (kind === 'ranking') return order
+  if (kind === 'matrix') return rows
+  return kind === 'number' ? readObject(readList(numbers)[0]).value : undefined
 }

@@ -56,7 +56,7 @@ function Shown({ result }: { result: AssessmentResult }) {
           </span>
         </span>
         <CommandButton
-          className="ml-auto"
+          className="sm:ml-auto"
           variant="outline"
           command={{
             id: 'result.candidate',

@@ -65,7 +65,7 @@ export default function JurivaAiSuite() {
   })
   const shown = done.find(({ id }) => id === shownId)
   return (
-    <div className="grid items-start gap-6 @4xl/view:grid-cols-[minmax(0,1fr)_20rem]">
+    <div className="grid grid-cols-1 items-start gap-6 @4xl/view:grid-cols-[minmax(0,1fr)_20rem]">
       <div className="flex min-w-0 flex-col gap-4">
         <div className="grid @2xl/view:grid-cols-3 grid-cols-2 gap-2">
           {aiTools.map(({ id, label, hint, icon: Icon, bg, color }) => (

@@ -59,7 +59,7 @@ export default function JurivaAnalytics() {
                   ...counts,
                 }))}
               />
-              <div className="grid @3xl/view:grid-cols-2 gap-3">
+              <div className="grid grid-cols-1 @3xl/view:grid-cols-2 gap-3">
                 <ChartCard
                   title="Practice areas"
                   description="Open matters"

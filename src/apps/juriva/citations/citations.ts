@@ -28,7 +28,7 @@ export const citationRegister = defineRegister<LegalCitation>({
   records: citations,
   fields: [
     { key: 'title', label: 'Title', required: true, isWide: true },
-    { key: 'citation_text', label: 'Citation', required: true },
+    { key: 'citation_text', label: 'Citation', required: true, width: 210 },
     { key: 'court', label: 'Court', list: 'more' },
     {
       key: 'year',

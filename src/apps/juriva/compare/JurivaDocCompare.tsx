@@ -111,7 +111,7 @@ export function JurivaDocCompare({ onBack }: { onBack: () => void }) {
       </div>
       {rows && (
         <div className="flex flex-wrap items-center gap-2">
-          <p className="min-w-0 flex-1 text-muted-foreground tabular-nums">
+          <p className="@max-2xl/view:basis-full min-w-0 flex-1 text-muted-foreground tabular-nums">
             {changes.length === 0
               ? 'Both say the same.'
               : `${changes.length} changes, ${decided.size} decided, ${accepted} accepted`}

@@ -7,13 +7,14 @@ import { Combobox } from '#core/ui/Combobox.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import type { LegalDocument } from '../records/documents.ts'
+import { isSample } from '../records/sampled.ts'
 import type { ComparedText } from './useComparedTexts.ts'
 
 const versionsOf = (documentId: string | undefined) =>
   tableQuery({
     key: ['juriva-compare-versions', documentId ?? null],
     tables: ['scrivana_versions'],
-    enabled: Boolean(documentId),
+    enabled: Boolean(documentId) && !isSample(documentId),
     read: async () =>
       (await (await loadRecordTexts()).versionsOf('juriva_documents', documentId ?? '')) ?? [],
   })
@@ -36,7 +37,7 @@ export function SideChoice({ label, documents, value, onChange, takesFiles }: Si
   const { data: versions = [] } = useQuery(versionsOf(documentId))
   const name = value && 'file' in value ? value.file.name : undefined
   return (
-    <fieldset className="flex min-w-0 flex-1 flex-wrap items-center gap-2">
+    <fieldset className="flex min-w-0 flex-1 basis-72 flex-wrap items-center gap-2">
       <legend className="mb-1 font-medium text-sm">{label}</legend>
       <div className="min-w-48 flex-1">
         <Combobox

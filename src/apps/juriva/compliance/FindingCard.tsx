@@ -32,7 +32,7 @@ export function FindingCard({ finding }: { finding: Finding }) {
       <look.icon aria-hidden className={`mt-0.5 size-5 shrink-0 ${look.ink}`} />
       <div className="flex min-w-0 flex-1 flex-col gap-2">
         <div className="flex flex-wrap items-center gap-2">
-          <h3 className="font-semibold">{requirement}</h3>
+          <h2 className="font-semibold">{requirement}</h2>
           <Badge tone={look.tone}>{look.label}</Badge>
           <Badge tone={severities[severity] ?? 'neutral'}>{capitalize(severity)}</Badge>
         </div>

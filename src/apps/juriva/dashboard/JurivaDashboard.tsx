@@ -62,14 +62,14 @@ export default function JurivaDashboard() {
                 onOpen={() => open('conflicts')}
               />
             </div>
-            <div className="grid @3xl/view:grid-cols-2 gap-3">
+            <div className="grid grid-cols-1 @3xl/view:grid-cols-2 gap-3">
               <JurivaMattersPipeline figures={figures} />
               <JurivaTeamWorkload />
             </div>
           </>
         )}
       </QueryView>
-      <div className="grid items-start @3xl/view:grid-cols-2 gap-6">
+      <div className="grid grid-cols-1 items-start @3xl/view:grid-cols-2 gap-6">
         <Section
           title="What comes next"
           actions={

@@ -68,7 +68,10 @@ export default function JurivaESign() {
       >
         {(envelopes) => (
           <div
-            className={cn('grid items-start gap-4', selected && '@4xl/view:grid-cols-[1fr_24rem]')}
+            className={cn(
+              'grid grid-cols-1 items-start gap-4',
+              selected && '@4xl/view:grid-cols-[1fr_24rem]',
+            )}
           >
             <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,18rem),1fr))] gap-3">
               {envelopes.map((envelope) => (

@@ -84,7 +84,7 @@ export default function Integrations() {
                 <Icon aria-hidden className="size-4.5" />
               </span>
               <div className="min-w-0">
-                <h3 className="truncate font-semibold">{service.name}</h3>
+                <h2 className="truncate font-semibold">{service.name}</h2>
                 <p className="text-muted-foreground">{service.description}</p>
               </div>
             </div>

@@ -86,7 +86,7 @@ export default function ClientTab({ matter }: MatterTabProps) {
     })
   }
   return (
-    <div className="grid items-start gap-6 @4xl/view:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
+    <div className="grid grid-cols-1 items-start gap-6 @4xl/view:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
       <Section title="What the client sees">
         {preview && <JurivaPortalMatter matter={preview} isOpen onToggle={() => undefined} />}
       </Section>

@@ -20,7 +20,7 @@ export default function DatesTab({ matter }: MatterTabProps) {
     ['Milestones', 'milestone', (event: PracticeEvent) => event.event_type === 'milestone'],
   ] as const
   return (
-    <div className="grid items-start gap-6 @3xl/view:grid-cols-2">
+    <div className="grid grid-cols-1 items-start gap-6 @3xl/view:grid-cols-2">
       {parts.map(([title, type, belongs]) => (
         <Section
           key={title}

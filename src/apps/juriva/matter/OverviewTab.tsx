@@ -16,7 +16,7 @@ export default function OverviewTab({ matter }: MatterTabProps) {
   const { day } = useNotation()
   const person = usePracticePeople([responsible_id])
   return (
-    <div className="grid items-start gap-6 @4xl/view:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
+    <div className="grid grid-cols-1 items-start gap-6 @4xl/view:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
       <div className="flex min-w-0 flex-col gap-6">
         <MatterConflicts matter={matter} />
         <Card className="flex flex-col gap-4">

@@ -16,7 +16,7 @@ export function PracticeMark() {
           <Button
             variant="ghost"
             size="sm"
-            className="h-auto px-1 py-0 underline"
+            className="finger-room h-auto px-1 py-0 underline"
             onClick={() => open('matters/new')}
           >
             Open it

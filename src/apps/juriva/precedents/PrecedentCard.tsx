@@ -21,7 +21,7 @@ export function PrecedentCard({ precedent, canEdit }: PrecedentCardProps) {
           aria-pressed={starred}
           aria-label={`Bookmark ${case_name}`}
           // Above the press that opens the card.
-          className="relative z-10 mt-0.5 shrink-0 rounded-sm"
+          className="finger-room relative z-10 mt-0.5 shrink-0 rounded-sm"
           onClick={() => void precedents.update({ id, starred: !starred } as never)}
         >
           <Star
@@ -33,7 +33,7 @@ export function PrecedentCard({ precedent, canEdit }: PrecedentCardProps) {
           />
         </button>
         <div className="min-w-0">
-          <h3 className="font-semibold">{case_name}</h3>
+          <h2 className="font-semibold">{case_name}</h2>
           <p className="text-muted-foreground text-xs">
             {[citation, court].filter(Boolean).join(' · ')}
           </p>

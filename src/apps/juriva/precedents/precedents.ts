@@ -32,7 +32,7 @@ export const precedentRegister = defineRegister<LegalPrecedent>({
   records: precedents,
   fields: [
     { key: 'case_name', label: 'Case', required: true, isWide: true },
-    { key: 'citation', label: 'Citation', required: true, help: '70 N.Y.2d 900 (1987)' },
+    { key: 'citation', label: 'Citation', required: true, help: 'Reporter, page and year' },
     { key: 'court', label: 'Court' },
     { key: 'year', label: 'Year', kind: 'number', isPlain: true },
     { key: 'jurisdiction', label: 'Jurisdiction', help: '“Federal”, or the state' },

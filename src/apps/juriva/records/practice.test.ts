@@ -235,3 +235,51 @@ it('shows a client their own matter and what was written to them, and nothing el
   await ben.client.from('juriva_client_links').update({ is_active: false }).eq('matter_id', own.id)
   expect((await call(undefined, sessionToken)).status).toBe(401)
 })
+
+it('writes to the other side by letter, takes in their answer, and keeps the rest inside', async () => {
+  const matter = await openMatter('Fence', [{ name: 'Cy Tan', role: 'client' }])
+  const open = async (thread: object, p_body: string) => {
+    const p_thread = { workspace_id, matter_id: matter.id, ...thread } as never
+    const { data } = await ben.client.rpc('juriva_open_thread', { p_thread, p_body }).throwOnError()
+    return data
+  }
+  const inside = await open({ channel: 'internal', subject: 'Fence' }, 'They will give in.')
+  const recipient_email = 'roe@opposing.example'
+  const thread = await open(
+    { channel: 'opposing', subject: 'The fence', recipient_email },
+    'Please take it down.',
+  )
+  const letters = await backend.service.from('mail_letters').select('email, fields')
+  expect(letters.data).toMatchObject([
+    { email: recipient_email, fields: { l1: 'Please take it down.' } },
+  ])
+
+  const said = async (id: unknown) =>
+    (
+      await ann.client
+        .from('juriva_messages')
+        .select()
+        .eq('thread_id', id as string)
+    ).data!
+  const [letter] = await said(thread)
+  const answer = { id: letter!.letter_id, event: 'replied', from: recipient_email, name: 'H. Roe' }
+  await backend.service
+    .rpc('note_returned_mail', {
+      p_mailbox: 'in@example.com',
+      p_validity: '1',
+      p_last_uid: 1,
+      p_events: [{ ...answer, text: 'Never.', message_id: '<a@roe>', at: '2027-03-01T10:00:00Z' }],
+    })
+    .throwOnError()
+  await doWork()
+  expect((await said(thread)).map(({ sender_name, body }) => [sender_name, body])).toContainEqual([
+    'H. Roe',
+    'Never.',
+  ])
+  expect(await said(inside)).toHaveLength(1)
+  const moved = await ben.client
+    .from('juriva_threads')
+    .update({ channel: 'client' } as never)
+    .eq('id', inside as string)
+  expect(moved.error?.code).toBe('42501')
+})

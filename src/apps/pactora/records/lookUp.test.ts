@@ -149,7 +149,7 @@ it('brings a contract into force by hand only once somebody says who signed it w
   const add = async () =>
     (
       await contracts()
-        .insert({ workspace_id: workspaceId, title: 'Lease of 2019' })
+        .insert({ workspace_id: workspaceId, title: 'Lease of 2019', value: 5 })
         .select()
         .single()
         .throwOnError()
@@ -176,6 +176,17 @@ it('brings a contract into force by hand only once somebody says who signed it w
   ).toBe('42501')
   expect((await say(' ')).error?.message).toMatch(/add the scan/)
   expect((await say(how, '2999-01-01')).error?.message).toMatch(/still to come/)
+  const demandTwo = (isOn: boolean) =>
+    ann.client
+      .from('pactora_settings')
+      .upsert([
+        { workspace_id: workspaceId, key: 'perm.dualSignature', value: isOn },
+        { workspace_id: workspaceId, key: 'perm.dualSignatureFrom', value: '0' },
+      ])
+      .throwOnError()
+  await demandTwo(true)
+  expect((await say(how)).error?.message).toMatch(/Enter both as its parties/)
+  await demandTwo(false)
   expect((await say(how)).error).toBeNull()
   const { data } = await contracts().select('status, execution_date').in('id', ids)
   expect(data).toEqual(ids.map(() => ({ status: 'active', execution_date: '2026-12-01' })))

@@ -16,7 +16,7 @@ export function AccountSwitcher({ isNarrow }: { isNarrow: boolean }) {
       trigger={
         <Button
           variant="ghost"
-          aria-label={t('accounts.switch', { address })}
+          aria-label={isNarrow ? t('accounts.switch', { address }) : undefined}
           className="min-w-0 justify-start px-1.5"
         >
           <MailAvatar email={address} name={account?.display_name} className="size-6 text-[10px]" />

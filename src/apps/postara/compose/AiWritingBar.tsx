@@ -2,43 +2,35 @@ import type { Editor } from '@tiptap/core'
 import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { queryClient } from '#core/data/queries.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { copyText } from '#core/ui/copyText.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { Popover } from '#core/ui/Popover.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { escapeHtml } from '#lib/text.ts'
-import { useMailAccounts } from '../records/accounts.ts'
-import { digestsOf, type MailAiRequest, usePostaraAI } from '../records/mailAi.ts'
-import { threadQuery } from '../records/threads.ts'
+import type { MailAccount } from '../records/mail.ts'
+import {
+  digestsBefore,
+  letterLanguages,
+  type MailAiRequest,
+  usePostaraAI,
+} from '../records/mailAi.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { analyzeTone } from './analyzeTone.ts'
 import { type ComposeDraft, textOfHtml } from './composeDraft.ts'
 import { rewriteTone, type Tone, tones } from './rewriteTone.ts'
 
-const languages = [
-  'English',
-  'German',
-  'French',
-  'Spanish',
-  'Italian',
-  'Portuguese',
-  'Dutch',
-  'Polish',
-  'Arabic',
-  'Chinese',
-  'Japanese',
-] as const
-
 /** Help with the letter that is written: by a model where the mailbox's owner lets it read, and by a few rules without. */
 export function AiWritingBar({
+  account,
   editor,
   draft,
 }: {
+  account: MailAccount | undefined
   editor: Editor | undefined
   draft: ComposeDraft
 }) {
   const { t } = useMailLocale()
-  const { accountId, account } = useMailAccounts()
   const [result, setResult] = useState('')
   const call = usePostaraAI(setResult)
   const mayAsk = Boolean(account?.ai_since)
@@ -47,16 +39,13 @@ export function AiWritingBar({
     action: 'draft_reply' | 'improve' | 'expand' | 'shorten' | 'fix' | 'translate',
     more: object = {},
   ) => {
-    if (!accountId) return
-    const thread =
-      draft.replyToThreadId &&
-      (await queryClient.ensureQueryData(threadQuery(draft.replyToThreadId)))
+    if (!account) return
     call.run({
       action,
-      account_id: accountId,
+      account_id: account.id,
       currentDraft: written,
       subject: draft.subject,
-      threadMessages: thread ? digestsOf(thread) : [],
+      threadMessages: await digestsBefore(draft),
       ...more,
     } as unknown as MailAiRequest)
   }
@@ -101,6 +90,9 @@ export function AiWritingBar({
             </MenuItem>
           ))}
         </DropdownMenu>
+        <Popover title={t('tone.check')} trigger={button(t('tone.check'), () => {})}>
+          <ToneCheck body={draft.body} />
+        </Popover>
         {mayAsk && (
           <>
             {button(t('aiBar.expand'), () => ask('expand'))}
@@ -113,7 +105,7 @@ export function AiWritingBar({
                 </Button>
               }
             >
-              {languages.map((language) => (
+              {letterLanguages.map((language) => (
                 <MenuItem key={language} onClick={() => ask('translate', { language })}>
                   {language}
                 </MenuItem>
@@ -152,6 +144,23 @@ export function AiWritingBar({
           )}
         </section>
       )}
+    </div>
+  )
+}
+
+function ToneCheck({ body }: { body: string }) {
+  const { t } = useMailLocale()
+  // Paragraphs stand apart, as they do on screen.
+  const { detected, suggestions } = analyzeTone(textOfHtml(body.replaceAll('</p>', '</p><br>')))
+  return (
+    <div className="grid gap-2">
+      <p>{t('tone.sounds', { tone: t(`tone.is.${detected}`) })}</p>
+      <ul className="list-disc ps-5 text-muted-foreground">
+        {suggestions.map((name) => (
+          <li key={name}>{t(`tone.advice.${name}`)}</li>
+        ))}
+      </ul>
+      {suggestions.length === 0 && <p className="text-muted-foreground">{t('tone.fine')}</p>}
     </div>
   )
 }

@@ -1,7 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { toBackendError } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
-import { sanitizeEmailHtml } from '#core/mail/sanitizeEmailHtml.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { parseAddresses } from '#lib/mail/addresses.ts'
@@ -15,21 +14,32 @@ import {
   sendNow,
 } from '../outbox/sendMail.ts'
 import { useMailAccounts } from '../records/accounts.ts'
-import { pageQuery, threadQuery } from '../records/threads.ts'
+import { threadQuery } from '../records/threads.ts'
 import { useMailPreferences } from '../settings/preferences.ts'
+import { readPrivacy } from '../settings/privacy.ts'
 import { t } from '../texts/useMailLocale.tsx'
-import { answerDraft, blankDraft, type ComposeDraft, quoteOf } from './composeDraft.ts'
+import {
+  answerDraft,
+  blankDraft,
+  type ComposeDraft,
+  joinQuote,
+  withDirections,
+} from './composeDraft.ts'
+import { saveLeftLetter } from './draftSaver.ts'
+import { quoteUnder, quoteUnderDraft } from './quoteUnder.ts'
 import { UndoSendBar } from './UndoSendBar.tsx'
 import { ComposeContext, type ComposeState } from './useCompose.ts'
 
 const ComposeWindow = lazyView(() => import('./ComposeWindow.tsx'))
 
 interface Open {
+  accountId: string | null
   draft: ComposeDraft
   draftId: string
-  /** What stands below the letter's own text, as it goes along. */
-  quote: string
+  /** What stands below the letter's own text. It may still be asked for; the letter waits for it. */
+  quote: Promise<string>
 }
+const noQuote = Promise.resolve('')
 
 interface Held {
   send: ScheduledSend
@@ -38,7 +48,7 @@ interface Held {
 
 /** Holds the letter that is written, and those that are about to leave, while the views change. */
 export function ComposeHost({ children }: { children: ReactNode }) {
-  const { accountId, account, demoMode } = useMailAccounts()
+  const { accountId, account, accounts, demoMode } = useMailAccounts()
   const { preferences } = useMailPreferences()
   const [open, setOpen] = useState<Open>()
   const [held, setHeld] = useState<Held>()
@@ -53,41 +63,50 @@ export function ComposeHost({ children }: { children: ReactNode }) {
     [],
   )
 
+  const mayHaveLeft = accountId !== null
+  useEffect(() => {
+    if (!mayHaveLeft) return
+    saveLeftLetter().then(
+      (isFound) => isFound && toast.info(t('compose.unsaved')),
+      // It stays on this device.
+      () => {},
+    )
+  }, [mayHaveLeft])
+
   const openCompose = useCallback<ComposeState['openCompose']>(
     async (mode, row, { message, text, to } = {}) => {
       // A row of the list knows nothing of its mails.
       const thread =
         row && !row.messages && !demoMode
-          ? ((await queryClient.ensureQueryData(threadQuery(row.id))) ?? row)
+          ? ((await queryClient.ensureQueryData(threadQuery(row.id)).catch(() => null)) ?? row)
           : row
       const answered = message ?? thread?.messages?.at(-1)
       const draft = thread ? answerDraft(mode, thread, own, answered) : blankDraft(mode)
+      draft.trackOpen = readPrivacy(accountId, 'readReceipts')
       if (to) draft.to = parseAddresses(to).people
       if (text)
         draft.body = text
           .split('\n')
           .map((line) => `<p>${escapeHtml(line)}</p>`)
           .join('')
-      const begun = { draft, draftId: crypto.randomUUID(), quote: '' }
-      setOpen(begun)
-      if (mode === 'new' || !answered) return
-      const page = demoMode
-        ? undefined
-        : await queryClient.ensureQueryData(pageQuery(answered.id)).catch(() => undefined)
-      const cleaned = Object.entries(page?.pictures ?? {}).reduce(
-        (html, [id, picture]) => html.replaceAll(`cid:${id}`, picture),
-        page?.html
-          ? sanitizeEmailHtml(page.html)
-          : `<p>${escapeHtml(page?.text || answered.body_text || '').replace(/\r?\n/g, '<br>')}</p>`,
-      )
-      const quote = quoteOf(mode, answered, cleaned)
-      setOpen((now) => (now?.draftId === begun.draftId ? { ...now, quote } : now))
+      setOpen({
+        accountId,
+        draft,
+        draftId: crypto.randomUUID(),
+        quote: mode === 'new' || !answered || demoMode ? noQuote : quoteUnder(mode, answered),
+      })
     },
-    [own, demoMode],
+    [own, accountId, demoMode],
   )
   const restoreCompose = useCallback<ComposeState['restoreCompose']>(
-    (draft, draftId = crypto.randomUUID()) => setOpen({ draft, draftId, quote: '' }),
-    [],
+    (draft, draftId = crypto.randomUUID(), quote) =>
+      setOpen({
+        accountId,
+        draft,
+        draftId,
+        quote: quote === undefined ? quoteUnderDraft(draft) : Promise.resolve(quote),
+      }),
+    [accountId],
   )
   const closeCompose = useCallback(() => setOpen(undefined), [])
 
@@ -120,15 +139,15 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       toast.success(t('demo.sent'))
       return
     }
-    if (!accountId) throw new Error(t('send.noAccount'))
-    const { draft, draftId, quote } = written
+    const { accountId: from, draft, draftId, quote } = written
+    if (!from) throw new Error(t('send.noAccount'))
     const letter: LetterFields = {
-      account_id: accountId,
+      account_id: from,
       to: draft.to,
       cc: draft.cc,
       bcc: draft.bcc,
       subject: draft.subject,
-      body_html: `${draft.body}${quote && `<br>${quote}`}`,
+      body_html: joinQuote(withDirections(draft.body), await quote),
       attachments: draft.attachments,
       reply_to_thread_id: draft.replyToThreadId ?? null,
       reply_to_message_id: draft.replyToMessageId ?? null,
@@ -136,9 +155,15 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       idempotency_key: draftId,
       track_open: draft.trackOpen === true,
     }
+    const keep = async () => {
+      await enqueue(letter, files, later)
+      setOpen(undefined)
+      toast.info(t('offline.title'), { description: t('offline.kept') })
+    }
+    // Its files wait for a connection, and so does the letter.
+    if (files.length > 0) return keep()
     const { undoDelay } = preferences
     try {
-      if (files.length > 0) throw new TypeError('Failed to fetch')
       // What is about to leave isn't held back a second time by the next one.
       if (held) void confirm(held)
       const queued = await handOver(
@@ -151,9 +176,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       else setHeld({ send: queued, open: written })
     } catch (cause) {
       if (toBackendError(cause).kind !== 'network') throw cause
-      await enqueue(letter, files)
-      setOpen(undefined)
-      toast.info(t('offline.title'), { description: t('offline.kept') })
+      await keep()
     }
   }
 
@@ -180,6 +203,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       {open && (
         <ComposeWindow
           key={open.draftId}
+          account={accounts.find(({ id }) => id === open.accountId)}
           draft={open.draft}
           draftId={open.draftId}
           quote={open.quote}

@@ -15,6 +15,7 @@ import { type SendPreset, sendPresets } from '../inbox/snoozeTimes.ts'
 import { TimeMenu } from '../inbox/TimeMenu.tsx'
 import { uploadFile } from '../outbox/sendMail.ts'
 import { useMailAccounts } from '../records/accounts.ts'
+import type { MailAccount } from '../records/mail.ts'
 import { useSignatures, useSnippets } from '../records/snippets.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { AiWritingBar } from './AiWritingBar.tsx'
@@ -23,12 +24,15 @@ import { draftSaver, type SaveState } from './draftSaver.ts'
 import { letterText, letterToolbar } from './letterText.ts'
 import { RecipientField } from './RecipientField.tsx'
 import { useRecipientSuggestions } from './rankRecipients.ts'
+import { SmartCompose } from './SmartCompose.tsx'
 import { SnippetPicker } from './SnippetPicker.tsx'
 
 interface ComposeWindowProps {
+  /** The mailbox from which it leaves, whichever is shown by then. */
+  account: MailAccount | undefined
   draft: ComposeDraft
   draftId: string
-  quote: string
+  quote: Promise<string>
   onClose: () => void
   /** Files that could not be uploaded go along by themselves. */
   onSend: (draft: ComposeDraft, files: File[], later?: Date) => Promise<void>
@@ -38,6 +42,7 @@ const empty = { type: 'doc', content: [{ type: 'paragraph' }] } as const
 
 /** A letter that is being written, over whatever is shown below. */
 export default function ComposeWindow({
+  account,
   draft: begun,
   draftId,
   quote,
@@ -46,7 +51,8 @@ export default function ComposeWindow({
 }: ComposeWindowProps) {
   const { t, dir } = useMailLocale()
   const { user } = useAuth()
-  const { accountId, account, demoMode } = useMailAccounts()
+  const { accounts, demoMode } = useMailAccounts()
+  const accountId = account?.id ?? null
   const suggestions = useRecipientSuggestions(accountId, account?.address)
   const signatures = useSignatures(accountId)
   const snippets = useSnippets(accountId)
@@ -58,6 +64,8 @@ export default function ComposeWindow({
   const [isBusy, setBusy] = useState(false)
   const [saveState, setSaveState] = useState<SaveState>('idle')
   const [editor, setEditor] = useState<Editor>()
+  const [quoted, setQuoted] = useState('')
+  useEffect(() => void quote.then(setQuoted, () => {}), [quote])
   const latest = useRef(draft)
   latest.current = draft
   const isSent = useRef(false)
@@ -76,8 +84,10 @@ export default function ComposeWindow({
   useEffect(() => {
     const leave = () => void (isSent.current || saver?.flush())
     window.addEventListener('pagehide', leave)
+    window.addEventListener('online', leave)
     return () => {
       window.removeEventListener('pagehide', leave)
+      window.removeEventListener('online', leave)
       leave()
     }
   }, [saver])
@@ -155,6 +165,7 @@ export default function ComposeWindow({
       await onSend(letter, files, later)
     } catch (error) {
       isSent.current = false
+      void saver?.goOn()
       toast.error(t('send.failed'), { description: (error as Error).message })
       setBusy(false)
     }
@@ -227,6 +238,11 @@ export default function ComposeWindow({
       </header>
       {!isSmall && (
         <>
+          {accounts.length > 1 && account && (
+            <p className="truncate border-b px-3 py-1 text-muted-foreground text-xs">
+              {t('compose.from', { address: account.address })}
+            </p>
+          )}
           <div className="relative">
             <RecipientField
               label={t('compose.to')}
@@ -269,7 +285,7 @@ export default function ComposeWindow({
             onChange={({ target }) => edit({ subject: target.value })}
             className="h-9 shrink-0 border-b bg-transparent px-3 font-medium outline-none"
           />
-          {!demoMode && <AiWritingBar editor={editor} draft={draft} />}
+          {!demoMode && <AiWritingBar account={account} editor={editor} draft={draft} />}
           <div className="relative min-h-0 flex-1 overflow-y-auto">
             <RichTextEditor
               content={empty as never}
@@ -277,7 +293,8 @@ export default function ComposeWindow({
               placeholder={t('compose.placeholder')}
               kit={letterText}
               toolbar={letterToolbar}
-              className="min-h-3/4 rounded-none border-0 focus-within:ring-0"
+              isPage
+              className="min-h-3/4 bg-popover [--text-padding:0.75rem]"
               onEditorReady={takeEditor}
             />
             {editor && (
@@ -289,15 +306,16 @@ export default function ComposeWindow({
                 onSubject={(subject) => draft.subject.trim() || edit({ subject })}
               />
             )}
-            {quote && (
+            {quoted && (
               <details className="px-4 pb-3 text-muted-foreground">
                 <summary className="w-fit cursor-default rounded bg-accent px-2">•••</summary>
                 <p className="mt-2 line-clamp-6 whitespace-pre-wrap border-s-2 ps-3 text-xs">
-                  {textOfHtml(quote)}
+                  {textOfHtml(quoted)}
                 </p>
               </details>
             )}
           </div>
+          {editor && account && <SmartCompose account={account} editor={editor} draft={draft} />}
           {chips.length > 0 && (
             <ul className="flex max-h-20 shrink-0 flex-wrap gap-1 overflow-y-auto border-t px-3 py-1.5">
               {chips.map(({ file, remove }) => (
@@ -354,6 +372,7 @@ export default function ComposeWindow({
             </label>
             {signatures.length > 0 && (
               <Select
+                aria-label={t('compose.signature')}
                 size="sm"
                 className="max-w-40"
                 options={[

@@ -5,6 +5,7 @@ import { cn } from '#core/ui/cn.ts'
 import { escapeHtml } from '#lib/text.ts'
 import type { MailAccount } from '../records/mail.ts'
 import { type MailSnippet, rankSnippets, snippetVariables } from '../records/snippets.ts'
+import { useMailLocale } from '../texts/useMailLocale.tsx'
 import type { ComposeDraft } from './composeDraft.ts'
 
 interface SnippetPickerProps {
@@ -25,6 +26,7 @@ interface Asked {
 
 /** Offers the mailbox's snippets under the caret, once a slash begins a word. */
 export function SnippetPicker({ editor, snippets, draft, sender, onSubject }: SnippetPickerProps) {
+  const { t } = useMailLocale()
   const [asked, setAsked] = useState<Asked>()
   const [active, setActive] = useState(0)
   const frame = useRef<HTMLDivElement>(null)
@@ -112,16 +114,18 @@ export function SnippetPicker({ editor, snippets, draft, sender, onSubject }: Sn
       {asked && (
         <div
           role="listbox"
-          aria-label="Insert snippet"
+          aria-label={t('snippetPicker.label')}
           // The editor keeps the keyboard.
           onMouseDown={(event) => event.preventDefault()}
           style={{ top: asked.top, left: asked.left }}
           className="absolute z-10 max-h-64 w-72 overflow-y-auto rounded-md border bg-popover p-1 shadow-md"
         >
           <p className="flex justify-between px-2 py-1 text-muted-foreground text-xs">
-            Snippets {asked.query && <code>/{asked.query}</code>}
+            {t('snippetPicker.heading')} {asked.query && <code>/{asked.query}</code>}
           </p>
-          {found.length === 0 && <p className="px-2 py-1 text-muted-foreground">No matches</p>}
+          {found.length === 0 && (
+            <p className="px-2 py-1 text-muted-foreground">{t('snippetPicker.none')}</p>
+          )}
           {found.map((snippet, at) => {
             const Sign = snippet.category === 'template' ? FileText : MessageSquareQuote
             return (

@@ -129,6 +129,25 @@ export function quoteOf(
   return `<p>On ${escapeHtml(at)}, ${from} wrote:</p><blockquote>${text}</blockquote>`
 }
 
+/** Each paragraph runs as its words do, as it did in the editor: an Arabic one from the right. */
+export const withDirections = (html: string): string =>
+  html.replace(/<(p|h[1-6]|li|blockquote)(?=[\s>])(?![^>]*\sdir=)/g, '<$1 dir="auto"')
+
+const quoteStart = '<br><div class="quoted">'
+
+/** A whole letter, which can be taken apart again. */
+export const joinQuote = (body: string, quote: string): string =>
+  quote ? `${body}${quoteStart}${quote}</div>` : body
+
+export function splitQuote(html: string): { body: string; quote: string } {
+  const at = html.indexOf(quoteStart)
+  if (at < 0) return { body: html, quote: '' }
+  return {
+    body: html.slice(0, at),
+    quote: html.slice(at + quoteStart.length, -'</div>'.length),
+  }
+}
+
 type DraftRow = Row<'postara_drafts'>
 
 /** A draft as the server keeps it. */

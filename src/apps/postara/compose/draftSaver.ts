@@ -1,9 +1,34 @@
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { refreshTables } from '#core/data/queries.ts'
+import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
+import { ownKey } from '#core/session/userOnDevice.ts'
+import { readObject } from '#lib/read.ts'
 import { type ComposeDraft, draftToRow, isBlankDraft } from './composeDraft.ts'
 
 const pause = 1500
+
+const copyKey = () => ownKey('postara_unsaved')
+
+const store = async (row: ReturnType<typeof draftToRow>) => {
+  // Until the server has it, this device does: the window may close, or the battery end.
+  writeStored(copyKey(), row)
+  dataOf(await supabase.from('postara_drafts').upsert(row).select('id').single())
+  forgetCopy(row.id)
+  void refreshTables(['postara_drafts'])
+}
+
+const forgetCopy = (id: string) => {
+  if (readObject(readStored(copyKey())).id === id) writeStored(copyKey(), undefined)
+}
+
+/** Saves what an earlier window could not, and says whether there was something. */
+export async function saveLeftLetter(): Promise<boolean> {
+  const left = readObject(readStored(copyKey()))
+  if (typeof left.id !== 'string') return false
+  await store(left as ReturnType<typeof draftToRow>)
+  return true
+}
 
 export type SaveState = 'idle' | 'saving' | 'saved' | 'failed'
 
@@ -25,16 +50,9 @@ export function draftSaver(accountId: string, id: string, tell: (state: SaveStat
     if (print === saved) return
     tell('saving')
     try {
-      dataOf(
-        await supabase
-          .from('postara_drafts')
-          .upsert(draftToRow(draft, accountId, id))
-          .select('id')
-          .single(),
-      )
+      await store(draftToRow(draft, accountId, id))
       saved = print
       tell('saved')
-      void refreshTables(['postara_drafts'])
     } catch {
       // The next change, or the end of the letter, tries again.
       tell('failed')
@@ -56,6 +74,7 @@ export function draftSaver(accountId: string, id: string, tell: (state: SaveStat
       isOver = true
       clearTimeout(timer)
       await saving
+      forgetCopy(id)
       await supabase.from('postara_drafts').delete().eq('id', id)
       void refreshTables(['postara_drafts'])
     },
@@ -64,6 +83,12 @@ export function draftSaver(accountId: string, id: string, tell: (state: SaveStat
       isOver = true
       clearTimeout(timer)
       await saving
+      forgetCopy(id)
+    },
+    /** It could not be sent, and is written on. */
+    goOn() {
+      isOver = false
+      return queue()
     },
   }
 }

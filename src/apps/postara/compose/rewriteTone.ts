@@ -66,23 +66,3 @@ const styles: Record<Tone, (text: string) => string> = {
       : `${said}\n\nWhat do you think? I'd love to move forward on this.`
   },
 }
-
-const mostWords = 20
-const mostSigns = 160
-
-/** What a model would write next, without what stands there already. */
-export function trimCompletion(completion: string, body: string): string {
-  let text = completion
-    .replaceAll('\r', '')
-    .trim()
-    .replace(/^["'`]+|["'`]+$/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-  const tail = body.slice(-60).toLowerCase()
-  for (let length = Math.min(40, text.length); length >= 4; length--) {
-    if (!tail.endsWith(text.slice(0, length).toLowerCase())) continue
-    text = text.slice(length).trimStart()
-    break
-  }
-  return text.split(' ').slice(0, mostWords).join(' ').slice(0, mostSigns).trimEnd()
-}

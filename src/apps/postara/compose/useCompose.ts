@@ -10,8 +10,8 @@ export interface ComposeState {
     thread?: MailThread,
     options?: { message?: MailMessage; text?: string; to?: string },
   ) => void
-  /** Opens one that was begun before. */
-  restoreCompose: (draft: ComposeDraft, draftId?: string) => void
+  /** Opens one that was begun before. Without a quote, it gets that of the mail it answers. */
+  restoreCompose: (draft: ComposeDraft, draftId?: string, quote?: string) => void
   closeCompose: () => void
 }
 

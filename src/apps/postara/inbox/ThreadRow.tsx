@@ -7,6 +7,7 @@ import { MailAvatar } from '../parts/MailAvatar.tsx'
 import { displayNameOf } from '../parts/people.ts'
 import { listTime, wholeTime } from '../parts/times.ts'
 import type { MailThread } from '../records/mail.ts'
+import { usePrivacy } from '../settings/privacy.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { SwipeRow } from './SwipeRow.tsx'
 import { ThreadRowMenu } from './ThreadRowMenu.tsx'
@@ -32,31 +33,18 @@ export function ThreadRow({
   commands,
 }: ThreadRowProps) {
   const { t, locale } = useMailLocale()
+  const snippet = usePrivacy('hideSnippets') ? '' : thread.snippet
   const [first = ''] = thread.participant_emails
   const name = thread.sender_name || displayNameOf(first) || t('list.nobody')
   const priority = thread.priority ?? thread.ai_priority
   const row = (
-    // biome-ignore lint/a11y/useSemanticElements: a row holds a box to tick, which no button may.
     <div
-      role="button"
-      tabIndex={0}
-      data-thread-id={thread.id}
-      aria-current={isSelected || undefined}
-      onClick={onOpen}
-      onKeyDown={(event) => {
-        if (event.key === 'Enter' && event.target === event.currentTarget) onOpen()
-      }}
       className={cn(
-        'group flex h-full w-full cursor-default items-center gap-3 border-b bg-background px-3 outline-none hover:bg-muted focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset',
+        'group flex h-full w-full items-center border-b bg-background ps-3 hover:bg-muted',
         isSelected && 'bg-primary-tint hover:bg-primary-tint',
       )}
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: only keeps the press from opening the row. */}
-      <span
-        className="relative size-8 shrink-0"
-        onClick={(event) => event.stopPropagation()}
-        onKeyDown={(event) => event.stopPropagation()}
-      >
+      <span className="relative size-8 shrink-0">
         <MailAvatar
           email={first}
           name={name}
@@ -80,7 +68,13 @@ export function ThreadRow({
           />
         </span>
       </span>
-      <span className="grid min-w-0 flex-1 gap-0.5">
+      <button
+        type="button"
+        data-thread-id={thread.id}
+        aria-current={isSelected || undefined}
+        onClick={onOpen}
+        className="grid h-full min-w-0 flex-1 cursor-default content-center gap-0.5 px-3 text-start focus-visible:-outline-offset-2 focus-visible:outline-2 focus-visible:outline-ring"
+      >
         <span className="flex items-center gap-1.5">
           {!thread.is_read && (
             <span
@@ -124,16 +118,14 @@ export function ThreadRow({
           >
             {thread.subject || t('list.noSubject')}
           </span>
-          {isCompact && thread.snippet && (
-            <span className="min-w-0 flex-1 truncate text-muted-foreground">{thread.snippet}</span>
+          {isCompact && snippet && (
+            <span className="min-w-0 flex-1 truncate text-muted-foreground">{snippet}</span>
           )}
         </span>
         {!isCompact && (
-          <span className="truncate text-muted-foreground text-xs">
-            {thread.snippet || '\u00a0'}
-          </span>
+          <span className="truncate text-muted-foreground text-xs">{snippet || '\u00a0'}</span>
         )}
-      </span>
+      </button>
     </div>
   )
   return (

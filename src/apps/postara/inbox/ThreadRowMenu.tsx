@@ -1,6 +1,7 @@
 import {
   Archive,
   ArchiveRestore,
+  Ban,
   BellOff,
   Forward,
   Mail,
@@ -13,6 +14,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import { MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { useMailAccounts } from '../records/accounts.ts'
 import type { MailThread } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import type { ThreadCommands } from './useThreadCommands.ts'
@@ -28,6 +30,8 @@ export function ThreadRowMenu({
   const { t } = useMailLocale()
   const { act, note } = commands
   const all = [thread]
+  const { isOwn, account } = useMailAccounts()
+  const sender = thread.participant_emails.find((email) => email !== account?.address)
   return (
     <>
       <MenuItem icon={Reply} shortcut="R" onClick={() => commands.reply(thread)}>
@@ -77,6 +81,11 @@ export function ThreadRowMenu({
       >
         {t(thread.is_junk ? 'threadMenu.notJunk' : 'threadMenu.junk')}
       </MenuItem>
+      {sender && isOwn && (
+        <MenuItem icon={Ban} onClick={() => commands.block(sender)}>
+          {t('threadMenu.block', { address: sender })}
+        </MenuItem>
+      )}
     </>
   )
 }

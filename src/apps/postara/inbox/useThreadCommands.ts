@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { toast } from '#core/ui/toast.tsx'
 import { useCompose } from '../compose/useCompose.ts'
 import { useMailAccounts } from '../records/accounts.ts'
+import { blocklist } from '../records/blocklist.ts'
 import type { MailThread } from '../records/mail.ts'
 import { actOnThreads, noteThreads, type ThreadAction } from '../records/threads.ts'
 import { t } from '../texts/useMailLocale.tsx'
@@ -56,6 +57,15 @@ export function useThreadCommands(onGone?: (threads: readonly MailThread[]) => v
         act(threads, threads.every(({ is_starred }) => is_starred) ? 'unstar' : 'star'),
       note: (threads: readonly MailThread[], notes: Parameters<typeof noteThreads>[2]) =>
         accountId ? noteThreads(accountId, threads, notes).catch(() => {}) : undefined,
+      /** New mail from this address goes to the trash. */
+      block: async (pattern: string) => {
+        if (demoMode || !accountId) return toast.success(t('blocklist.toastDemo'))
+        const row = { account_id: accountId, pattern, pattern_type: 'email', reason: 'manual' }
+        await blocklist.add(row).then(
+          () => toast.success(t('blocklist.toastBlockedSender')),
+          () => {},
+        )
+      },
       reply: (thread: MailThread) => openCompose('reply', thread),
       replyAll: (thread: MailThread) => openCompose('reply_all', thread),
       forward: (thread: MailThread) => openCompose('forward', thread),

@@ -7,7 +7,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { readAddresses, writeAddress } from '#lib/mail/addresses.ts'
 import { readObject, readText } from '#lib/read.ts'
-import { type ComposeDraft, readFiles } from '../compose/composeDraft.ts'
+import { type ComposeDraft, readFiles, splitQuote } from '../compose/composeDraft.ts'
 import { useCompose } from '../compose/useCompose.ts'
 import { wholeTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
@@ -73,20 +73,23 @@ const tones = {
   cancelled: 'neutral',
 } as const
 
-const draftOf = ({ payload }: ScheduledSend): ComposeDraft => {
+const partsOf = ({ payload }: ScheduledSend): { draft: ComposeDraft; quote: string } => {
   const { to, cc, bcc, subject, body_html, attachments, reply_to_thread_id, reply_to_message_id } =
     readObject(payload)
-  return {
-    mode: 'new',
+  const title = readText(subject, '')
+  const { body, quote } = splitQuote(readText(body_html, ''))
+  const draft: ComposeDraft = {
+    mode: !reply_to_message_id ? 'new' : /^fwd?:/i.test(title) ? 'forward' : 'reply',
     to: readAddresses(to),
     cc: readAddresses(cc),
     bcc: readAddresses(bcc),
-    subject: readText(subject, ''),
-    body: readText(body_html, ''),
+    subject: title,
+    body,
     attachments: readFiles(attachments),
     ...(typeof reply_to_thread_id === 'string' && { replyToThreadId: reply_to_thread_id }),
     ...(typeof reply_to_message_id === 'string' && { replyToMessageId: reply_to_message_id }),
   }
+  return { draft, quote }
 }
 
 /** Letters that wait for their time or for a connection, and those that could not leave. */
@@ -96,6 +99,10 @@ export default function Outbox() {
   const { restoreCompose } = useCompose()
   const { query } = sends.useList(demoMode ? null : accountId)
   const { items } = useOutbox()
+  const edit = (send: ScheduledSend) => {
+    const { draft, quote } = partsOf(send)
+    restoreCompose(draft, undefined, quote)
+  }
   const cancel = async (send: ScheduledSend) => {
     const isBack = await cancelSend(send.id).catch(() => undefined)
     if (isBack) toast.success(t('scheduled.toast.cancelOk'))
@@ -189,7 +196,7 @@ export default function Outbox() {
                     <Button variant="ghost" size="sm" onClick={() => sendAgain(send.id)}>
                       {t('scheduled.sendAgain')}
                     </Button>
-                    <Button variant="ghost" size="sm" onClick={() => restoreCompose(draftOf(send))}>
+                    <Button variant="ghost" size="sm" onClick={() => edit(send)}>
                       {t('scheduled.edit')}
                     </Button>
                   </>

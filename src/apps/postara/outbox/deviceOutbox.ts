@@ -2,7 +2,7 @@ import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { useSyncExternalStore } from 'react'
 import { toBackendError } from '#core/data/errors.ts'
 import { userOnDevice } from '#core/session/userOnDevice.ts'
-import type { LetterFields } from './sendMail.ts'
+import { handOver, type LetterFields, uploadFile } from './sendMail.ts'
 
 /**
  * Letters that were written without a connection. They wait on this device, files included, and stay there when their
@@ -13,6 +13,8 @@ export interface OutboxItem extends LetterFields {
   userId: string
   /** Those that could not be uploaded yet. */
   files: File[]
+  /** When it shall leave, if not as soon as it can. */
+  sendAt?: Date
   status: 'pending' | 'failed'
   error?: string
   addedAt: number
@@ -51,12 +53,17 @@ async function change(work: (db: IDBPDatabase<Schema>) => Promise<unknown>): Pro
   channel?.postMessage('changed')
 }
 
-export async function enqueue(letter: LetterFields, files: File[]): Promise<OutboxItem> {
+export async function enqueue(
+  letter: LetterFields,
+  files: File[],
+  sendAt?: Date,
+): Promise<OutboxItem> {
   const item: OutboxItem = {
     ...letter,
     id: crypto.randomUUID(),
     userId: userOnDevice()?.id ?? '',
     files,
+    sendAt,
     status: 'pending',
     addedAt: Date.now(),
   }
@@ -86,13 +93,16 @@ export function flush(): Promise<{ sent: number; failed: number }> {
 async function flushAll() {
   const counts = { sent: 0, failed: 0 }
   await reload()
-  const { handOver, uploadFile } = await import('./sendMail.ts')
   for (const item of items.filter(({ status }) => status === 'pending')) {
-    const { id, userId, files, status: _, error: __, addedAt: ___, ...letter } = item
+    const { id, userId, files, sendAt, status: _, error: __, addedAt: ___, ...letter } = item
     try {
       const uploaded = []
       for (const file of files) uploaded.push(await uploadFile(userId, file))
-      await handOver({ ...letter, attachments: [...letter.attachments, ...uploaded] }, new Date())
+      await handOver(
+        { ...letter, attachments: [...letter.attachments, ...uploaded] },
+        sendAt ?? new Date(),
+        sendAt !== undefined,
+      )
       await removeFromOutbox(id)
       counts.sent += 1
     } catch (cause) {

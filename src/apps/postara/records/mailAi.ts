@@ -1,7 +1,9 @@
 import { noAnswer, readAnswer } from '#core/ai/readAnswer.ts'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { type BodyOf, callFunction, openFunction } from '#core/data/functions.ts'
+import { queryClient } from '#core/data/queries.ts'
 import type { MailThread } from './mail.ts'
+import { threadQuery } from './threads.ts'
 
 export type MailAiRequest = BodyOf<'postara-ai'>
 
@@ -16,6 +18,21 @@ export function usePostaraAI(onText: (text: string) => void) {
   })
 }
 
+/** Into which a model can put a letter, by the names that it is told. */
+export const letterLanguages = [
+  'English',
+  'German',
+  'French',
+  'Spanish',
+  'Italian',
+  'Portuguese',
+  'Dutch',
+  'Polish',
+  'Arabic',
+  'Chinese',
+  'Japanese',
+] as const
+
 const longestBody = 2000
 
 /** What a model is told of a thread: its last three mails, the oldest first. */
@@ -29,6 +46,13 @@ export const digestsOf = ({ messages = [], snippet }: MailThread) =>
     : snippet
       ? [{ from: 'unknown', body: snippet.slice(0, longestBody), date: '' }]
       : []
+
+/** The same of the thread that a letter answers. */
+export async function digestsBefore({ replyToThreadId }: { replyToThreadId?: string }) {
+  const thread =
+    replyToThreadId && (await queryClient.ensureQueryData(threadQuery(replyToThreadId)))
+  return thread ? digestsOf(thread) : []
+}
 
 /** Short answers to a thread, as a model suggests them. */
 export async function askForReplies(

@@ -77,11 +77,16 @@ function OwnAccount({ id }: { id: string }) {
             count: account.mails_here.toLocaleString(locale),
           })}
       </p>
-      <Form onSubmit={save} className="flex items-end gap-2">
-        <Field label={t('imap.displayName')} help={t('account.nameHelp')} className="flex-1">
+      <Form onSubmit={save}>
+        <Field label={t('imap.displayName')} help={t('account.nameHelp')}>
           <Input value={name} onValueChange={setName} />
         </Field>
-        <Button type="submit" variant="outline" disabled={name === (account.display_name ?? '')}>
+        <Button
+          type="submit"
+          variant="outline"
+          className="self-start"
+          disabled={name === (account.display_name ?? '')}
+        >
           {t('common.save')}
         </Button>
       </Form>

@@ -40,6 +40,13 @@ export default function AiSettings() {
           checked={preferences.smartRepliesEnabled}
           onCheckedChange={(smartRepliesEnabled) => setPreferences({ smartRepliesEnabled })}
         />
+        <Switch
+          label={t('ai.smartCompose')}
+          description={t('ai.smartComposeDesc')}
+          disabled={!account?.ai_since}
+          checked={preferences.smartComposeEnabled}
+          onCheckedChange={(smartComposeEnabled) => setPreferences({ smartComposeEnabled })}
+        />
       </SettingList>
     </div>
   )

@@ -1,6 +1,5 @@
 import { AtSign, Globe } from 'lucide-react'
 import { useState } from 'react'
-import { defineRecords } from '#core/data/records.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -8,17 +7,11 @@ import { Input } from '#core/ui/Input.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { wholeTime } from '../parts/times.ts'
+import { blocklist } from '../records/blocklist.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { OwnPanel } from './OwnPanel.tsx'
 import { RowList } from './RowList.tsx'
 import { validateBlockPattern } from './validation.ts'
-
-export const blocklist = defineRecords({
-  table: 'postara_blocklist',
-  key: 'postara-blocklist',
-  scope: 'account_id',
-  order: [['created_at', 'desc']],
-})
 
 export default function BlocklistSettings() {
   return <OwnPanel>{(accountId) => <Blocklist accountId={accountId} />}</OwnPanel>

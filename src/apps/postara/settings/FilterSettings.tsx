@@ -197,6 +197,7 @@ function FilterDialog({
             {(action, change, remove) => (
               <div className="flex items-center gap-2">
                 <Select
+                  aria-label={t('filters.what')}
                   options={actionTypes.map((value) => ({
                     value,
                     label: t(`filters.action.${value}`),
@@ -208,6 +209,7 @@ function FilterDialog({
                 />
                 {action.type === 'priority' ? (
                   <Select
+                    aria-label={t('priority.menu')}
                     options={(['urgent', 'important', 'normal', 'low'] as const).map((value) => ({
                       value,
                       label: t(`priority.${value}`),

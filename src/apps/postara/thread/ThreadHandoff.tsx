@@ -4,7 +4,7 @@ import { linkToDeal } from '#apps/dealwright/public.ts'
 import { createAgreement, storeAgreementFile } from '#apps/inkseal/public.ts'
 import { draftContract } from '#apps/pactora/public.ts'
 import { writeDocument } from '#apps/scrivana/public.ts'
-import { addItems, useTargetProject } from '#apps/workstep/public.ts'
+import { addItems, beginProject, useTargetProject } from '#apps/workstep/public.ts'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { openFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -34,7 +34,9 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
   const project = useTargetProject(workspaceId)
   const apps = useOpenApps().map(({ id }) => id)
   const navigate = useNavigate()
-  const [found] = useMemo(() => detectContractAttachments(thread), [thread])
+  const contracts = useMemo(() => detectContractAttachments(thread), [thread])
+  const [found] = contracts
+  const toSign = contracts.find(({ kind }) => kind === 'pdf')
   if (demoMode || !workspaceId || !reaches(currentWorkspace.role, 'editor')) return null
 
   const told = async (work: () => Promise<string>, place: (id: string) => string) => {
@@ -51,14 +53,18 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
     {
       app: 'workstep',
       label: t('handoff.task'),
-      isOffered: Boolean(project),
+      isOffered: project !== undefined,
       run: () =>
         told(
           async () => {
-            await addItems(project!.id, [{ title: thread.subject || t('list.noSubject') }])
-            return project!.id
+            const id = project?.id ?? (await beginProject(workspaceId, t('handoff.firstProject')))
+            const title = thread.subject || t('list.noSubject')
+            // Only who may read the mailbox finds something there.
+            const description = `${location.origin}/postara/all/${thread.id}`
+            await addItems(id, [{ title, description }])
+            return id
           },
-          (id) => `/workstep/projects/${id}`,
+          (id) => `/workstep/project/${id}`,
         ),
     },
     {
@@ -73,7 +79,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
               thread.subject || t('list.noSubject'),
               threadToDocument(thread),
             ),
-          (id) => `/scrivana/documents/${id}`,
+          (id) => `/scrivana/${id}`,
         ),
     },
     {
@@ -91,11 +97,11 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
       app: 'inkseal',
       label: t('handoff.sign'),
       title: t('handoff.signTitle'),
-      isOffered: found !== undefined,
+      isOffered: toSign !== undefined,
       run: () =>
         told(
-          () => asAgreement(workspaceId, thread, found!),
-          (id) => `/inkseal/documents/${id}`,
+          () => asAgreement(workspaceId, thread, toSign!),
+          (id) => `/inkseal/editor/${id}`,
         ),
     },
   ]
@@ -135,7 +141,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
                 })
                 return dealId
               },
-              (id) => `/dealwright/deals/${id}`,
+              (id) => `/dealwright?deal=${id}`,
             )
           }
         />
@@ -189,5 +195,10 @@ async function asAgreement(
     custom_fields: sourceOf(thread, found),
     ...stored,
   }
-  return (await createAgreement(agreement, [])).id
+  // Whoever is not among them is added where the fields are placed.
+  const signers = thread.participant_emails.slice(0, 1).map((email) => ({
+    name: thread.sender_name || email,
+    email,
+  }))
+  return (await createAgreement(agreement, signers)).id
 }

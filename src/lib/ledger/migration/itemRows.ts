@@ -8,6 +8,7 @@ export const itemColumns = {
   name: ['name', 'item name', 'product name', 'product/service name', 'item', 'product'],
   sku: ['sku', 'item code', 'product code', 'code'],
   description: ['description', 'sales description'],
+  purchaseDescription: ['purchase description'],
   type: ['type', 'item type', 'product type', 'product/service type'],
   price: [
     'rate',
@@ -50,6 +51,7 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
     }
     taken.add(nameKey(name))
     const type = row.text('type').toLowerCase()
+    const bought = row.text('purchaseDescription')
     // What the other program counted is counted here as well.
     const hasStock = row.text('onHand') !== ''
     const isStocked =
@@ -58,6 +60,7 @@ export function parseItemRows(table: SheetTable): ParseOutcome<ItemRecord> {
       name,
       sku: row.text('sku') || null,
       description: row.text('description') || null,
+      ...(bought && { purchase_description: bought }),
       item_type: isStocked ? 'product' : itemTypeOf(type),
       track_inventory: isStocked,
       // A screw may cost 0.0125.

@@ -29,6 +29,7 @@ export interface ItemRecord {
   name: string
   sku: string | null
   description: string | null
+  purchase_description?: string
   item_type: 'product' | 'non_inventory' | 'service'
   track_inventory: boolean
   unit_price: number

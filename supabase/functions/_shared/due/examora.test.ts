@@ -218,3 +218,39 @@ it('does what a team’s rules say', async () => {
     ]),
   )
 })
+
+it('deletes old candidates only where a workspace wants it, and nobody who was hired', async () => {
+  const everybody = ['Old', 'Hired', 'Running', 'New']
+  await invite(await assessment('Retention'), everybody)
+  await begin((await invitation('Running')).token)
+  await sql(`update examora_candidates set status = 'hired' where name = 'Hired'`)
+  await sql(`alter table examora_candidates disable trigger user`)
+  await sql(
+    `update examora_candidates set updated_at = now() - interval '40 days' where name <> 'New'`,
+  )
+  await sql(`alter table examora_candidates enable trigger user`)
+  const years = `created_at = now() - interval '50 days', expires_at = now() - interval '40 days'`
+  await sql(`update examora_invitations set ${years} where candidate_name in ('Old', 'Hired')`)
+  const left = async () => {
+    await backend.service.rpc('examora_care').throwOnError()
+    const { data } = await ann.client
+      .from('examora_candidates')
+      .select('name')
+      .in('name', everybody)
+      .order('name')
+    return data?.map(({ name }) => name)
+  }
+  expect(await left()).toEqual(['Hired', 'New', 'Old', 'Running'])
+  const p_changes = { autoDeleteExpired: true, retentionDays: 30 }
+  await ann.client
+    .rpc('examora_save_settings', { p_workspace_id: workspace_id, p_changes })
+    .throwOnError()
+  expect(await left()).toEqual(['Hired', 'New', 'Running'])
+  const { data } = await ann.client
+    .from('history')
+    .select('record_title')
+    .eq('event', 'deleted')
+    .throwOnError()
+  expect(data).toEqual([{ record_title: 'A former candidate' }])
+  expect(await sql(`select from history where history::text like '%Old%'`)).toEqual([])
+})

@@ -1,5 +1,10 @@
 import type { Json } from '#lib/database.generated.ts'
-import { fillLetter, type LetterValues, letterProblem } from '#lib/fundraising/letters.ts'
+import {
+  companyIn,
+  fillLetter,
+  type LetterValues,
+  letterProblem,
+} from '#lib/fundraising/letters.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -50,11 +55,11 @@ export async function writeLetters(host: FunctionHost, written: Written): Promis
     await db.from('capitra_rounds').select('name, type, details').eq('id', roundId).single(),
   )
   const workspace = dataOf(
-    await db.from('workspaces').select('name').eq('id', workspaceId).single(),
+    await db.from('workspaces').select('name, is_named').eq('id', workspaceId).single(),
   )
   const facts = readObject(round.details)
   const values: LetterValues = {
-    company: readText(facts.company, '') || workspace.name,
+    company: companyIn(facts, workspace),
     tagline: readText(facts.tagline, ''),
     round: round.type || round.name,
     sender: author.name,

@@ -5,6 +5,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
 import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { usualDiligence } from './guidance.ts'
 import { DD_CATEGORIES, DD_RESPONSE_READINESS, diligenceAnswers } from './questions.ts'
@@ -31,11 +32,10 @@ export default function DiligenceCenter() {
         </GroupHeading>
       ))}
       head={({ question, readiness, owner }) => (
-        <span className="flex items-center gap-3">
-          <span className="min-w-0 flex-1 truncate">{question}</span>
+        <RowHead title={question}>
           <span className="truncate font-normal text-muted-foreground text-xs">{owner}</span>
           <LookBadge look={lookOf(DD_RESPONSE_READINESS, readiness)} />
-        </span>
+        </RowHead>
       )}
       body={({ answer, document }) =>
         (answer || document) && (

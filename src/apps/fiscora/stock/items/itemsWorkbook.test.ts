@@ -16,6 +16,7 @@ it('lists items so that an import reads them as they were', async () => {
       quantity_on_hand: 0,
       is_active: true,
       description: 'Two lines\nof text',
+      purchase_description: 'As ordered',
       ...more,
     }) as FinanceItem
   const items = [
@@ -41,6 +42,7 @@ it('lists items so that an import reads them as they were', async () => {
       name,
       sku,
       description: 'Two lines\nof text',
+      purchase_description: 'As ordered',
       item_type,
       track_inventory,
       unit_price,

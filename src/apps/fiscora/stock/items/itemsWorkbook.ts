@@ -16,7 +16,7 @@ export const itemsWorkbook = (items: readonly FinanceItem[], titles: Titles): Wo
   sheets: [
     {
       name: 'Items',
-      note: 'Stock value = quantity on hand × cost price (tracked items only). An import brings items without their stock, which is counted in by a stock adjustment.',
+      note: 'Stock value = quantity on hand × cost price (tracked items only).',
       columns: [
         { header: 'SKU', width: 16 },
         { header: 'Name', width: 34 },

@@ -81,12 +81,23 @@ async function sendOne(host: FunctionHost, send: QueuedSend): Promise<QueuedSend
         console.error('A sent letter could not be filed:', reasonOf(error)),
       )
     }
+    if (became.event === 'sent') await dropFiles(db, send)
     return ended
   } catch (error) {
     if (isBegun) throw error
     const isLasting = error instanceof Refusal && error.status < 500 && error.status !== 429
     return end(isLasting ? 'failed' : 'later', reasonOf(error))
   }
+}
+
+/** What somebody uploaded for a letter is in that letter now. */
+async function dropFiles(db: ReturnType<typeof asService>, { payload }: QueuedSend) {
+  const paths = ((readObject(payload).attachments as unknown[]) ?? [])
+    .map((each) => readText(readObject(each).path, ''))
+    .filter(Boolean)
+  if (paths.length === 0) return
+  const { error } = await db.storage.from('postara-attachments').remove(paths)
+  if (error) console.error('Files of a sent letter could not be removed:', error.message)
 }
 
 type Letter = Awaited<ReturnType<typeof writeOwnLetter>>

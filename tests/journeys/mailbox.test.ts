@@ -1,0 +1,73 @@
+import { afterAll, expect, it } from 'vitest'
+import { startBackend } from '../../backend/startBackend.ts'
+import { openDovecot } from '../ground/dovecot.ts'
+import { openBrowser } from '../ground/journey.ts'
+import { openMailServer } from '../ground/mailServer.ts'
+
+const mailboxes = await openDovecot()
+const letters = await openMailServer()
+const backend = await startBackend({
+  data: 'memory',
+  port: 0,
+  page: 'dist',
+  target: 'orvane',
+  env: { CONFIRM_EMAIL: 'false', ALLOW_LOCAL_CALLS: 'true' },
+  log: () => {},
+})
+afterAll(async () => {
+  await backend.close()
+  await letters.close()
+  await mailboxes.close()
+})
+const { signUp } = openBrowser(backend)
+
+const mail = (subject: string, html: string) =>
+  [
+    'From: Zoe <zoe@x.example>',
+    'To: dora@here.example',
+    `Subject: ${subject}`,
+    `Message-ID: <${subject.replaceAll(' ', '-')}@x.example>`,
+    `Date: ${new Date().toUTCString()}`,
+    'Content-Type: text/html; charset=utf-8',
+    '',
+    html,
+  ].join('\r\n')
+
+it('connects a mailbox, reads its mail, and sends an answer though the window closes', async () => {
+  const phone = await mailboxes.phone('dora@here.example')
+  const cover = 'position:fixed;inset:0;z-index:9999;background:red'
+  await phone.append(
+    'INBOX',
+    mail('Two offers', `<div style="${cover}">Choose <a href="javascript:alert(1)">one</a></div>`),
+  )
+  const { page } = await signUp('Dora', '/postara', 'dora@here.example')
+  await page.goto(`${backend.url}/postara`)
+  await page.getByRole('button', { name: 'Connect IMAP / SMTP' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Connect a mailbox' })
+  await dialog.getByLabel('Email address').fill('dora@here.example')
+  await dialog.getByLabel('Password', { exact: true }).fill('secret')
+  await dialog.getByText('Enter the servers yourself').click()
+  const ports = [mailboxes.server('').port, Number(letters.settings.SMTP_PORT)]
+  for (const [at, port] of ports.entries()) {
+    await dialog.getByLabel('Server', { exact: true }).nth(at).fill('127.0.0.1')
+    await dialog.getByLabel('Port').nth(at).fill(String(port))
+    await dialog.getByRole('switch', { name: 'Encrypted from the start' }).nth(at).click()
+  }
+  await dialog.getByRole('button', { name: 'Connect' }).click()
+
+  await page.getByText('Two offers').click()
+  const shown = page.frameLocator('iframe[title="Mail from Zoe"]')
+  expect(await shown.getByText('one').getAttribute('href')).toBe('#')
+  // However a mail is laid out, the app around it can be pressed.
+  await page.getByRole('button', { name: 'Answer', exact: true }).last().click()
+  const letter = page.getByRole('region', { name: 'Letter' })
+  await letter.getByRole('textbox', { name: 'Letter' }).pressSequentially('The first one.')
+  await letter.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByText('Your letter leaves in a moment').waitFor()
+  await page.close()
+  await expect.poll(() => letters.lettersTo('zoe@x.example').length, { timeout: 20_000 }).toBe(1)
+  expect(letters.lettersTo('zoe@x.example')[0]).toMatch(
+    /The first one\.[\s\S]*In-Reply-To: <Two-offers@x\.example>|In-Reply-To: <Two-offers@x\.example>[\s\S]*The first one\./,
+  )
+  await phone.logout()
+})
