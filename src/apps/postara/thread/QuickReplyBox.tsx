@@ -1,4 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
+import { ownKey } from '#core/session/userOnDevice.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { isMacPlatform } from '#core/ui/platform.ts'
@@ -6,6 +8,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 
 interface QuickReplyBoxProps {
+  threadId: string
   recipient: string
   /** Put into the answer whenever it changes. */
   initialBody?: { text: string }
@@ -19,25 +22,32 @@ export const withInserted = (now: string, text: string): string =>
   now ? `${now}\n\n${text}\n` : `${text}\n\n`
 
 /** A short answer below the last mail. */
-export function QuickReplyBox({ recipient, initialBody, onSend, onExpand }: QuickReplyBoxProps) {
+export function QuickReplyBox({
+  threadId,
+  recipient, initialBody, onSend, onExpand }: QuickReplyBoxProps) {
   const { t } = useMailLocale()
-  const [text, setText] = useState('')
+  // It is there again when somebody comes back to the thread.
+  const [text = '', setText] = useStoredValue(ownKey(`postara_answer_${threadId}`), (stored) =>
+    typeof stored === 'string' ? stored : undefined,
+  )
   const [isFocused, setFocused] = useState(false)
   const [isBusy, setBusy] = useState(false)
   const box = useRef<HTMLTextAreaElement>(null)
+  const latest = useRef(text)
+  latest.current = text
   useEffect(() => {
     if (!initialBody?.text.trim()) return
-    setText((now) => withInserted(now, initialBody.text))
+    setText(withInserted(latest.current, initialBody.text))
     const timer = setTimeout(() => box.current?.focus(), 100)
     return () => clearTimeout(timer)
-  }, [initialBody])
+  }, [initialBody, setText])
   const isOpen = isFocused || text !== ''
   const send = async () => {
     if (!text.trim() || isBusy) return
     setBusy(true)
     try {
       await onSend(text.trim())
-      setText('')
+      setText(undefined)
     } catch (error) {
       toast.error(t('send.failed'), { description: (error as Error).message })
     } finally {
@@ -56,7 +66,7 @@ export function QuickReplyBox({ recipient, initialBody, onSend, onExpand }: Quic
         aria-label={t('quickReply.placeholder')}
         placeholder={t('quickReply.placeholder')}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => setText(target.value || undefined)}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
         onKeyDown={(event) => {
@@ -79,7 +89,7 @@ export function QuickReplyBox({ recipient, initialBody, onSend, onExpand }: Quic
             onMouseDown={(event) => event.preventDefault()}
             onClick={() => {
               onExpand(text)
-              setText('')
+              setText(undefined)
             }}
           >
             {t('quickReply.expand')}

@@ -204,6 +204,7 @@ function OpenThread({
             <SmartReplyChips thread={thread} onSelect={(text) => setInserted({ text })} />
             {to && (
               <QuickReplyBox
+                threadId={thread.id}
                 recipient={to}
                 initialBody={inserted}
                 onSend={(text) => answerAtOnce(thread, text)}
