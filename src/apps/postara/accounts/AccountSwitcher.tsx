@@ -39,11 +39,7 @@ export function AccountSwitcher({ isNarrow }: { isNarrow: boolean }) {
       {accounts
         .filter(({ closed_at }) => !closed_at)
         .map(({ id, address: each }) => (
-          <MenuCheckItem
-            key={id}
-            checked={id === account?.id}
-            onCheckedChange={() => show(id)}
-          >
+          <MenuCheckItem key={id} checked={id === account?.id} onCheckedChange={() => show(id)}>
             {each}
           </MenuCheckItem>
         ))}

@@ -24,7 +24,11 @@ export const withInserted = (now: string, text: string): string =>
 /** A short answer below the last mail. */
 export function QuickReplyBox({
   threadId,
-  recipient, initialBody, onSend, onExpand }: QuickReplyBoxProps) {
+  recipient,
+  initialBody,
+  onSend,
+  onExpand,
+}: QuickReplyBoxProps) {
   const { t } = useMailLocale()
   // It is there again when somebody comes back to the thread.
   const [text = '', setText] = useStoredValue(ownKey(`postara_answer_${threadId}`), (stored) =>
