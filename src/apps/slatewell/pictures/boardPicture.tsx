@@ -1,11 +1,12 @@
 import { saveFile } from '#core/files/saveFile.ts'
 import { leaveOut } from '#core/live/offerUndo.ts'
 import { drawAway, svgToPng } from '#core/stage/picture/drawAway.tsx'
+import { useMemberPicture } from '#core/stage/picture/pictureStore.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { type Box, boundsOf, grown, isWithin, meets, middleOf } from '#lib/shapes/box.ts'
 import type { BoardControl } from '../board/boardControl.ts'
 import type { BoardElement } from '../records/elements.ts'
-import { uploadThumbnail, useMemberPicture } from '../records/pictures.ts'
+import { uploadThumbnail } from '../records/pictures.ts'
 import { BoardDrawing, type Drawn } from './BoardDrawing.tsx'
 
 /** What belongs to a frame: all that has its middle in it. */
