@@ -21,6 +21,7 @@ export const aiApps = [
   'sharewick',
   'slatewell',
   'suitery',
+  'versalo',
   'workstep',
 ] as const
 export type AiApp = (typeof aiApps)[number]

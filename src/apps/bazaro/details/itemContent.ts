@@ -398,6 +398,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  versalo: {
+    tagline: 'Every file goes back as it came, only in another language.',
+    highlights: ['No sentence twice', 'Terms that hold', 'Files of 50,000 texts'],
+    featureGroups: [
+      {
+        title: 'Translating',
+        features: [
+          'Similar sentences beside each new one',
+          'Several people in one file, also on a train',
+          'Proposals by a model',
+        ],
+      },
+      {
+        title: 'Checking',
+        features: ['Numbers, tags and terms', 'Rules of your own'],
+      },
+      {
+        title: 'Handing over',
+        features: ['The same file in its new language', 'XLIFF for outside translators and back'],
+      },
+    ],
+  },
   pactora: {
     tagline: 'Contracts, from the first draft to the last day.',
     highlights: ['Drafts from your own clauses', 'Approvals in order', 'No notice period missed'],

@@ -276,6 +276,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Draw the steps once. The arrows follow when you move them, and the frames become slides.',
     ),
   ],
+  versalo: [
+    use(
+      FileText,
+      'A program in ten languages',
+      'Drop in its texts, translate what is new, and put the finished files back where they came from.',
+      'Software',
+    ),
+    use(
+      Users,
+      'Outside translators',
+      'Send them the texts in the form that their own tools read, and take in what they did.',
+    ),
+  ],
   pactora: [
     use(
       FileText,

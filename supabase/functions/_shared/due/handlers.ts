@@ -25,6 +25,7 @@ import { sharewickHandlers } from './sharewick.ts'
 import { slatewellHandlers } from './slatewell.ts'
 import { suiteHandlers } from './suite.ts'
 import { suiteryHandlers } from './suitery.ts'
+import { versaloHandlers } from './versalo.ts'
 import { workstepHandlers } from './workstep.ts'
 
 /** Does one piece of due work; when it throws, the work is tried again later. */
@@ -61,4 +62,5 @@ export const dueHandlers: DueHandlers = {
   ...capitraHandlers,
   ...purseloHandlers,
   ...jurivaHandlers,
+  ...versaloHandlers,
 }
