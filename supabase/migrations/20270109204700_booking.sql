@@ -439,6 +439,9 @@ create index on public.gatheron_action_items (recording_id);
 
 alter table public.webhook_deliveries alter column workspace_id drop not null;
 
+-- Parts of large files, until they are whole.
+insert into storage.buckets (id, name, public, file_size_limit) values ('orvane-parts', 'orvane-parts', false, 104857600);
+
 -- What a recognizer has written so far.
 create table app.gatheron_drafts (
   recording_id uuid not null references public.gatheron_recordings (id) on delete cascade,
@@ -668,7 +671,7 @@ begin
     perform app.tell_of_booking(v, 'handed_on');
   end loop;
   update public.meeting_types t set former_owners = former_owners || created_by, created_by = n.next
-  from (select app.first_here(p_workspace_id) as next) n
+  from (select app.first_here(p_workspace_id, variadic '{}') as next) n
   where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null and n.next <> p_user_id;
   delete from public.team_meeting_members h using public.meeting_types t where h.meeting_type_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
   delete from public.daymark_team_members h using public.daymark_teams t where h.team_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
@@ -745,6 +748,13 @@ begin
   return new;
 end $$;
 
+create or replace function public.let_booking_guest(p_about text, p_visitor text, p_most int) returns boolean
+language sql security definer set search_path = '' as $$
+  select app.let_visitor('daymark ' || p_about, p_visitor, p_most)
+$$;
+
+select app.offer('public.let_booking_guest(text,text,int)', 'service_role');
+
 create or replace function app.daymark_touch(p_users uuid[]) returns void language sql security definer set search_path = '' as $$
   insert into public.daymark_settings as s (user_id)
   select id from auth.users where id = any (p_users) order by id
@@ -794,16 +804,16 @@ declare
   v_end text;
   v_merged jsonb := '[]';
 begin
-  for v in select s ->> 'start' as start, s ->> 'end' as "end" from jsonb_array_elements(app.list(p_slots)) s order by 1, 2 loop
-    if coalesce(v.start !~ '^([01]\d|2[0-3]):[0-5]\d$' or v.end !~ '^(([01]\d|2[0-3]):[0-5]\d|24:00)$' or v.end <= v.start, true) then
+  for v in select s ->> 'start' as begins, s ->> 'end' as ends from jsonb_array_elements(app.list(p_slots)) s order by 1, 2 loop
+    if coalesce(v.begins !~ '^([01]\d|2[0-3]):[0-5]\d$' or v.ends !~ '^(([01]\d|2[0-3]):[0-5]\d|24:00)$' or v.ends <= v.begins, true) then
       raise exception 'Hours begin and end on the same day, and end after they begin.' using errcode = '23514';
     end if;
-    if v_end >= v.start then
-      v_end := greatest(v_end, v.end);
+    if v_end >= v.begins then
+      v_end := greatest(v_end, v.ends);
     else
       if v_start is not null then v_merged := v_merged || jsonb_build_object('start', v_start, 'end', v_end); end if;
-      v_start := v.start;
-      v_end := v.end;
+      v_start := v.begins;
+      v_end := v.ends;
     end if;
   end loop;
   return case when v_start is null then v_merged else v_merged || jsonb_build_object('start', v_start, 'end', v_end) end;
@@ -914,6 +924,12 @@ create or replace function app.plan_busy_times() returns void language sql secur
   select public.schedule_work('daymark-busy', '{}', date_bin('15 minutes', now(), 'epoch') + interval '15 minutes',
     'busy ' || date_bin('15 minutes', now(), 'epoch'))
 $$;
+
+create or replace function app.forget_connection() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.connected_accounts where id = old.account_id;
+  return null;
+end $$;
 
 create or replace function app.people_of_meeting() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
@@ -1027,7 +1043,11 @@ create or replace function app.hosts_of(p_type public.meeting_types) returns uui
 language sql stable security definer set search_path = '' as $$
   select case when p_type.scheduling_mode = 'individual' or hosts = '{}' then array[p_type.created_by] else hosts end
   from (
-    select coalesce(array_agg(user_id order by place, user_id), '{}') as hosts from (
+    -- Of those with the same priority, whoever has met the fewest guests lately.
+    select coalesce(array_agg(user_id order by place, (
+      select count(*) from public.bookings b
+      where b.host_ids @> array[h.user_id] and b.meeting_type_id = p_type.id and b.status = 'confirmed' and b.starts_at > now() - interval '30 days'), user_id), '{}') as hosts
+    from (
       select h.user_id, min(h.priority) as place
       from (
         select user_id, priority from public.team_meeting_members where meeting_type_id = p_type.id and is_active
@@ -1065,11 +1085,7 @@ $$;
 select app.offer('public.find_booking_page(text,text)', 'service_role');
 
 create or replace function public.meeting_type_to_book(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
-  select to_jsonb(t) || jsonb_build_object('hosts', app.hosts_of(t), 'for_guests', app.type_for_guests(t),
-    'load', (
-      select coalesce(jsonb_object_agg(h, (
-        select count(*) from public.bookings where host_ids @> array[h] and meeting_type_id = t.id and status = 'confirmed' and starts_at > now() - interval '30 days')), '{}')
-      from unnest(app.hosts_of(t)) h))
+  select to_jsonb(t) || jsonb_build_object('hosts', app.hosts_of(t), 'for_guests', app.type_for_guests(t))
   from public.meeting_types t where t.id = p_id
 $$;
 
@@ -1149,6 +1165,10 @@ end $$;
 select app.offer('public.restore_recordings(uuid[])', 'authenticated');
 
 create or replace function public.gatheron_care() returns void language sql security definer set search_path = '' as $$
+  -- What was tried for the last time says so, instead of being at it for ever.
+  select public.settle_recording(id, 'failed', 'It was tried several times. Please try again later.') from public.gatheron_recordings r
+  where status in ('processing', 'transcribing') and not exists (
+    select from public.due_work where kind = 'gatheron-transcribe' and status in ('waiting', 'running') and payload ->> 'recording_id' = r.id::text);
   delete from public.gatheron_recordings where id in (
     select id from public.gatheron_recordings where deleted_at < now() - interval '1 day' order by deleted_at limit 50)
 $$;
@@ -1343,6 +1363,7 @@ create trigger counted after insert or update or delete on public.daymark_hours 
 create trigger counted after insert or update or delete on public.daymark_out_of_office for each row execute function app.daymark_changed();
 create trigger counted after insert or update or delete on public.daymark_booking_workflows for each row execute function app.daymark_changed();
 create trigger counted after update or delete on public.daymark_connections for each row execute function app.daymark_changed();
+create trigger forget_account after delete on public.daymark_connections for each row execute function app.forget_connection();
 create trigger one_default before insert or update of is_default on public.user_calendars for each row execute function app.keep_one_default_calendar();
 create trigger guard before insert or update on public.meeting_types for each row
   when (current_user in ('anon', 'authenticated')) execute function app.guard_meeting_type();

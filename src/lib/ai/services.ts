@@ -7,6 +7,7 @@ export const aiApps = [
   'emblaro',
   'examora',
   'fiscora',
+  'gatheron',
   'gridmere',
   'heraldo',
   'inkseal',
@@ -118,6 +119,15 @@ export interface ModelConfig {
   defaultModel?: string
   /** Where the price of a model is another one, for a million tokens. */
   prices?: Record<string, [input: number, output: number]>
+  speech?: SpeechChoice
+}
+
+/** What writes down recordings: a model of a service, by the minute. */
+export interface SpeechChoice {
+  /** The service's id, or "own" for that of the settings file. */
+  service: string
+  model: string
+  pricePerMinute: number
 }
 
 export const secretMark = '••••••••'

@@ -252,8 +252,9 @@ export function timesByDay(
 ): Record<Day, OfferedTime[]> {
   const days: Record<Day, OfferedTime[]> = {}
   for (const { start, spotsLeft } of starts) {
-    const times = (days[dayIn(zone, start)] ??= [])
-    times.push({
+    const day = dayIn(zone, start)
+    days[day] ??= []
+    days[day].push({
       time: timeIn(zone, start),
       startsAtUtc: new Date(start).toISOString(),
       ...(showSpots && spotsLeft !== undefined && { spotsLeft }),

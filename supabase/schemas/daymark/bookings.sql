@@ -219,7 +219,7 @@ begin
     perform app.tell_of_booking(v, 'handed_on');
   end loop;
   update public.meeting_types t set former_owners = former_owners || created_by, created_by = n.next
-  from (select app.first_here(p_workspace_id) as next) n
+  from (select app.first_here(p_workspace_id, variadic '{}') as next) n
   where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null and n.next <> p_user_id;
   delete from public.team_meeting_members h using public.meeting_types t where h.meeting_type_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
   delete from public.daymark_team_members h using public.daymark_teams t where h.team_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
@@ -297,3 +297,10 @@ begin
   if tg_op = 'UPDATE' then new.workflow_type := old.workflow_type; end if;
   return new;
 end $$;
+
+-- Whether that many people come by from one connection, or a program that tries again and again.
+create or replace function public.let_booking_guest(p_about text, p_visitor text, p_most int) returns boolean
+language sql security definer set search_path = '' as $$
+  select app.let_visitor('daymark ' || p_about, p_visitor, p_most)
+$$;
+select app.offer('public.let_booking_guest(text,text,int)', 'service_role');

@@ -52,16 +52,16 @@ declare
   v_end text;
   v_merged jsonb := '[]';
 begin
-  for v in select s ->> 'start' as start, s ->> 'end' as "end" from jsonb_array_elements(app.list(p_slots)) s order by 1, 2 loop
-    if coalesce(v.start !~ '^([01]\d|2[0-3]):[0-5]\d$' or v.end !~ '^(([01]\d|2[0-3]):[0-5]\d|24:00)$' or v.end <= v.start, true) then
+  for v in select s ->> 'start' as begins, s ->> 'end' as ends from jsonb_array_elements(app.list(p_slots)) s order by 1, 2 loop
+    if coalesce(v.begins !~ '^([01]\d|2[0-3]):[0-5]\d$' or v.ends !~ '^(([01]\d|2[0-3]):[0-5]\d|24:00)$' or v.ends <= v.begins, true) then
       raise exception 'Hours begin and end on the same day, and end after they begin.' using errcode = '23514';
     end if;
-    if v_end >= v.start then
-      v_end := greatest(v_end, v.end);
+    if v_end >= v.begins then
+      v_end := greatest(v_end, v.ends);
     else
       if v_start is not null then v_merged := v_merged || jsonb_build_object('start', v_start, 'end', v_end); end if;
-      v_start := v.start;
-      v_end := v.end;
+      v_start := v.begins;
+      v_end := v.ends;
     end if;
   end loop;
   return case when v_start is null then v_merged else v_merged || jsonb_build_object('start', v_start, 'end', v_end) end;
@@ -175,3 +175,10 @@ create or replace function app.plan_busy_times() returns void language sql secur
   select public.schedule_work('daymark-busy', '{}', date_bin('15 minutes', now(), 'epoch') + interval '15 minutes',
     'busy ' || date_bin('15 minutes', now(), 'epoch'))
 $$;
+
+-- What somebody no longer connects is closed, keys and all.
+create or replace function app.forget_connection() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.connected_accounts where id = old.account_id;
+  return null;
+end $$;

@@ -3,9 +3,11 @@ import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
+import { daymarkHandlers } from './daymark.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
+import { gatheronHandlers } from './gatheron.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
@@ -59,4 +61,6 @@ export const dueHandlers: DueHandlers = {
   ...examoraHandlers,
   ...capitraHandlers,
   ...jurivaHandlers,
+  ...daymarkHandlers,
+  ...gatheronHandlers,
 }
