@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { timesByDay } from '#lib/booking/freeTimes.ts'
+import type { GuestType, HostPage } from '#lib/booking/guestPage.ts'
 import { isZone } from '#lib/booking/meetingTime.ts'
 import { addDays, daysBetween } from '#lib/day.ts'
 import { isEmail } from '#lib/email.ts'
 import { startOfDayIn } from '#lib/zone.ts'
 import { moveBooking } from '../_shared/booking/moveBooking.ts'
-import { type GuestType, readFree, readType, takes, takeTime } from '../_shared/booking/takeTime.ts'
+import { readFree, readType, takes, takeTime } from '../_shared/booking/takeTime.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -55,24 +56,6 @@ export const body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('cancel'), token, reason: z.string().max(2000).optional() }),
 ])
 
-/** What a booking page shows. */
-export interface BookingPage {
-  name: string
-  avatar_url: string | null
-  branding: Branding | null
-  types: GuestType[]
-}
-
-export interface Branding {
-  logo_url: string | null
-  primary_color: string | null
-  accent_color: string | null
-  text_color: string | null
-  custom_welcome_text: string | null
-  footer_text: string | null
-  hide_powered_by: boolean
-}
-
 /** What guests do without an account: look at a host's page, book an hour, and look after their own booking. */
 export default openToOutsiders(async (request, host) => {
   const asked = await readBody(request, body)
@@ -90,7 +73,7 @@ export default openToOutsiders(async (request, host) => {
 
   if (asked.action === 'open') {
     const { host_id: _, ...shown } = await readPage(host, asked.name, asked.slug)
-    return reply(shown as BookingPage)
+    return reply(shown as HostPage)
   }
   if (asked.action === 'times' || asked.action === 'book') {
     const found = (await readPage(host, asked.name, asked.slug)).types[0]!
@@ -180,7 +163,7 @@ export default openToOutsiders(async (request, host) => {
 async function readPage(host: FunctionHost, name: string, slug?: string) {
   const found = dataOf(
     await asService(host).rpc('find_booking_page', { p_name: name, ...(slug && { p_slug: slug }) }),
-  ) as unknown as (BookingPage & { host_id: string }) | null
+  ) as unknown as (HostPage & { host_id: string }) | null
   if (found && (!slug || found.types.length > 0)) return found
   throw new Refusal(
     404,

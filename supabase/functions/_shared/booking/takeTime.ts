@@ -6,6 +6,7 @@ import {
   freeStarts,
   type HostState,
 } from '#lib/booking/freeTimes.ts'
+import type { GuestType } from '#lib/booking/guestPage.ts'
 import { readObject } from '#lib/read.ts'
 import { asService } from '../clients.ts'
 import { databaseRefusal } from '../databaseRefusal.ts'
@@ -27,34 +28,6 @@ export interface TypeToBook extends BookableType {
   is_active: boolean
   hosts: string[]
   for_guests: GuestType
-}
-
-/** An event type as its guests see it. */
-export interface GuestType {
-  id: string
-  slug: string
-  title: string
-  description: string
-  color: string
-  duration_minutes: number
-  available_durations: number[] | null
-  location_type: string
-  location_details: string
-  requires_confirmation: boolean
-  max_days_ahead: number
-  max_attendees: number
-  allowed_timezones: string[] | null
-  questions: GuestQuestion[]
-}
-
-export interface GuestQuestion {
-  id: string
-  built_in: string | null
-  label: string
-  question_type: string
-  is_required: boolean
-  placeholder: string | null
-  options: string[] | null
 }
 
 export async function readType(host: FunctionHost, id: string): Promise<TypeToBook> {

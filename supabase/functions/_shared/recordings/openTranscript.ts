@@ -18,7 +18,7 @@ export async function openTranscript(person: Caller, id: string) {
   const payer = {
     userId: person.user.id,
     workspaceId: recording.workspace_id,
-    app: 'gatheron' as const,
+    app: 'meet' as const,
   }
   return { recording, payer }
 }

@@ -34,7 +34,7 @@ export async function transcribe(payload: unknown, host: FunctionHost): Promise<
   const payer = {
     userId: readText(user_id, ''),
     workspaceId: recording.workspace_id,
-    app: 'gatheron' as const,
+    app: 'meet' as const,
   }
   const settle = async (p_status: string, p_problem?: string) =>
     dataOf(
@@ -131,7 +131,7 @@ async function findTasks(
   transcriptId: string,
   payer: Parameters<typeof recognise>[2],
 ): Promise<void> {
-  if ((await modelsOf(host, 'gatheron')).length === 0) return
+  if ((await modelsOf(host, 'meet')).length === 0) return
   const text = await spokenText(host, transcriptId)
   if (!text.trim()) return
   try {
