@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { SharedRecording } from '#lib/recordings/sharedRecording.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
@@ -9,16 +10,6 @@ import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 
 export const body = z.object({ token: z.string().max(100) })
-
-export interface SharedRecording {
-  title: string
-  recorded_at: string
-  duration_seconds: number | null
-  mime_type: string
-  segments: { speaker: string; start_time: number; text: string }[]
-  /** Plays for so long that one can listen to the end; then the page asks anew. */
-  url: string
-}
 
 /** A recording for whoever has its link. One that has ended plays no more. */
 export default openToOutsiders(async (request, host) => {
