@@ -706,7 +706,7 @@ select app.offer('public.booking_choices(uuid)', 'authenticated');
 
 create or replace function public.booking_figures(p_workspace_id uuid, p_days int, p_zone text) returns jsonb language sql stable set search_path = '' as $$
   with own as materialized (
-    select b.*, (starts_at at time zone p_zone) as at, created_at > now() - make_interval(days => p_days) as is_new
+    select title, status, starts_at, ends_at, created_at, (starts_at at time zone p_zone) as at, created_at > now() - make_interval(days => p_days) as is_new
     from public.bookings b where workspace_id = p_workspace_id and host_ids @> array[(select auth.uid())]
       and created_at > now() - make_interval(days => 2 * p_days)
   ), new as (select * from own where is_new)

@@ -1,6 +1,6 @@
 import { AudioLines, Circle, Upload } from 'lucide-react'
-import { useCallback, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useCallback, useEffect, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -22,6 +22,9 @@ export default function GatheronContent() {
   const notices = useNotices(recordNotices, open, { app: 'gatheron', workspace_id: workspaceId })
   const [isLive, setLive] = useState(false)
   const [isUploading, setUploading] = useState(false)
+  const { pathname } = useLocation()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever goes to another view leaves the meeting; what was recorded waits on the device.
+  useEffect(() => setLive(false), [pathname])
   const commands: Command[] = [
     {
       id: 'gatheron.record',

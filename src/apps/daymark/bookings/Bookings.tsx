@@ -93,7 +93,7 @@ export default function Bookings() {
     {
       id: 'time',
       header: 'Time',
-      width: 150,
+      width: 180,
       cell: ({ starts_at, ends_at }) => `${time(starts_at)} – ${time(ends_at)}`,
     },
     {
@@ -115,7 +115,7 @@ export default function Bookings() {
     {
       id: 'status',
       header: 'Status',
-      width: 230,
+      width: 190,
       cell: (booking) => (
         <BookingStatusBadge
           status={booking.status}

@@ -1,5 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import type { Branding } from '#lib/booking/guestPage.ts'
+import './bookingPage.css'
 
 interface GuestFrameProps {
   title: string
@@ -27,8 +29,16 @@ export function GuestFrame({ title, branding, children }: GuestFrameProps) {
   return (
     <div
       ref={page}
-      style={color ? ({ '--host-color': color } as CSSProperties) : undefined}
-      className="booking-page mx-auto flex w-full max-w-4xl flex-col px-5 py-8"
+      style={
+        {
+          '--host-color': color ?? undefined,
+          '--host-text': branding?.text_color ?? undefined,
+        } as CSSProperties
+      }
+      className={cn(
+        'booking-page mx-auto flex w-full max-w-4xl flex-col px-5 py-8',
+        color && 'has-color',
+      )}
     >
       {branding?.logo_url && (
         <img src={branding.logo_url} alt="" className="mx-auto mb-6 max-h-14 max-w-48" />
