@@ -372,10 +372,12 @@ create table public.gatheron_segments (
   start_time numeric not null,
   end_time numeric not null,
   text text not null,
+  -- For the search, which would take seconds if it read each text anew.
+  words tsvector generated always as (to_tsvector('simple', text)) stored,
   confidence real,
   unique (transcript_id, position)
 );
-create index on public.gatheron_segments using gin (to_tsvector('simple', text)) with (fastupdate = off);
+create index on public.gatheron_segments using gin (words) with (fastupdate = off);
 
 create table public.gatheron_sentiment (
   id uuid primary key default gen_random_uuid(),
@@ -719,12 +721,16 @@ create or replace function public.booking_figures(p_workspace_id uuid, p_days in
     'leadHours', (select coalesce(round(avg(extract(epoch from starts_at - created_at) / 3600)), 0) from new),
     'grid', (
       select jsonb_agg(counts order by d) from (
-        select d, jsonb_agg((select count(*) from new where extract(dow from at) = d and floor(extract(hour from at) / 2) = h and status <> 'cancelled') order by h) as counts
-        from generate_series(0, 6) d, generate_series(0, 11) h group by d) g),
+        select d, jsonb_agg(coalesce(n, 0) order by h) as counts
+        from generate_series(0, 6) d cross join generate_series(0, 11) h left join (
+          select extract(dow from at) as day, floor(extract(hour from at) / 2) as hour, count(*) as n from new where status <> 'cancelled' group by 1, 2) c
+          on c.day = d and c.hour = h
+        group by d) g),
     'types', (select coalesce(jsonb_agg(jsonb_build_object('name', title, 'count', n) order by n desc), '[]') from (select title, count(*) as n from new group by 1 order by 2 desc limit 10) t),
     'days', (
-      select jsonb_agg(jsonb_build_object('day', d::date, 'count', (select count(*) from new where (created_at at time zone p_zone)::date = d::date)) order by d)
-      from generate_series((now() at time zone p_zone)::date - p_days + 1, (now() at time zone p_zone)::date, interval '1 day') d))
+      select jsonb_agg(jsonb_build_object('day', d::date, 'count', coalesce(n, 0)) order by d)
+      from generate_series((now() at time zone p_zone)::date - p_days + 1, (now() at time zone p_zone)::date, interval '1 day') d
+        left join (select (created_at at time zone p_zone)::date as day, count(*) as n from new group by 1) c on c.day = d::date))
 $$;
 
 select app.offer('public.booking_figures(uuid,int,text)', 'authenticated');
@@ -1303,24 +1309,35 @@ end $$;
 
 select app.offer('public.note_analysis(uuid,jsonb,jsonb)', 'service_role');
 
+create or replace function app.heard_transcripts(p_workspace_id uuid, p_most int default null) returns table (id uuid, recording_id uuid, title text, recorded_at timestamptz)
+language sql stable security definer set search_path = '' as $$
+  select t.id, r.id, r.title, r.recorded_at from public.gatheron_recordings r join public.gatheron_transcripts t on t.recording_id = r.id
+  where r.workspace_id = any (app.my_workspaces()) and (p_workspace_id is null or r.workspace_id = p_workspace_id) and r.deleted_at is null
+    and (not r.is_private or r.created_by = auth.uid() or r.id = any (app.recordings_shared_with_me()))
+  order by r.recorded_at desc, r.id limit p_most
+$$;
+
 create or replace function public.gatheron_search_transcripts(search_query text, result_limit int default 20, result_offset int default 0, only_workspace uuid default null)
 returns table (recording_id uuid, recording_title text, recorded_at timestamptz, speaker text, start_time numeric, text text)
-language plpgsql stable security definer set search_path = '' set gin_fuzzy_search_limit = 20000 as $$
+language plpgsql stable security definer set search_path = '' set gin_fuzzy_search_limit = 5000 set enable_seqscan = off set work_mem = '32MB' as $$
 declare
+  v_limit constant int := greatest(least(result_limit, 100), 0);
   v_query constant tsquery := (
-    select to_tsquery('simple', string_agg(quote_literal(word) || ':*', ' & '))
+    select to_tsquery('simple', string_agg(quote_literal(word) || case when length(word) > 3 then ':*' else '' end, ' & '))
     from (select unnest(tsvector_to_array(to_tsvector('simple', left(search_query, 1000)))) as word) w);
-  v_mine constant uuid[] := app.my_workspaces();
-  v_shared constant uuid[] := app.recordings_shared_with_me();
+  v_count int;
 begin
   if v_query is null then return; end if;
   return query
-    select r.id, r.title, r.recorded_at, s.speaker, s.start_time, s.text
-    from (select * from public.gatheron_segments g where to_tsvector('simple', g.text) @@ v_query limit 20000) s
-      join public.gatheron_transcripts t on t.id = s.transcript_id join public.gatheron_recordings r on r.id = t.recording_id
-    where r.workspace_id = any (v_mine) and (only_workspace is null or r.workspace_id = only_workspace) and r.deleted_at is null
-      and (not r.is_private or r.created_by = auth.uid() or r.id = any (v_shared))
-    order by r.recorded_at desc, r.id, s.start_time limit least(result_limit, 100) offset result_offset;
+    select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
+    from app.heard_transcripts(only_workspace, 30) t join public.gatheron_segments s on s.transcript_id = t.id
+    where s.words @@ v_query order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit offset result_offset;
+  get diagnostics v_count = row_count;
+  if v_count = v_limit then return; end if;
+  return query
+    select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
+    from (select * from public.gatheron_segments g where g.words @@ v_query limit 5000) s join app.heard_transcripts(only_workspace) t on t.id = s.transcript_id
+    order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit - v_count offset result_offset + v_count;
 end $$;
 
 select app.offer('public.gatheron_search_transcripts(text,int,int,uuid)', 'authenticated');

@@ -269,12 +269,16 @@ create or replace function public.booking_figures(p_workspace_id uuid, p_days in
     'leadHours', (select coalesce(round(avg(extract(epoch from starts_at - created_at) / 3600)), 0) from new),
     'grid', (
       select jsonb_agg(counts order by d) from (
-        select d, jsonb_agg((select count(*) from new where extract(dow from at) = d and floor(extract(hour from at) / 2) = h and status <> 'cancelled') order by h) as counts
-        from generate_series(0, 6) d, generate_series(0, 11) h group by d) g),
+        select d, jsonb_agg(coalesce(n, 0) order by h) as counts
+        from generate_series(0, 6) d cross join generate_series(0, 11) h left join (
+          select extract(dow from at) as day, floor(extract(hour from at) / 2) as hour, count(*) as n from new where status <> 'cancelled' group by 1, 2) c
+          on c.day = d and c.hour = h
+        group by d) g),
     'types', (select coalesce(jsonb_agg(jsonb_build_object('name', title, 'count', n) order by n desc), '[]') from (select title, count(*) as n from new group by 1 order by 2 desc limit 10) t),
     'days', (
-      select jsonb_agg(jsonb_build_object('day', d::date, 'count', (select count(*) from new where (created_at at time zone p_zone)::date = d::date)) order by d)
-      from generate_series((now() at time zone p_zone)::date - p_days + 1, (now() at time zone p_zone)::date, interval '1 day') d))
+      select jsonb_agg(jsonb_build_object('day', d::date, 'count', coalesce(n, 0)) order by d)
+      from generate_series((now() at time zone p_zone)::date - p_days + 1, (now() at time zone p_zone)::date, interval '1 day') d
+        left join (select (created_at at time zone p_zone)::date as day, count(*) as n from new group by 1) c on c.day = d::date))
 $$;
 select app.offer('public.booking_figures(uuid,int,text)', 'authenticated');
 
