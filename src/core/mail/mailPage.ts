@@ -29,7 +29,7 @@ export function mailPage(
 html{color-scheme:light;background:#fff}
 body{margin:0;padding:12px;font:14px/1.5 Inter,system-ui,sans-serif;color:#111827;overflow-wrap:anywhere;overflow-x:auto}
 img{max-width:100%;height:auto}pre{white-space:pre-wrap}blockquote{margin:0 0 0 8px;padding-left:12px;border-left:2px solid #d1d5db}
-</style></head><body>${page}</body></html>`
+</style></head><body dir="auto">${page}</body></html>`
 }
 
 const decoded = (text: string): string => {

@@ -46,8 +46,13 @@ export const readRegistry = (stored: unknown): VariableRegistry =>
     }),
   ])
 
-/** A section without a title has a heading all the same, which only the editor needs. */
-const isNamed = (node: RichNode) => node.type !== 'heading' || Boolean(node.content?.length)
+/** A text for its readers: a section without a title has a heading all the same, which only the editor needs. */
+export const withoutEmptyHeadings = (text: RichNode): RichDocument => ({
+  type: 'doc',
+  content: (text.content ?? []).filter(
+    ({ type, content }) => type !== 'heading' || Boolean(content?.length),
+  ),
+})
 
 /** The text of a document, as it is compared, searched and sent to a model. */
 export const resolveTemplateText = (
@@ -70,8 +75,7 @@ export function fillTemplate(
   values: Values,
   formats: Formats,
 ): Filled {
-  const filled = resolveVariableNodes(body, registry, values, formats)
-  const document = { ...filled, content: (filled.content ?? []).filter(isNamed) }
+  const document = withoutEmptyHeadings(resolveVariableNodes(body, registry, values, formats))
   return {
     check: validateTemplateContext(body, registry, values),
     document,

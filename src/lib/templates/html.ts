@@ -113,6 +113,11 @@ a { color: #1a5fb4; text-decoration: underline; }
 .ptn-sig-block { display: inline-block; width: 45%; margin: 12pt 2%; vertical-align: top; }
 .ptn-sig-line { border-bottom: 1px solid #333; height: 28pt; margin-bottom: 4pt; }
 .ptn-sig-label { font-size: 10pt; color: #555; }
+@media screen {
+  html { background: rgb(128 128 128 / 12%); }
+  body { box-sizing: border-box; width: 210mm; max-width: 100%; min-height: 297mm; padding: 24mm 20mm; margin: 8mm auto; background: #fff; }
+}
+@media screen and (max-width: 210mm) { body { margin: 0; padding: 8mm 5mm; } }
 `
 
 /** A document as a page of its own, to keep or to print. It loads nothing and runs nothing. */

@@ -5,6 +5,7 @@ import type { FunctionHost } from '../_shared/host.ts'
 import { requireBox } from '../_shared/mail/box/mayUse.ts'
 import { inBox } from '../_shared/mail/box/openBox.ts'
 import { type Reading, readBox } from '../_shared/mail/box/readBox.ts'
+import { sendWaiting } from '../_shared/mail/box/sendWaiting.ts'
 import { tellBox } from '../_shared/mail/box/tellBox.ts'
 import { waitForNews } from '../_shared/mail/box/waitForNews.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -37,6 +38,12 @@ export default async function sync(request: Request, host: FunctionHost) {
     const asked = { p_account_id: accountId, p_seconds: listening / 1000 }
     if (!dataOf(await db.rpc('postara_listen', asked))) return reply({ isMore: false })
   }
+  // Due work that was stopped halfway begins again after ten minutes. Letters don't wait for that.
+  host.finishLater(
+    sendWaiting(host, accountId).catch((error) =>
+      console.error('Waiting letters could not be sent:', reasonOf(error)),
+    ),
+  )
   const first = Promise.withResolvers<boolean>()
   const work = inBox(host, accountId, async (box) => {
     await tellBox(box)

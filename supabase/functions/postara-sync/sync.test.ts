@@ -162,7 +162,8 @@ it('runs filters on what is new alone, and tells of an absence once', async () =
   expect(await subjects('trash')).toEqual(['Rich'])
   expect((await listed('archive')).map(({ labels }) => labels)).toEqual([['Money'], ['Money']])
   await backend.service.functions.invoke('run-due-work')
-  expect(letters.lettersTo('zoe@x.example')).toHaveLength(1)
+  const sent = () => [letters.lettersTo('zoe@x.example'), letters.lettersTo('books@y.example')]
+  await expect.poll(() => sent().map(({ length }) => length), { timeout: 10_000 }).toEqual([1, 1])
   const [passed, ...others] = letters.lettersTo('books@y.example')
   expect(others).toEqual([])
   expect(passed).toContain('Pay 12 euros')
@@ -239,6 +240,11 @@ it('sends without a window what was pressed, and nothing that was taken back', a
   expect(letters.lettersTo('c@y.example')).toHaveLength(1)
   expect(letters.lettersTo('d@y.example')).toHaveLength(0)
   expect((await ann.client.rpc('postara_cancel_send', { p_id: id })).data).toBe(false)
+  // Due work may have been stopped halfway: each look at the mailbox sends, too.
+  await queue('e')
+  await new Promise((done) => setTimeout(done, 350))
+  await sync()
+  await expect.poll(() => letters.lettersTo('e@y.example').length, { timeout: 10_000 }).toBe(1)
 })
 
 it('opens a mail with its pictures and files, for those who may read it', async () => {

@@ -65,9 +65,11 @@ begin
     join public.patternly_bulk_run_items i on i.id = (r ->> 'id')::uuid and i.bulk_run_id = v_run.id and i.status = 'waiting'
   ), made as (
     insert into public.patternly_generated_documents (id, workspace_id, template_id, template_version, template_title, title, language,
-      jurisdiction_codes, body_tiptap, body_text, context_values, output_format, is_personal, bulk_run_id, created_by)
+      jurisdiction_codes, body_tiptap, body_text, context_values, output_format, is_personal, bulk_run_id, created_by, created_at)
     select document_id, v_run.workspace_id, v_run.template_id, v_run.template_version, v_run.template_title, document_title, v_run.language,
-      v_run.jurisdiction_codes, body, coalesce(body_text, ''), context_values, v_run.output_format, v_run.is_personal, v_run.id, v_run.created_by
+      v_run.jurisdiction_codes, body, coalesce(body_text, ''), context_values, v_run.output_format, v_run.is_personal, v_run.id, v_run.created_by,
+      -- Newest first, they stand in the order of the list.
+      v_run.created_at - row_index * interval '1 microsecond'
     from results where error is null
     returning id
   ), told as (

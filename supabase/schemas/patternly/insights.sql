@@ -1,25 +1,33 @@
--- How a workspace's templates are used between two days, of all documents that the caller may see.
+-- How a workspace's templates are used between two days, of all documents that the caller may see. Each is looked at once.
 create or replace function public.patternly_insights(p_workspace_id uuid, p_from date, p_to date) returns jsonb language sql stable set search_path = '' as $$
-  with zone as materialized (select app.workspace_zone(p_workspace_id) as zone), made as materialized (
-    select template_id, template_title, bulk_run_id, delivery_target, created_at, delivered_at,
-      (created_at at time zone zone)::date as day, (delivered_at at time zone zone)::date as delivered_on
-    from public.patternly_generated_documents, zone
-    where workspace_id = p_workspace_id and created_at >= p_from::timestamp at time zone zone and created_at < (p_to + 1)::timestamp at time zone zone
-  ), days as (
-    select day, count(*) as made from made group by 1
-  ), deliveries as (
-    select delivered_on as day, count(*) as delivered from made where delivered_on is not null group by 1
+  with days as materialized (
+    select d::date as day, n, d at time zone app.workspace_zone(p_workspace_id) as began
+    -- The last one is only where the one before ends.
+    from generate_series(p_from::timestamp, least(p_to, p_from + 366) + 1, interval '1 day') with ordinality s (d, n)
+  ), bounds as materialized (
+    select array_agg(began order by n) as began, min(began) as first, max(began) as last from days
+  ), sums as materialized (
+    select grouping(made_on, delivered_on, template_id, delivery_target) as kind, made_on, delivered_on, template_id, delivery_target,
+      count(*) as count, count(delivered_at) as delivered, count(bulk_run_id) as from_lists, max(created_at) as last_at
+    from (
+      select d.*, width_bucket(created_at, (select began from bounds)) as made_on, width_bucket(delivered_at, (select began from bounds)) as delivered_on
+      from public.patternly_generated_documents d
+      where workspace_id = p_workspace_id and created_at >= (select first from bounds) and created_at < (select last from bounds)
+    ) made
+    group by grouping sets ((), (made_on), (delivered_on), (template_id), (delivery_target))
   )
   select jsonb_build_object(
-    'kpis', (select jsonb_build_object('documents', count(*), 'delivered', count(delivered_at), 'templates_used', count(distinct template_id),
-      'from_lists', count(bulk_run_id)) from made),
-    'days', (select jsonb_agg(jsonb_build_object('day', d::date, 'generated', coalesce(made, 0), 'delivered', coalesce(delivered, 0)) order by d)
-      from generate_series(p_from, least(p_to, p_from + 366), interval '1 day') d
-      left join days on days.day = d::date left join deliveries on deliveries.day = d::date),
+    'kpis', (select jsonb_build_object('documents', count, 'delivered', delivered, 'from_lists', from_lists,
+      'templates_used', (select count(template_id) from sums where kind = 13)) from sums where kind = 15),
+    'days', (select jsonb_agg(jsonb_build_object('day', day, 'generated', coalesce(m.count, 0), 'delivered', coalesce(d.count, 0)) order by n)
+      from days left join sums m on m.kind = 7 and m.made_on = n left join sums d on d.kind = 11 and d.delivered_on = n
+      where n <= (select max(n) - 1 from days)),
     'templates', (select coalesce(jsonb_agg(to_jsonb(t) order by uses desc, template_title), '[]') from (
-      select template_id, max(template_title) as template_title, count(*) as uses, count(delivered_at) as delivered, max(created_at) as last_used_at
-      from made group by 1 order by 3 desc limit 50) t),
-    'targets', (select coalesce(jsonb_agg(to_jsonb(t) order by count desc, target), '[]') from (
-      select delivery_target as target, count(*) as count from made where delivery_target is not null group by 1) t))
+      select template_id, (select template_title from public.patternly_generated_documents d
+          where d.workspace_id = p_workspace_id and d.template_id is not distinct from s.template_id and d.created_at = s.last_at limit 1) as template_title,
+        count as uses, delivered, last_at as last_used_at
+      from sums s where kind = 13 order by count desc, template_id limit 50) t),
+    'targets', (select coalesce(jsonb_agg(jsonb_build_object('target', delivery_target, 'count', count) order by count desc, delivery_target), '[]')
+      from sums where kind = 14 and delivery_target is not null))
 $$;
 select app.offer('public.patternly_insights(uuid,date,date)', 'authenticated');

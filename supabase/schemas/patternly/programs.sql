@@ -11,3 +11,29 @@ begin
   return v_secret;
 end $$;
 select app.offer('public.patternly_make_webhook(uuid,text,text,text[])', 'authenticated');
+
+-- What a notice of the templates is about, as people choose what reaches them and how.
+create or replace function app.patternly_notice_kind(p_event text) returns text language sql immutable set search_path = '' as $$
+  select case
+    when p_event = 'approval_requested' then 'review_requested'
+    when p_event like 'approv%' or p_event in ('rejected', 'changes_requested') then 'review_decided'
+    when p_event in ('completed', 'failed') then 'list_finished'
+    when p_event in ('published', 'publishing_refused') then 'published'
+    else p_event end
+$$;
+
+-- Each person hears in the app, by e-mail a few minutes later unless they have read it by then, both, or not at all.
+create or replace function app.patternly_weigh_notice() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v public.patternly_notification_preferences;
+begin
+  select * into v from public.patternly_notification_preferences
+  where user_id = new.user_id and event_type = app.patternly_notice_kind(new.event);
+  if v.user_id is null then return new; end if;
+  if v.email then
+    perform public.schedule_work('patternly-notice-mail', jsonb_build_object('notice_id', new.id), now() + interval '3 minutes');
+  elsif not v.in_app then return null;
+  end if;
+  -- It stays to be mailed, out of sight.
+  if not v.in_app then new.snoozed_until := 'infinity'; end if;
+  return new;
+end $$;

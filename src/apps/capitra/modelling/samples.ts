@@ -1,6 +1,6 @@
 import { addDays, addMonths, localToday } from '#lib/day.ts'
 import type { MetricBenchmark, TermComparison } from './market/benchmarks.ts'
-import type { PlanQuarter } from './plans/plans.ts'
+import type { PlanQuarter } from './plans/quarters.ts'
 import type { OfferTerms, TermSheetClause } from './termSheets/offers.ts'
 
 const M = 1_000_000
@@ -82,7 +82,7 @@ const clauseRows: [category: string, clause: string, ...[value: string, rating: 
   ],
   [
     'Governance',
-    'Board',
+    'Board seats',
     ['2 founders, 2 investors, 1 independent', 'investor_friendly'],
     ['2 founders, 1 investor', 'founder_friendly'],
     ['2 founders, 2 investors, 1 independent', 'investor_friendly'],
@@ -96,7 +96,7 @@ const clauseRows: [category: string, clause: string, ...[value: string, rating: 
   ],
   [
     'Rights',
-    'Pro-rata',
+    'Pro-rata right',
     ['Major investors', 'standard'],
     ['Major investors', 'standard'],
     ['Twice the pro-rata part', 'investor_friendly'],

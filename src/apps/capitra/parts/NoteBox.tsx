@@ -13,7 +13,7 @@ interface NoteBoxProps {
 /** A few words under what they are about. */
 export const NoteBox = ({ title, hue = 'muted', className, children }: NoteBoxProps) => (
   <section className={cn('min-w-0 rounded-md px-3 py-2', hues[hue].tint, className)}>
-    <h4 className={cn('font-medium text-2xs uppercase tracking-wide', hues[hue].color)}>{title}</h4>
+    <p className={cn('font-medium text-2xs uppercase tracking-wide', hues[hue].color)}>{title}</p>
     <div className="mt-1 whitespace-pre-line break-words">{children}</div>
   </section>
 )

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
 
 export interface OpenGroup<Row> {
@@ -22,16 +23,13 @@ interface OpenRowsProps<Row> {
   keepsOpen?: boolean
 }
 
+const atOnce = 50
+
 /** Rows that open where they stand; of all of them one at a time, unless they keep open. */
 export function OpenRows<Row extends { id: string }>({
   groups,
-  lead,
-  head,
-  body,
-  trail,
-  menu,
-  onPress,
   keepsOpen,
+  ...parts
 }: OpenRowsProps<Row>) {
   const [open, setOpen] = useState<readonly string[]>([])
   const toggle = (id: string, isOpen: boolean) =>
@@ -41,52 +39,87 @@ export function OpenRows<Row extends { id: string }>({
     })
   return groups
     .filter(({ rows }) => rows.length > 0)
-    .map(({ key, heading, rows }) => (
-      <section key={key} className="flex flex-col gap-2">
-        {heading}
-        <ul className="divide-y rounded-lg border bg-card">
-          {rows.map((row) => {
-            const content = body?.(row)
-            const end = (
-              <span className="flex items-center gap-1 self-center">
-                {trail?.(row)}
-                {menu?.(row)}
-              </span>
-            )
-            const line = <span className="min-w-0 flex-1">{head(row)}</span>
-            return (
-              <li key={row.id} className="flex items-start gap-2 px-3 py-1.5">
-                {lead && <span className="flex min-h-8 items-center">{lead(row)}</span>}
-                {content ? (
-                  <Collapsible
-                    className="min-w-0 flex-1"
-                    title={line}
-                    actions={end}
-                    open={open.includes(row.id)}
-                    onOpenChange={(isOpen) => toggle(row.id, isOpen)}
-                  >
-                    {content}
-                  </Collapsible>
-                ) : (
-                  <div className="flex min-h-8 min-w-0 flex-1 items-center gap-1 pl-5.5">
-                    {onPress ? (
-                      <button
-                        type="button"
-                        className="flex min-w-0 flex-1 rounded-md text-left"
-                        onClick={() => onPress(row)}
-                      >
-                        {line}
-                      </button>
-                    ) : (
-                      line
-                    )}
-                    {end}
-                  </div>
-                )}
-              </li>
-            )
-          })}
-        </ul>
-      </section>
+    .map(({ key, ...group }) => (
+      <GroupOfRows key={key} {...group} {...parts} open={open} onToggle={toggle} />
     ))
+}
+
+interface GroupOfRowsProps<Row>
+  extends Omit<OpenRowsProps<Row>, 'groups' | 'keepsOpen'>,
+    Omit<OpenGroup<Row>, 'key'> {
+  open: readonly string[]
+  onToggle: (id: string, isOpen: boolean) => void
+}
+
+function GroupOfRows<Row extends { id: string }>({
+  heading,
+  rows,
+  lead,
+  head,
+  body,
+  trail,
+  menu,
+  onPress,
+  open,
+  onToggle,
+}: GroupOfRowsProps<Row>) {
+  const [most, setMost] = useState(atOnce)
+  return (
+    <section className="flex flex-col gap-2">
+      {heading}
+      <ul className="divide-y rounded-lg border bg-card">
+        {rows.slice(0, most).map((row) => {
+          const content = body?.(row)
+          const end = (
+            <span className="flex items-center gap-1 self-center">
+              {trail?.(row)}
+              {menu?.(row)}
+            </span>
+          )
+          const line = <span className="min-w-0 flex-1">{head(row)}</span>
+          return (
+            <li key={row.id} className="flex items-start gap-2 px-3 py-1.5">
+              {lead && <span className="flex min-h-8 items-center">{lead(row)}</span>}
+              {content ? (
+                <Collapsible
+                  className="min-w-0 flex-1"
+                  title={line}
+                  actions={end}
+                  open={open.includes(row.id)}
+                  onOpenChange={(isOpen) => onToggle(row.id, isOpen)}
+                >
+                  {content}
+                </Collapsible>
+              ) : (
+                <div className="flex min-h-8 min-w-0 flex-1 items-center gap-1 pl-5.5">
+                  {onPress ? (
+                    <button
+                      type="button"
+                      className="flex min-h-8 min-w-0 flex-1 items-center rounded-md text-left"
+                      onClick={() => onPress(row)}
+                    >
+                      {line}
+                    </button>
+                  ) : (
+                    line
+                  )}
+                  {end}
+                </div>
+              )}
+            </li>
+          )
+        })}
+      </ul>
+      {rows.length > most && (
+        <Button
+          variant="outline"
+          size="sm"
+          className="self-center"
+          onClick={() => setMost(most + atOnce)}
+        >
+          Show more
+        </Button>
+      )}
+    </section>
+  )
 }

@@ -44,7 +44,7 @@ export default function WarRoom() {
             <Card interactive className="flex items-center gap-4">
               <Icon aria-hidden className={cn('size-5 shrink-0', color)} />
               <div className="min-w-0 flex-1">
-                <h3 className="font-medium">{title}</h3>
+                <h2 className="font-medium">{title}</h2>
                 <p className="text-muted-foreground">{desc}</p>
               </div>
               {level === 'warning' && <Badge tone="warning">Needs you</Badge>}

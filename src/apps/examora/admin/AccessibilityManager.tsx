@@ -117,8 +117,8 @@ function RequestCard({ request, onDecide }: RequestCardProps) {
   const { label, tone } = statuses[request.status]!
   return (
     <Card className="flex flex-col gap-2">
-      <header className="flex items-center gap-2">
-        <span className="truncate font-medium">{invitation?.candidate_name}</span>
+      <header className="flex flex-wrap items-center gap-2">
+        <span className="min-w-0 truncate font-medium">{invitation?.candidate_name}</span>
         <StatusBadge tone={tone}>{label}</StatusBadge>
         {request.documentation && <Badge>DOCUMENTED</Badge>}
         <span className="ml-auto shrink-0 text-muted-foreground text-xs">

@@ -288,7 +288,7 @@ function Tests({ built, onChange }: StepProps) {
 
 const Settings = ({ built, onChange }: StepProps) => (
   <Card className="flex flex-col gap-4">
-    <div className="grid grid-cols-2 gap-4">
+    <div className="grid gap-4 sm:grid-cols-2">
       <Field label="Time">
         <SegmentedControl
           label="Time"
@@ -321,7 +321,7 @@ const Settings = ({ built, onChange }: StepProps) => (
         />
       </Field>
     </div>
-    <div className="grid grid-cols-2 gap-4">
+    <div className="grid gap-4 sm:grid-cols-2">
       <Field label="Opens" optional>
         <Input
           type="datetime-local"

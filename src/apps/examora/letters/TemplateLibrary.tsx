@@ -47,8 +47,10 @@ export function TemplateLibrary() {
           {shown.map((letter) => {
             const names = namesIn(letter.body)
             return (
-              <Card key={letter.key} interactive className="relative flex flex-col gap-2">
-                <HueChip color="var(--primary)">{letter.category}</HueChip>
+              <Card key={letter.key} interactive className="min-w-0 relative flex flex-col gap-2">
+                <HueChip color="var(--primary)" className="self-start">
+                  {letter.category}
+                </HueChip>
                 <h2 className="font-medium">
                   <button
                     type="button"

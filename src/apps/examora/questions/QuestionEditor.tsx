@@ -39,6 +39,14 @@ export function QuestionEditor({ draft, onChange }: QuestionEditorProps) {
   const known = (values: Record<string, Json>) => change({ solution: { ...solution, ...values } })
   return (
     <div className="flex min-w-0 flex-col gap-4">
+      <Field label="Question">
+        <Textarea
+          rows={3}
+          maxLength={20_000}
+          value={textIn(content.text)}
+          onChange={({ target }) => say({ text: target.value })}
+        />
+      </Field>
       <div className="grid grid-cols-[1fr_6rem] gap-3">
         <Field label="Type">
           <Select
@@ -58,14 +66,6 @@ export function QuestionEditor({ draft, onChange }: QuestionEditorProps) {
           />
         </Field>
       </div>
-      <Field label="Question">
-        <Textarea
-          rows={3}
-          maxLength={20_000}
-          value={textIn(content.text)}
-          onChange={({ target }) => say({ text: target.value })}
-        />
-      </Field>
       {type === 'image_based' && <PictureInput path={textIn(content.image)} onChange={say} />}
       <Answers draft={draft} onChange={change} />
       {type === 'likert' && (

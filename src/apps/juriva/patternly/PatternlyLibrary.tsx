@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Suspense, useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -40,6 +41,7 @@ const isId = (part: string) => /^[\da-f-]{36}$/i.test(part)
 export default function PatternlyLibrary() {
   const { detail, open } = useFrame()
   const { workspaceId, userId } = usePatternly()
+  useLiveRows(['patternly_template_approvals'], 'approver_id', userId)
   const { data: waiting = [] } = useQuery(waitingReviews(workspaceId, userId))
   const { data: curates = false } = useQuery(isCurator(userId))
   const [first = '', ...rest] = detail.split('/')

@@ -5,6 +5,7 @@ import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { copyText } from '#core/ui/copyText.ts'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { Popover } from '#core/ui/Popover.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { escapeHtml } from '#lib/text.ts'
 import type { MailAccount } from '../records/mail.ts'
@@ -15,6 +16,7 @@ import {
   usePostaraAI,
 } from '../records/mailAi.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { analyzeTone } from './analyzeTone.ts'
 import { type ComposeDraft, textOfHtml } from './composeDraft.ts'
 import { rewriteTone, type Tone, tones } from './rewriteTone.ts'
 
@@ -88,6 +90,9 @@ export function AiWritingBar({
             </MenuItem>
           ))}
         </DropdownMenu>
+        <Popover title={t('tone.check')} trigger={button(t('tone.check'), () => {})}>
+          <ToneCheck body={draft.body} />
+        </Popover>
         {mayAsk && (
           <>
             {button(t('aiBar.expand'), () => ask('expand'))}
@@ -139,6 +144,23 @@ export function AiWritingBar({
           )}
         </section>
       )}
+    </div>
+  )
+}
+
+function ToneCheck({ body }: { body: string }) {
+  const { t } = useMailLocale()
+  // Paragraphs stand apart, as they do on screen.
+  const { detected, suggestions } = analyzeTone(textOfHtml(body.replaceAll('</p>', '</p><br>')))
+  return (
+    <div className="grid gap-2">
+      <p>{t('tone.sounds', { tone: t(`tone.is.${detected}`) })}</p>
+      <ul className="list-disc ps-5 text-muted-foreground">
+        {suggestions.map((name) => (
+          <li key={name}>{t(`tone.advice.${name}`)}</li>
+        ))}
+      </ul>
+      {suggestions.length === 0 && <p className="text-muted-foreground">{t('tone.fine')}</p>}
     </div>
   )
 }

@@ -18,7 +18,13 @@ import { threadQuery } from '../records/threads.ts'
 import { useMailPreferences } from '../settings/preferences.ts'
 import { readPrivacy } from '../settings/privacy.ts'
 import { t } from '../texts/useMailLocale.tsx'
-import { answerDraft, blankDraft, type ComposeDraft, joinQuote } from './composeDraft.ts'
+import {
+  answerDraft,
+  blankDraft,
+  type ComposeDraft,
+  joinQuote,
+  withDirections,
+} from './composeDraft.ts'
 import { saveLeftLetter } from './draftSaver.ts'
 import { quoteUnder, quoteUnderDraft } from './quoteUnder.ts'
 import { UndoSendBar } from './UndoSendBar.tsx'
@@ -141,7 +147,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       cc: draft.cc,
       bcc: draft.bcc,
       subject: draft.subject,
-      body_html: joinQuote(draft.body, await quote),
+      body_html: joinQuote(withDirections(draft.body), await quote),
       attachments: draft.attachments,
       reply_to_thread_id: draft.replyToThreadId ?? null,
       reply_to_message_id: draft.replyToMessageId ?? null,

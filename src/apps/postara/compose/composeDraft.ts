@@ -129,6 +129,10 @@ export function quoteOf(
   return `<p>On ${escapeHtml(at)}, ${from} wrote:</p><blockquote>${text}</blockquote>`
 }
 
+/** Each paragraph runs as its words do, as it did in the editor: an Arabic one from the right. */
+export const withDirections = (html: string): string =>
+  html.replace(/<(p|h[1-6]|li|blockquote)(?=[\s>])(?![^>]*\sdir=)/g, '<$1 dir="auto"')
+
 const quoteStart = '<br><div class="quoted">'
 
 /** A whole letter, which can be taken apart again. */

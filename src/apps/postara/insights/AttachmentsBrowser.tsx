@@ -18,6 +18,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
+import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { displayNameOf } from '../parts/people.ts'
 import { listTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
@@ -110,7 +111,7 @@ export default function AttachmentsBrowser() {
       threadId: message.thread_id,
     })),
   )
-  if (!accountId) return <p className="p-6 text-muted-foreground">{t('demo.needsMailbox')}</p>
+  if (!accountId) return <NeedsMailbox />
   return (
     <div className="grid min-h-0 flex-1 auto-rows-max gap-4 overflow-y-auto p-4">
       <SegmentedControl

@@ -9,9 +9,13 @@ import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { Sparkline } from '#core/ui/Sparkline.tsx'
+import { demoFigures, demoHealth, sample } from '../demo/demoFigures.ts'
+import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { figuresQuery, healthQuery } from './figures.ts'
+import { streakOf } from './inboxHealth.ts'
 
 const weekdays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 const periods = ['7', '30', '90'] as const
@@ -22,16 +26,14 @@ const countAt = (hours: readonly [number, number, number][], row: number, column
 /** What a mailbox did, in figures of its own mail. */
 export default function MailAnalytics() {
   const { t } = useMailLocale()
-  const { accountId, isOwn } = useMailAccounts()
+  const { accountId, isOwn, demoMode } = useMailAccounts()
   const [period, setPeriod] = useState<(typeof periods)[number]>('7')
-  const figures = useQuery(figuresQuery(isOwn ? accountId : null, Number(period)))
-  const health = useQuery(healthQuery(isOwn ? accountId : null))
-  if (!accountId || !isOwn)
-    return (
-      <p className="p-6 text-muted-foreground">
-        {t(accountId ? 'settings.ownOnly' : 'demo.needsMailbox')}
-      </p>
-    )
+  const own = isOwn ? accountId : null
+  const stored = useQuery(figuresQuery(own, Number(period)))
+  const storedHealth = useQuery(healthQuery(own))
+  const figures = demoMode ? sample(demoFigures(Number(period))) : stored
+  const health = demoMode ? sample(demoHealth()) : storedHealth
+  if (!isOwn && !demoMode) return <NeedsMailbox />
   return (
     <div className="grid min-h-0 flex-1 auto-rows-max grid-cols-[minmax(0,1fr)] gap-4 overflow-y-auto p-6">
       <SegmentedControl
@@ -84,7 +86,7 @@ export default function MailAnalytics() {
         )}
       </QueryView>
       <QueryView query={health} failure={t('analytics.failed')}>
-        {({ overall, categories, tips }) => (
+        {({ overall, categories, tips, scores }) => (
           <Card className="grid gap-4 p-4 md:grid-cols-[auto_1fr]">
             <Ring size={96} strokeWidth={6} fraction={overall / 100} label={t('health.heading')}>
               <span className="font-semibold text-xl tabular-nums">{overall}</span>
@@ -97,6 +99,12 @@ export default function MailAnalytics() {
                   <span className="text-muted-foreground">{description}</span>
                 </p>
               ))}
+              {scores.length > 1 && (
+                <p className="flex items-center gap-2 text-muted-foreground">
+                  <Sparkline data={scores} />
+                  {streakOf(scores) > 1 && t('health.streak', { count: streakOf(scores) })}
+                </p>
+              )}
               <ul className="grid gap-1 border-t pt-2">
                 {tips.map(({ id, text, impact }) => (
                   <li key={id} className="flex items-center gap-2">

@@ -2,7 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useCompose } from '../compose/useCompose.ts'
+import { demoFigures, sample } from '../demo/demoFigures.ts'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
+import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { displayNameOf } from '../parts/people.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
@@ -35,15 +37,11 @@ const time = (id: keyof Timed, header: string) => ({
 /** Whom a mailbox writes with, and how fast both answer. */
 export default function People() {
   const { t } = useMailLocale()
-  const { accountId, isOwn } = useMailAccounts()
+  const { accountId, isOwn, demoMode } = useMailAccounts()
   const { openCompose } = useCompose()
-  const query = useQuery(figuresQuery(isOwn ? accountId : null, 90))
-  if (!accountId || !isOwn)
-    return (
-      <p className="p-6 text-muted-foreground">
-        {t(accountId ? 'settings.ownOnly' : 'demo.needsMailbox')}
-      </p>
-    )
+  const stored = useQuery(figuresQuery(isOwn ? accountId : null, 90))
+  const query = demoMode ? sample(demoFigures(90)) : stored
+  if (!isOwn && !demoMode) return <NeedsMailbox />
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-6">
       <QueryView

@@ -5,6 +5,40 @@ import { computeInboxHealth } from './inboxHealth.ts'
 
 const optional = (value: unknown) => (typeof value === 'number' ? value : null)
 
+export function readFigures(value: unknown) {
+  const found = readObject(value)
+  return {
+    sent: readNumber(found.sent, 0),
+    received: readNumber(found.received, 0),
+    answerHours: optional(found.answerHours),
+    days: new Map(
+      Object.entries(readObject(found.days)).map(([day, counts]) => {
+        const [sent, received] = readList(counts)
+        return [day, { sent: readNumber(sent, 0), received: readNumber(received, 0) }]
+      }),
+    ),
+    hours: readList(found.hours).map(
+      (each) =>
+        readList(each).map((n) => readNumber(n, 0)) as [
+          weekday: number,
+          hour: number,
+          count: number,
+        ],
+    ),
+    people: readList(found.people)
+      .filter(isObject)
+      .map((person) => ({
+        email: readText(person.email, ''),
+        name: readText(person.name, ''),
+        sent: readNumber(person.sent, 0),
+        received: readNumber(person.received, 0),
+        last_at: readText(person.last_at, ''),
+        theirHours: optional(person.theirHours),
+        yourHours: optional(person.yourHours),
+      })),
+  }
+}
+
 /** What a mailbox did in the last days, counted by the database. */
 export const figuresQuery = (accountId: string | null, days: number) =>
   tableQuery({
@@ -14,43 +48,8 @@ export const figuresQuery = (accountId: string | null, days: number) =>
     staleTime: 60_000,
     read: async () => {
       const zone = Intl.DateTimeFormat().resolvedOptions().timeZone
-      const found = readObject(
-        await callDatabase('postara_figures', {
-          p_account_id: accountId!,
-          p_days: days,
-          p_zone: zone,
-        }),
-      )
-      return {
-        sent: readNumber(found.sent, 0),
-        received: readNumber(found.received, 0),
-        answerHours: optional(found.answerHours),
-        days: new Map(
-          Object.entries(readObject(found.days)).map(([day, counts]) => {
-            const [sent, received] = readList(counts)
-            return [day, { sent: readNumber(sent, 0), received: readNumber(received, 0) }]
-          }),
-        ),
-        hours: readList(found.hours).map(
-          (each) =>
-            readList(each).map((n) => readNumber(n, 0)) as [
-              weekday: number,
-              hour: number,
-              count: number,
-            ],
-        ),
-        people: readList(found.people)
-          .filter(isObject)
-          .map((person) => ({
-            email: readText(person.email, ''),
-            name: readText(person.name, ''),
-            sent: readNumber(person.sent, 0),
-            received: readNumber(person.received, 0),
-            last_at: readText(person.last_at, ''),
-            theirHours: optional(person.theirHours),
-            yourHours: optional(person.yourHours),
-          })),
-      }
+      const asked = { p_account_id: accountId!, p_days: days, p_zone: zone }
+      return readFigures(await callDatabase('postara_figures', asked))
     },
   })
 

@@ -22,6 +22,10 @@ const within = (score: number) => Math.max(0, Math.min(100, Math.round(score)))
 /** Full marks without any excess, and half of them where that is as large as its scale. */
 const falloff = (excess: number, scale: number) => within(100 / (1 + Math.max(0, excess) / scale))
 
+/** How many days up to today were good ones. */
+export const streakOf = (scores: readonly number[]): number =>
+  scores.length - 1 - scores.findLastIndex((score) => score < 80)
+
 /** Grades an inbox by what stands in it. Nothing looks for suspicious mail, so that part says nothing. */
 export function computeInboxHealth({
   threads: i,

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { FileText, Trash2 } from 'lucide-react'
 import { defineRecords } from '#core/data/records.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -6,6 +5,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { rowToDraft, textOfHtml } from '../compose/composeDraft.ts'
 import { useCompose } from '../compose/useCompose.ts'
+import { sample } from '../demo/demoFigures.ts'
 import { listTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
@@ -24,15 +24,9 @@ export default function Drafts() {
   const { accountId, demoMode } = useMailAccounts()
   const { restoreCompose } = useCompose()
   const { query } = drafts.useList(accountId)
-  const none = useQuery({
-    queryKey: ['postara', 'no drafts'],
-    queryFn: () => [] as never[],
-    enabled: false,
-    initialData: [],
-  })
   return (
     <QueryView
-      query={demoMode ? none : query}
+      query={demoMode ? sample([]) : query}
       failure={t('drafts.failed')}
       isEmpty={(rows) => rows.length === 0}
       empty={

@@ -7,6 +7,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { SequenceDetail } from './SequenceDetail.tsx'
@@ -40,12 +41,7 @@ export default function Sequences() {
   const { rows: people } = enrollments.useList(own)
   const [openId, setOpenId] = useState<string>()
   const [isNaming, setNaming] = useState(false)
-  if (!own)
-    return (
-      <p className="p-6 text-muted-foreground">
-        {t(accountId ? 'settings.ownOnly' : 'sequences.connectFirst')}
-      </p>
-    )
+  if (!own) return <NeedsMailbox />
   const summaries = summarizeSequences(query.data ?? [], steps, people)
   const open = summaries.find(({ sequence }) => sequence.id === openId)
   if (open)

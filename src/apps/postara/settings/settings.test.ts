@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { buildImapConfig, guessServers, type ImapForm } from '../accounts/imapConfig.ts'
-import { computeInboxHealth } from '../insights/inboxHealth.ts'
+import { computeInboxHealth, streakOf } from '../insights/inboxHealth.ts'
 import { type MailSequence, sequenceStatus, summarizeSequences } from '../sequences/sequences.ts'
 import {
   validateBlockPattern,
@@ -127,3 +127,6 @@ it('sums up sequences', () => {
   )
   expect(summary).toMatchObject({ status: 'paused', replyRatePct: 33.3, completionPct: 100 })
 })
+
+it('counts the good days up to today', () =>
+  expect([[90, 85, 70, 80, 95], [], [90], [95, 79]].map(streakOf)).toEqual([2, 0, 1, 0]))

@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
-import { Download, Forward, ImageOff, Paperclip, Reply, ReplyAll } from 'lucide-react'
+import { Download, Forward, ImageOff, MailX, Paperclip, Reply, ReplyAll } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { openFunction } from '#core/data/functions.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { MailFrame } from '#core/mail/MailFrame.tsx'
 import { wantsOutsidePictures } from '#core/mail/mailPage.ts'
 import { sanitizeEmailHtml } from '#core/mail/sanitizeEmailHtml.ts'
-import { Button } from '#core/ui/Button.tsx'
+import { Button, buttonClass } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -105,6 +106,18 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
         <div className="grid grid-cols-[minmax(0,1fr)] gap-3 px-3 pb-3">
           <MessageBody message={message} />
           <MessageTranslation message={message} />
+          {message.leave_link && (
+            // As its sender names it in the head, where nobody has to look for it.
+            <a
+              href={message.leave_link}
+              target="_blank"
+              rel="noopener noreferrer"
+              className={cn(buttonClass('ghost', 'sm'), 'w-fit')}
+            >
+              <MailX aria-hidden />
+              {t('thread.leaveList')}
+            </a>
+          )}
           {message.attachments.length > 0 && <Attachments files={message.attachments} />}
           {message.is_sent && <ReadReceipts message={message} />}
         </div>
@@ -166,7 +179,9 @@ function PlainBody({ text: whole }: { text: string }) {
   const [isWhole, setWhole] = useState(false)
   return (
     <div className="grid justify-items-start gap-2">
-      <p className="w-full max-w-prose whitespace-pre-wrap break-words">{own}</p>
+      <p className="w-full max-w-prose whitespace-pre-wrap break-words [unicode-bidi:plaintext]">
+        {own}
+      </p>
       {earlier && (
         <Button
           variant="secondary"

@@ -31,11 +31,13 @@ export function SmartReplyChips({
   const [isDismissed, setDismissed] = useState(false)
   const [chosen, setChosen] = useState('')
   const last = thread.messages?.at(-1)
+  // Nobody answers themselves, or a newsletter.
+  const wantsAnswer = !last?.is_sent && !last?.is_automatic && !last?.leave_link
   const asks =
     Boolean(account?.ai_since) &&
     smartRepliesEnabled &&
     !demoMode &&
-    !last?.is_sent &&
+    wantsAnswer &&
     Boolean(last?.body_text || thread.snippet)
   const { data, isFetching, isError, refetch } = useQuery({
     queryKey: ['postara', 'smart-replies', thread.id, last?.id],
@@ -45,7 +47,7 @@ export function SmartReplyChips({
     retry: 1,
     queryFn: ({ signal }) => askForReplies(accountId!, thread, signal),
   })
-  if (isDismissed || last?.is_sent) return null
+  if (isDismissed || !wantsAnswer) return null
   const suggested = (data ?? [])
     .slice(0, 3)
     .map((text, at): SmartReply => ({ id: `ai-${at}`, text, tone: toneOf(text), source: 'ai' }))

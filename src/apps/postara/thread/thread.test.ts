@@ -1,7 +1,14 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import { analyzeTone } from '../compose/analyzeTone.ts'
 import { trimCompletion, wantsCompletion } from '../compose/completion.ts'
-import { answerDraft, joinQuote, quoteOf, splitQuote } from '../compose/composeDraft.ts'
+import {
+  answerDraft,
+  joinQuote,
+  quoteOf,
+  splitQuote,
+  withDirections,
+} from '../compose/composeDraft.ts'
 import { rewriteTone } from '../compose/rewriteTone.ts'
 import type { MailAttachment, MailMessage, MailThread } from '../records/mail.ts'
 import { rankSnippets, snippetVariables } from '../records/snippets.ts'
@@ -83,6 +90,11 @@ it('quotes an answer as text, so that no picture counts its readers', () => {
   expect(quoteOf('forward', mail({}), cleaned)).toContain(cleaned)
   for (const quote of ['', cleaned])
     expect(splitQuote(joinQuote('<p>Mine</p>', quote))).toEqual({ body: '<p>Mine</p>', quote })
+  expect(
+    withDirections('<p>a</p><p dir="rtl">b</p><ul><li class="x">c</li></ul><pre>d</pre>'),
+  ).toBe(
+    '<p dir="auto">a</p><p dir="rtl">b</p><ul><li dir="auto" class="x">c</li></ul><pre>d</pre>',
+  )
 })
 
 it.each([
@@ -243,4 +255,14 @@ it('fills and finds snippets', () => {
     'An intro',
     'Subject only',
   ])
+})
+
+it('hears how a letter sounds', () => {
+  expect(analyzeTone('URGENT ASAP!!!')).toEqual({
+    detected: 'urgent',
+    confidence: 80,
+    suggestions: ['soften', 'thank', 'exclamations', 'capitals'],
+  })
+  expect(analyzeTone('')).toEqual({ detected: 'neutral', confidence: 95, suggestions: [] })
+  expect(analyzeTone('thank you').suggestions).toEqual([])
 })

@@ -4,6 +4,7 @@ import { fillTemplate, formatsOf, readRegistry } from '#lib/templates/fillTempla
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
+import { mailNotice } from '../mail/mailNotice.ts'
 import { followPayments, sendPayout, settleSale } from '../payments/sales.ts'
 import type { DueHandlers } from './handlers.ts'
 
@@ -74,8 +75,16 @@ const lately = 3 * 86_400_000
 
 export const patternlyHandlers: DueHandlers = {
   'patternly-run': goOnWithRun,
+  'patternly-notice-mail': (payload, host) =>
+    mailNotice(host, payload, {
+      app: 'juriva',
+      note: 'Under Templates › Settings › Notifications you choose what you are written about.',
+    }),
   'patternly-sale': followSale,
   'patternly-payout': (payload, host) =>
     sendPayout(host, readText(readObject(payload).payout_id, '')),
-  'patternly-payments': (_, host) => followPayments(host, Date.now() - lately),
+  'patternly-payments': async (_, host) => {
+    dataOf(await asService(host).rpc('resume_patternly_payments'))
+    await followPayments(host, Date.now() - lately)
+  },
 }

@@ -3,12 +3,13 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { addDays, daysBetween } from '#lib/day.ts'
 import { GroupHeading } from '../../parts/GroupHeading.tsx'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { POST_CLOSE_CATEGORIES, POST_CLOSE_PHASES, postCloseActions } from './postClose.ts'
@@ -70,18 +71,14 @@ export default function PostClosePlaybook() {
         />
       )}
       head={({ title, category, owner, isDone }) => (
-        <span className="flex items-center gap-3">
-          <span
-            className={cn(
-              'min-w-0 flex-1 truncate',
-              isDone && 'text-muted-foreground line-through',
-            )}
-          >
-            {title}
-          </span>
+        <RowHead
+          title={
+            <span className={cn(isDone && 'text-muted-foreground line-through')}>{title}</span>
+          }
+        >
           <span className="truncate font-normal text-muted-foreground text-xs">{owner}</span>
           <LookBadge look={lookOf(POST_CLOSE_CATEGORIES, category)} />
-        </span>
+        </RowHead>
       )}
       body={({ details }) => details && <p className="whitespace-pre-line">{details}</p>}
     />

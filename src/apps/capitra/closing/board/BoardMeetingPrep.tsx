@@ -11,6 +11,7 @@ import { type BoardMeeting, boardMeetings } from '../../board/records.tsx'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { recordsWith } from '../../parts/recordsWith.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import {
@@ -95,19 +96,23 @@ function Preparation({ meeting }: { meeting: BoardMeeting }) {
         head={({ order, title, presenter, duration, type, status }) => {
           const look = agendaTypes[type] ?? agendaTypes.info!
           return (
-            <span className="flex items-center gap-3 py-1">
-              <span className="w-5 text-right font-semibold text-success tabular-nums">
-                {order}
-              </span>
-              <look.icon aria-label={look.label} className={cn('size-4 shrink-0', look.color)} />
-              <span className="min-w-0 flex-1">
-                <span className="block truncate">{title}</span>
-                <span className="block truncate font-normal text-muted-foreground text-xs">
-                  {[presenter, `${duration} min`].filter(Boolean).join(' · ')}
-                </span>
-              </span>
+            <RowHead
+              lead={
+                <>
+                  <span className="w-5 text-right font-semibold text-success tabular-nums">
+                    {order}
+                  </span>
+                  <look.icon
+                    aria-label={look.label}
+                    className={cn('size-4 shrink-0', look.color)}
+                  />
+                </>
+              }
+              title={title}
+              detail={[presenter, `${duration} min`].filter(Boolean).join(' · ')}
+            >
               <LookBadge look={lookOf(agendaStatuses, status)} />
-            </span>
+            </RowHead>
           )
         }}
         body={({ preReadDoc, notes }) =>
@@ -128,14 +133,13 @@ function Preparation({ meeting }: { meeting: BoardMeeting }) {
         title="To prepare"
         register={registers.preparations}
         head={(thing) => (
-          <span className="flex items-center gap-3">
-            <span className="min-w-0 flex-1 truncate">{thing.title}</span>
+          <RowHead title={thing.title}>
             <span className="truncate font-normal text-muted-foreground text-xs">
               {[thing.owner, thing.dueDate && shortDay(thing.dueDate)].filter(Boolean).join(' · ')}
             </span>
             <LookBadge look={lookOf(BOARD_PREP_PRIORITIES, thing.priority)} />
             <LookBadge look={lookOf(BOARD_PREP_ITEM_STATUSES, preparationStatus(thing, today))} />
-          </span>
+          </RowHead>
         )}
       />
     </>

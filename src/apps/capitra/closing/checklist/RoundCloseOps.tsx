@@ -10,6 +10,7 @@ import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { useEntryEditor } from '../../parts/useEntryEditor.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
@@ -103,7 +104,7 @@ function CloseTaskRow({ task, menu }: CloseTaskRowProps) {
     closeTaskStatuses[status] ?? closeTaskStatuses.open!
   const isDone = status === 'done'
   return (
-    <li className="flex items-center gap-3 py-2">
+    <li className="flex items-center gap-3 py-1">
       <button
         type="button"
         disabled={!canEdit}
@@ -115,23 +116,26 @@ function CloseTaskRow({ task, menu }: CloseTaskRowProps) {
       >
         <Icon aria-hidden className="size-4" />
       </button>
-      <span className="min-w-0 flex-1">
-        <span className={cn('block truncate', isDone && 'text-muted-foreground')}>{title}</span>
-        <span className="block truncate text-muted-foreground text-xs">{description}</span>
-      </span>
-      {category && <Badge className="@max-2xl/view:hidden">{category}</Badge>}
-      <span className="truncate text-muted-foreground text-xs">{assignee}</span>
-      {dueDate && (
-        <span
-          className={cn(
-            'text-xs tabular-nums',
-            !isDone && dueDate < today ? 'text-destructive' : 'text-muted-foreground',
-          )}
+      <div className="min-w-0 flex-1">
+        <RowHead
+          title={<span className={cn(isDone && 'text-muted-foreground')}>{title}</span>}
+          detail={description}
         >
-          {shortDay(dueDate)}
-        </span>
-      )}
-      <LookBadge look={{ ...lookOf(closeTaskStatuses, status), icon: undefined }} />
+          {category && <Badge className="@max-2xl/view:hidden">{category}</Badge>}
+          <span className="truncate text-muted-foreground text-xs">{assignee}</span>
+          {dueDate && (
+            <span
+              className={cn(
+                'shrink-0 text-xs tabular-nums',
+                !isDone && dueDate < today ? 'text-destructive' : 'text-muted-foreground',
+              )}
+            >
+              {shortDay(dueDate)}
+            </span>
+          )}
+          <LookBadge look={{ ...lookOf(closeTaskStatuses, status), icon: undefined }} />
+        </RowHead>
+      </div>
       {menu}
     </li>
   )

@@ -12,6 +12,7 @@ import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenRows } from '../../parts/OpenRows.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { CommitmentDialog } from './CommitmentDialog.tsx'
 import { COMMITMENT_STATUSES, CONDITION_STATUSES, type InvestorCommitment } from './commitments.ts'
@@ -90,21 +91,15 @@ export default function CommitmentLedger() {
 function CommitmentHead({ investor, status, commitmentAmount, wiredAmount }: InvestorCommitment) {
   const { money } = useMoney()
   return (
-    <span className="flex items-center gap-3 py-1">
-      <span className="min-w-0 flex-1">
-        <span className="block truncate">{investor.firm ?? investor.name}</span>
-        <span className="block truncate font-normal text-muted-foreground text-xs">
-          {investor.firm && investor.name}
-        </span>
-      </span>
+    <RowHead title={investor.firm ?? investor.name} detail={investor.firm && investor.name}>
       <Bar
         fraction={commitmentAmount > 0 ? wiredAmount / commitmentAmount : 1}
         color="var(--success)"
         className="@max-2xl/view:hidden w-24"
       />
       <LookBadge look={lookOf(COMMITMENT_STATUSES, status)} />
-      <span className="w-32 text-right tabular-nums">{money(commitmentAmount)}</span>
-    </span>
+      <span className="@2xl/view:w-32 text-right tabular-nums">{money(commitmentAmount)}</span>
+    </RowHead>
   )
 }
 

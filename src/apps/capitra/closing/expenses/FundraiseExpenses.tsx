@@ -3,12 +3,13 @@ import { cn } from '#core/ui/cn.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { exactSum } from '#lib/number.ts'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { stepTo } from '../../parts/stepTo.ts'
 import { useEntryEditor } from '../../parts/useEntryEditor.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
@@ -42,23 +43,22 @@ export default function FundraiseExpenses() {
           const { icon: Icon, color } =
             expenseCategoryStyles[expense.category] ?? expenseCategoryStyles.admin!
           return (
-            <span className="flex items-center gap-3 py-1">
-              <span className="flex size-8 shrink-0 items-center justify-center rounded-full bg-accent">
-                <Icon aria-hidden className={cn('size-4', color)} />
-              </span>
-              <span className="min-w-0 flex-1">
-                <span className="block truncate">{expense.description}</span>
-                <span className="block truncate font-normal text-muted-foreground text-xs">
-                  {expense.vendor}
+            <RowHead
+              lead={
+                <span className="flex size-8 shrink-0 items-center justify-center rounded-full bg-accent">
+                  <Icon aria-hidden className={cn('size-4', color)} />
                 </span>
-              </span>
+              }
+              title={expense.description}
+              detail={expense.vendor}
+            >
               <span className="font-normal text-muted-foreground text-xs">
                 {shortDay(expense.date)}
               </span>
               <span className="w-24 text-right font-semibold tabular-nums">
                 {money(expense.amount)}
               </span>
-            </span>
+            </RowHead>
           )
         }}
         trail={(expense) => <StatusButton expense={expense} />}
@@ -80,7 +80,7 @@ function StatusButton({ expense }: { expense: FundraiseExpense }) {
     <button
       type="button"
       title={`Change to ${label}`}
-      aria-label={`${description}: change to ${label}`}
+      aria-label={`${lookOf(EXPENSE_STATUSES, status).label}: change ${description} to ${label}`}
       className="finger-room rounded-sm hover:opacity-80"
       onClick={() => void stepTo(expenses.records, { id, name: description }, next, label)}
     >

@@ -94,8 +94,13 @@ function EntryHead({ entry, isOpen }: { entry: JournalEntry; isOpen: boolean }) 
           </span>
         )}
       </span>
-      {!isOpen &&
-        tags?.slice(0, 2).map((tag) => <LookBadge key={tag} look={lookOf(JOURNAL_TAGS, tag)} />)}
+      {!isOpen && (
+        <span className="@max-2xl/view:hidden flex gap-1">
+          {tags?.slice(0, 2).map((tag) => (
+            <LookBadge key={tag} look={lookOf(JOURNAL_TAGS, tag)} />
+          ))}
+        </span>
+      )}
     </span>
   )
 }

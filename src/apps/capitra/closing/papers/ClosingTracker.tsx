@@ -6,6 +6,7 @@ import { groupsBy } from '../../parts/groupsBy.ts'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { stepTo } from '../../parts/stepTo.ts'
 import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
@@ -39,13 +40,12 @@ export default function ClosingTracker() {
           </GroupHeading>
         ))}
         head={({ name, assignee, dueDate, status }) => (
-          <span className="flex items-center gap-3">
-            <span className="min-w-0 flex-1 truncate">{name}</span>
+          <RowHead title={name}>
             <span className="truncate font-normal text-muted-foreground text-xs">
               {[assignee, dueDate && shortDay(dueDate)].filter(Boolean).join(' · ')}
             </span>
             <LookBadge look={lookOf(closingDocumentStatuses, status)} />
-          </span>
+          </RowHead>
         )}
         body={(document) => (
           <div className="flex flex-col gap-3">

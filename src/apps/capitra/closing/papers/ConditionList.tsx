@@ -7,6 +7,7 @@ import { groupsBy } from '../../parts/groupsBy.ts'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import {
   closingConditionStatuses,
@@ -32,20 +33,18 @@ export function ConditionList() {
       head={(condition) => {
         const { responsibleParty, targetDate, status } = condition
         return (
-          <span className="flex items-center gap-3">
-            <span
-              className={cn(
-                'min-w-0 flex-1 truncate',
-                isSettled(condition) && 'text-muted-foreground line-through',
-              )}
-            >
-              {condition.condition}
-            </span>
+          <RowHead
+            title={
+              <span className={cn(isSettled(condition) && 'text-muted-foreground line-through')}>
+                {condition.condition}
+              </span>
+            }
+          >
             <span className="truncate font-normal text-muted-foreground text-xs">
               {[responsibleParty, targetDate && shortDay(targetDate)].filter(Boolean).join(' · ')}
             </span>
             <LookBadge look={lookOf(closingConditionStatuses, status)} />
-          </span>
+          </RowHead>
         )
       }}
       body={({ notes }) => notes && <p className="whitespace-pre-line">{notes}</p>}

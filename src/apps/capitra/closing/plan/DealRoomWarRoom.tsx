@@ -4,13 +4,14 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { heldItems } from '../../parts/heldItems.ts'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useEntryEditor } from '../../parts/useEntryEditor.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { daysToClose, weeksToClose } from '../countdown.ts'
@@ -102,17 +103,20 @@ function WorkstreamHead({ row: { name, status, owner, tasks = [] } }: { row: Clo
   const progress = progressOf(tasks)
   const done = tasks.filter((task) => task.status === 'complete').length
   return (
-    <span className="flex items-center gap-3 py-1">
-      <span className="min-w-0 flex-1">
+    <RowHead
+      title={
         <span className="flex items-center gap-2">
           <span className="truncate">{name}</span>
           <LookBadge look={lookOf(WORKSTREAM_STATUSES, status)} />
         </span>
-        <span className="block truncate font-normal text-muted-foreground text-xs">
+      }
+      detail={
+        <>
           {owner && `Owner: ${owner} · `}
           {done}/{tasks.length} tasks
-        </span>
-      </span>
+        </>
+      }
+    >
       <span className="flex w-28 items-center gap-2">
         <Bar
           fraction={progress / 100}
@@ -126,7 +130,7 @@ function WorkstreamHead({ row: { name, status, owner, tasks = [] } }: { row: Clo
         />
         <span className="font-normal text-xs tabular-nums">{progress}%</span>
       </span>
-    </span>
+    </RowHead>
   )
 }
 
@@ -180,9 +184,9 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
       </ul>
       {blockers.length > 0 && (
         <section className="rounded-md bg-destructive-tint px-3 py-2">
-          <h4 className="font-medium text-2xs text-destructive uppercase tracking-wide">
+          <p className="font-medium text-2xs text-destructive uppercase tracking-wide">
             ⚠️ Blockers
-          </h4>
+          </p>
           <ul>
             {blockers.map((blocker) => (
               <li key={blocker}>• {blocker}</li>

@@ -1,8 +1,9 @@
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { hues } from '../../parts/styles.ts'
 import { type RiskLevel, riskScore, riskScoreBand } from './riskScore.ts'
 import { RISK_CATEGORIES, RISK_LEVEL_COLORS, RISK_STATUSES, type Risk, risks } from './risks.ts'
@@ -26,15 +27,18 @@ export default function RiskRegister() {
         const score = scoreOf(risk)
         const { label, hue } = riskScoreBand(score)
         return (
-          <span className="flex items-center gap-3">
-            <span className={`w-6 text-right tabular-nums ${hues[hue].color}`} title={label}>
-              {score}
-            </span>
-            <span className="min-w-0 flex-1 truncate">{risk.title}</span>
+          <RowHead
+            lead={
+              <span className={`w-6 text-right tabular-nums ${hues[hue].color}`} title={label}>
+                {score}
+              </span>
+            }
+            title={risk.title}
+          >
             <LookBadge look={lookOf(RISK_CATEGORIES, risk.category)} />
             <LookBadge look={{ label, ...hues[hue] }} />
             <LookBadge look={lookOf(RISK_STATUSES, risk.status)} />
-          </span>
+          </RowHead>
         )
       }}
       body={({ likelihood, impact, owner, mitigation }) => (

@@ -72,7 +72,7 @@ export function ConvertedNotes({ equity, notes }: ConvertedNotesProps) {
                 <span aria-hidden className="h-8 w-1 shrink-0 rounded-full bg-warning" />
                 <span className="min-w-0 flex-1">
                   <span className="block truncate">{holder}</span>
-                  <span className="block truncate font-normal text-muted-foreground text-xs">
+                  <span className="block font-normal text-muted-foreground text-xs">
                     {short(totalOwed)} owed · {cap ? `${short(cap)} cap` : 'No cap'} ·{' '}
                     {write.figure(discount * 100)}% discount
                   </span>

@@ -7,6 +7,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { withoutEmptyDecimals } from '#lib/money.ts'
 import { OpenRows } from '../../parts/OpenRows.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import type { RoundEquity } from '../equity/roundEquity.ts'
 import { WithEquity } from '../equity/WithEquity.tsx'
 import { useSoldRound } from '../sale/useSoldRound.ts'
@@ -57,21 +58,22 @@ function Grants({ equity }: { equity: RoundEquity }) {
             const isReserved = grant.status === 'reserved'
             const Icon = isReserved ? CircleDashed : UserRound
             return (
-              <span className="flex items-center gap-3 py-1">
-                <span
-                  className={cn(
-                    'flex size-8 shrink-0 items-center justify-center rounded-full',
-                    isReserved ? 'bg-accent text-muted-foreground' : 'bg-success-tint text-success',
-                  )}
-                >
-                  <Icon aria-hidden className="size-4" />
-                </span>
-                <span className="min-w-0 flex-1">
-                  <span className="block truncate">{grant.holder}</span>
-                  <span className="block truncate font-normal text-muted-foreground text-xs">
-                    {grant.schedule}
+              <RowHead
+                lead={
+                  <span
+                    className={cn(
+                      'flex size-8 shrink-0 items-center justify-center rounded-full',
+                      isReserved
+                        ? 'bg-accent text-muted-foreground'
+                        : 'bg-success-tint text-success',
+                    )}
+                  >
+                    <Icon aria-hidden className="size-4" />
                   </span>
-                </span>
+                }
+                title={grant.holder}
+                detail={grant.schedule}
+              >
                 {!isReserved && (
                   <Bar
                     fraction={grant.percentVested / 100}
@@ -85,7 +87,7 @@ function Grants({ equity }: { equity: RoundEquity }) {
                     {grant.percentVested}% vested
                   </span>
                 </span>
-              </span>
+              </RowHead>
             )
           }}
           body={(grant) =>

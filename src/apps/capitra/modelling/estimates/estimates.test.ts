@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import { sum } from '#lib/number.ts'
 import { annualizedIrr } from '../annualizedIrr.ts'
+import { nextQuarter, projectQuarters } from '../plans/projectQuarters.ts'
+import { growthOf, scenarioMetrics } from '../plans/scenarioMetrics.ts'
 import { computeLiquidationWaterfall, type WaterfallHolder } from './computeLiquidationWaterfall.ts'
 import { computeNoteConversions } from './computeNoteConversions.ts'
 import { simulateRound } from './simulateRound.ts'
@@ -125,4 +127,23 @@ it('converts each note at its better price', () => {
   expect(summary.dilutionFromNewRaise).toBeCloseTo(14.2857, 4)
   expect(summary.foundersPct).toBeCloseTo(50, 9)
   expect(computeNoteConversions(10_000_000, 0, [], shares).dilutionFromConvertibles).toBe(0)
+})
+
+it('drafts a plan from a few figures, and knows how long its money lasts', () => {
+  const start = { arr: 1_000_000, growth: 10, burn: 100_000, burnGrowth: 0, cash: 2_000_000 }
+  expect(nextQuarter('2027-12-31')).toBe('2028-01-01')
+  const quarters = projectQuarters(start, '2027-04-01').map((quarter, i) => ({
+    id: String(i),
+    scenario: 'base',
+    ...quarter,
+  }))
+  expect(quarters.map(({ cashBalance }) => cashBalance / 1000)).toEqual([
+    1700, 1400, 1100, 800, 500, 200, -100, -400,
+  ])
+  expect(quarters[7]).toMatchObject({ quarter: '2029-01-01', arr: 2_143_589 })
+  // 2,000,000 at 100,000 a month.
+  expect(scenarioMetrics(quarters)?.runway).toBe(20)
+  expect(scenarioMetrics(quarters.slice(0, 2))?.runway).toBe(20)
+  expect(scenarioMetrics([])).toBeUndefined()
+  expect(growthOf(5, 0)).toBe(0)
 })

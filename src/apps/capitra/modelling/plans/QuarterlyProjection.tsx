@@ -1,11 +1,13 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { useEntryEditor } from '../../parts/useEntryEditor.tsx'
-import { inOrder, type PlanQuarter, type plans, quarterLabel } from './plans.ts'
+import { PlanStartDialog } from './PlanStartDialog.tsx'
+import type { plans } from './plans.ts'
+import { inOrder, type PlanQuarter, quarterLabel } from './quarters.ts'
 import { growthOf } from './scenarioMetrics.ts'
 
 type Quarter = PlanQuarter & { growth?: number }
@@ -14,6 +16,7 @@ type Quarter = PlanQuarter & { growth?: number }
 export function QuarterlyProjection({ register }: { register: (typeof plans)['base'] }) {
   const { rows, query, add, edit, commandsOf, emptyState, dialog } = useEntryEditor(register)
   const { short } = useMoney()
+  const [isStarting, setIsStarting] = useState(false)
   const { figure } = useNotation()
   const quarters = useMemo(
     () =>
@@ -72,9 +75,13 @@ export function QuarterlyProjection({ register }: { register: (typeof plans)['ba
         rowId={(row) => row.id}
         onOpen={edit as ((row: Quarter) => void) | undefined}
         rowCommands={(row) => commandsOf(row as never)}
-        empty={emptyState()}
+        empty={emptyState({
+          label: 'Work out eight quarters',
+          onClick: () => setIsStarting(true),
+        })}
       />
       {dialog}
+      {isStarting && <PlanStartDialog register={register} onClose={() => setIsStarting(false)} />}
     </Section>
   )
 }

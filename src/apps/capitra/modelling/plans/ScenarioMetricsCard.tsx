@@ -27,7 +27,7 @@ export function ScenarioMetricsCard({ scenario, ...metrics }: Plan) {
             <Icon aria-hidden className="size-4" />
           </span>
           <div className="min-w-0">
-            <h3 className={cn('font-medium', color)}>{label}</h3>
+            <h2 className={cn('font-medium', color)}>{label}</h2>
             <p className="truncate text-muted-foreground text-xs">{subtitle}</p>
           </div>
         </header>

@@ -1,10 +1,10 @@
 import { Anchor, CalendarRange, CloudRain, type LucideIcon, Rocket } from 'lucide-react'
 import { defineRegister } from '#core/registers/register.ts'
-import type { Day } from '#lib/day.ts'
 import { type Hue, looksOf } from '../../parts/looks.ts'
 import { recordsWith } from '../../parts/recordsWith.ts'
 import type { Look } from '../../parts/styles.ts'
 import { roundEntries } from '../../records/entries.ts'
+import type { PlanQuarter } from './quarters.ts'
 
 export type ScenarioId = 'best' | 'base' | 'worst'
 
@@ -34,21 +34,6 @@ export const SCENARIO_CASES: Readonly<
     bar: '#f59e0b',
   },
 })
-
-/** What a plan expects of a quarter. Amounts are in the round's currency. */
-export interface PlanQuarter {
-  id: string
-  scenario: string
-  /** The quarter's first day. */
-  quarter: Day
-  arr: number
-  /** What is spent a month beyond what comes in. */
-  burn: number
-  /** At the quarter's end. */
-  cashBalance: number
-  headcount?: number
-  customers?: number
-}
 
 const quarters = roundEntries<PlanQuarter>('plan_quarter')
 
@@ -83,10 +68,3 @@ const planOf = (scenario: ScenarioId) =>
   })
 
 export const plans = { best: planOf('best'), base: planOf('base'), worst: planOf('worst') }
-
-/** "Q2 '27" */
-export const quarterLabel = (day: Day): string =>
-  `Q${Math.ceil(Number(day.slice(5, 7)) / 3)} '${day.slice(2, 4)}`
-
-export const inOrder = (rows: readonly PlanQuarter[]): PlanQuarter[] =>
-  [...rows].sort((a, b) => (a.quarter < b.quarter ? -1 : 1))

@@ -1,5 +1,5 @@
 import { endlessRunway } from '../estimates/simulateRound.ts'
-import { inOrder, type PlanQuarter, quarterLabel } from './plans.ts'
+import { inOrder, type PlanQuarter, quarterLabel } from './quarters.ts'
 
 interface ScenarioMetrics {
   /** Months until the money is gone; `endlessRunway` where it never is. */

@@ -33,7 +33,7 @@ export function PayoutCard({
   return (
     <li>
       <Card className="flex h-full flex-col gap-2">
-        <h3 className="flex items-center gap-2">
+        <h2 className="flex items-center gap-2">
           <span
             aria-hidden
             className="size-2 shrink-0 rounded-full"
@@ -43,7 +43,7 @@ export function PayoutCard({
           {type.toLowerCase() === 'founder' && (
             <Crown aria-label="Founder" className="size-3.5 shrink-0 text-warning" />
           )}
-        </h3>
+        </h2>
         <p className="wrap-anywhere font-semibold text-xl tabular-nums">
           {withoutEmptyDecimals(money(paid, currency))}
         </p>

@@ -1,6 +1,7 @@
 import { useNotation } from '#core/ui/notation.ts'
 import { useMoney } from '../../parts/money.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { annualizedIrr } from '../annualizedIrr.ts'
 import { byPrice, exitCases, returnsOf } from './exitCases.ts'
 import { WithSoldRound } from './WithSoldRound.tsx'
@@ -18,23 +19,22 @@ export default function RoundEconomics() {
           head={(row) => {
             const { moic, founderValue } = returnsOf(row, sold)
             return (
-              <span className="flex items-center gap-3 py-1">
-                <span className="w-14 shrink-0 rounded-sm bg-success-tint py-1 text-center font-semibold text-success tabular-nums">
-                  {figure(moic, 1)}x
-                </span>
-                <span className="min-w-0 flex-1">
-                  <span className="block truncate">{row.label}</span>
-                  <span className="block truncate font-normal text-muted-foreground text-xs">
-                    Exit: {short(row.exitValuation)}
+              <RowHead
+                lead={
+                  <span className="w-14 shrink-0 rounded-sm bg-success-tint py-1 text-center font-semibold text-success tabular-nums">
+                    {figure(moic, 1)}x
                   </span>
-                </span>
+                }
+                title={row.label}
+                detail={<>Exit: {short(row.exitValuation)}</>}
+              >
                 <span className="text-right tabular-nums">
                   {short(founderValue)}
                   <span className="block font-normal text-muted-foreground text-xs">
                     Founder value
                   </span>
                 </span>
-              </span>
+              </RowHead>
             )
           }}
           body={(row) => {

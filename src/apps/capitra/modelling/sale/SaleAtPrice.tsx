@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { StackedBar } from '#core/ui/Bar.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { useNotation } from '#core/ui/notation.ts'
@@ -21,6 +22,8 @@ export function SaleAtPrice({ equity }: { equity: RoundEquity }) {
   const paidIn = sum(equity.capital.shareholders.map((row) => Number(row.invested_amount ?? 0)))
   const [price, setPrice] = useState(() => Math.max(10_000_000, Math.ceil(paidIn / 1e6) * 5e6))
   const [most, setMost] = useState(price * 4)
+  // The largest first; of hundreds nobody reads the last ones unasked.
+  const [shown, setShown] = useState(12)
   const promises = useMemo(() => promisesIn(sold.capital), [sold.capital])
   const result = useMemo(() => sold.payAt(price), [sold, price])
   return (
@@ -71,7 +74,7 @@ export function SaleAtPrice({ equity }: { equity: RoundEquity }) {
             }))}
           />
           <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,16rem),1fr))] gap-3">
-            {result.payouts.map((payout, i) => (
+            {result.payouts.slice(0, shown).map((payout, i) => (
               <PayoutCard
                 key={payout.id}
                 payout={payout}
@@ -82,6 +85,16 @@ export function SaleAtPrice({ equity }: { equity: RoundEquity }) {
               />
             ))}
           </ul>
+          {result.payouts.length > shown && (
+            <Button
+              variant="outline"
+              size="sm"
+              className="self-center"
+              onClick={() => setShown(Infinity)}
+            >
+              Show all {result.payouts.length}
+            </Button>
+          )}
         </>
       ) : (
         <p className="text-muted-foreground">Enter a price to see what everybody gets.</p>

@@ -14,18 +14,31 @@ import type { TermSheetOffer } from './useOffers.ts'
 /** A clause to change, or one to add to an offer. */
 type Edited = Partial<TermSheetClause> & Pick<TermSheetClause, 'offerId'>
 
-/** Clause by clause what each offer says. Whatever any of them names is listed, in the order of the first. */
+/** What founders look for in any term sheet, listed before somebody has read it there. */
+const usualClauses: Record<(typeof TERM_SHEET_CLAUSE_GROUPS)[number], readonly string[]> = {
+  Economics: ['Liquidation preference', 'Anti-dilution', 'Option pool', 'Dividends'],
+  Governance: ['Board seats', 'Protective provisions', 'Founder vesting', 'Drag-along'],
+  Rights: ['Pro-rata right', 'Information rights', 'Registration rights'],
+  Other: ['Exclusivity', 'Legal costs'],
+}
+
+/** Clause by clause what each offer says, in the order of the first. */
 export function ClauseComparison({ offers }: { offers: readonly TermSheetOffer[] }) {
   const { activeRound, canEdit } = useFundraiseState()
   const [open, setOpen] = useState<string>(TERM_SHEET_CLAUSE_GROUPS[0])
   const [edited, setEdited] = useState<Edited>()
-  const namesIn = (category: string) => [
-    ...new Set(
-      offers.flatMap((offer) =>
-        offer.clauses.filter((one) => one.category === category).map((one) => one.clause),
-      ),
-    ),
-  ]
+  const namesIn = (category: keyof typeof usualClauses) => {
+    const named = offers.flatMap((offer) => offer.clauses)
+    const elsewhere = new Set(
+      named.filter((one) => one.category !== category).map(({ clause }) => clause),
+    )
+    return [
+      ...new Set([
+        ...named.filter((one) => one.category === category).map(({ clause }) => clause),
+        ...usualClauses[category].filter((name) => !elsewhere.has(name)),
+      ]),
+    ]
+  }
   return (
     <Section title="Clause by clause">
       <ul className="divide-y rounded-lg border bg-card">
@@ -45,7 +58,7 @@ export function ClauseComparison({ offers }: { offers: readonly TermSheetOffer[]
                 open={open === category}
                 onOpenChange={(isOpen) => setOpen(isOpen ? category : '')}
               >
-                <div className="overflow-x-auto">
+                <div className="relative overflow-x-auto">
                   <table
                     className="w-full table-fixed"
                     style={{ minWidth: 180 + offers.length * 150 }}
@@ -74,10 +87,12 @@ export function ClauseComparison({ offers }: { offers: readonly TermSheetOffer[]
                                 {canEdit ? (
                                   <button
                                     type="button"
-                                    className="w-full rounded-sm text-left hover:bg-accent"
-                                    aria-label={`${name}, ${offer.firm}: ${own?.value ?? 'add'}`}
+                                    className="min-h-6 w-full rounded-sm text-left hover:bg-accent"
                                     onClick={() => setEdited(given)}
                                   >
+                                    <span className="sr-only">
+                                      {name} of {offer.firm}:{' '}
+                                    </span>
                                     <ClauseCell clause={own} />
                                   </button>
                                 ) : (
@@ -110,6 +125,7 @@ export function ClauseComparison({ offers }: { offers: readonly TermSheetOffer[]
       {edited && (
         <ClauseDialog
           edited={edited}
+          offers={offers}
           scopeId={activeRound.id}
           onClose={() => setEdited(undefined)}
         />
@@ -139,26 +155,29 @@ function ClauseCell({ clause }: { clause: TermSheetClause | undefined }) {
 
 interface ClauseDialogProps {
   edited: Edited
+  offers: readonly TermSheetOffer[]
   scopeId: string
   onClose: () => void
 }
 
 /** A clause that an offer lacks begins with the name that the others give it. */
-function ClauseDialog({ edited, scopeId, onClose }: ClauseDialogProps) {
-  const { offerId, category, clause } = edited
-  const register = edited.id
-    ? clauses
-    : {
-        ...clauses,
-        records: {
-          ...clauses.records,
-          add: (values: object) => clauses.records.add({ ...values, offerId } as never),
-        },
-        fields: clauses.fields.map((field) => {
-          const given = { category, clause }[field.key as string]
-          return given ? { ...field, initial: given, isKept: false } : field
-        }),
-      }
+function ClauseDialog({ edited, offers, scopeId, onClose }: ClauseDialogProps) {
+  const register = {
+    ...clauses,
+    fields: [
+      {
+        key: 'offerId',
+        label: 'Term sheet',
+        kind: 'choice',
+        required: true,
+        choices: offers.map(({ id, firm }) => ({ value: id, label: firm })),
+      } as const,
+      ...clauses.fields,
+    ].map((field) => {
+      const given = edited[field.key as keyof Edited]
+      return given ? { ...field, initial: given, isKept: false } : field
+    }),
+  }
   return (
     <RegisterDialog
       register={register}

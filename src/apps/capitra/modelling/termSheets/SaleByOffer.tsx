@@ -56,7 +56,7 @@ function FounderPayouts({ equity, offers }: SaleByOfferProps & { equity: RoundEq
   }, [equity, offers, top])
   if (currency !== equity.currency || !(top > 0)) return null
   return (
-    <div className="overflow-x-auto rounded-lg border bg-card">
+    <div className="relative overflow-x-auto rounded-lg border bg-card">
       <table className="w-full tabular-nums">
         <thead className="text-muted-foreground text-xs">
           <tr className="border-b">

@@ -5,6 +5,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { analyzedClauses, CLAUSE_CATEGORIES, CLAUSE_STANCES } from './analysis.ts'
 
 /** One term sheet, read clause by clause. */
@@ -27,10 +28,9 @@ export default function TermSheetAnalyzer() {
         <GroupHeading aside={rows.length}>{label}</GroupHeading>
       ))}
       head={({ title, stance }) => (
-        <span className="flex items-center gap-3">
-          <span className="min-w-0 flex-1 truncate">{title}</span>
+        <RowHead title={title}>
           <LookBadge look={lookOf(CLAUSE_STANCES, stance)} />
-        </span>
+        </RowHead>
       )}
       body={({ text, meaning, request }) =>
         (text || meaning || request) && (

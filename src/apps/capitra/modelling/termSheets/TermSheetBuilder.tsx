@@ -6,6 +6,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { type TermSheetTerm, termStatuses, terms, usualTerms } from './negotiation.ts'
 
@@ -51,8 +52,8 @@ export default function TermSheetBuilder() {
 
 function TermHead({ term, founderFriendly, priority, currentPosition, status }: TermSheetTerm) {
   return (
-    <span className="flex min-w-0 items-center gap-3">
-      <span className="min-w-0 flex-1">
+    <RowHead
+      title={
         <span className="flex items-center gap-2">
           <span className="truncate">{term}</span>
           {founderFriendly && (
@@ -62,14 +63,11 @@ function TermHead({ term, founderFriendly, priority, currentPosition, status }: 
           )}
           {priority === 'critical' && <Badge tone="destructive">CRITICAL</Badge>}
         </span>
-        {currentPosition && (
-          <span className="block truncate font-normal text-muted-foreground text-xs">
-            {currentPosition}
-          </span>
-        )}
-      </span>
+      }
+      detail={currentPosition}
+    >
       <LookBadge look={lookOf(termStatuses, status)} />
-    </span>
+    </RowHead>
   )
 }
 

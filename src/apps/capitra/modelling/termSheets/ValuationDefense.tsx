@@ -2,6 +2,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import {
   CHALLENGE_FREQUENCY,
   challenges,
@@ -18,11 +19,10 @@ export default function ValuationDefense() {
         title="What they hold against it"
         register={challenges}
         head={({ challenge, frequency, strength }) => (
-          <span className="flex items-center gap-2">
-            <span className="min-w-0 flex-1 truncate">{challenge}</span>
+          <RowHead title={challenge}>
             <LookBadge look={lookOf(CHALLENGE_FREQUENCY, frequency)} />
             <LookBadge look={lookOf(DEFENSE_STRENGTH, strength)} />
-          </span>
+          </RowHead>
         )}
         body={({ response, evidence }) =>
           (response || evidence?.length) && (

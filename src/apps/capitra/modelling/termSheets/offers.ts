@@ -41,7 +41,7 @@ export const offers = defineRegister({
     { key: 'partner', label: 'Partner' },
     { key: 'preMoney', label: 'Pre-money valuation', kind: 'decimal', required: true },
     { key: 'amount', label: 'Check size', kind: 'decimal', required: true },
-    { key: 'poolPercent', label: 'New option pool, % after the round', kind: 'decimal' },
+    { key: 'poolPercent', label: 'New option pool, %', kind: 'decimal' },
     { key: 'preference', label: 'Liquidation preference, times', kind: 'decimal', initial: '1' },
     {
       key: 'participation',

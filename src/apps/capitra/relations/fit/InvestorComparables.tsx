@@ -4,10 +4,10 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
-import { Panel } from '../../parts/Panel.tsx'
 import { hues } from '../../parts/styles.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { NoInvestors } from '../NoInvestors.tsx'
@@ -66,6 +66,7 @@ export default function InvestorComparables() {
                   trigger={
                     <button
                       type="button"
+                      aria-label="Add Investor"
                       className="flex min-h-30 w-full flex-col items-center justify-center gap-2 rounded-lg border border-dashed text-muted-foreground hover:border-success hover:text-success"
                     >
                       <Plus aria-hidden className="size-5" />
@@ -80,7 +81,7 @@ export default function InvestorComparables() {
       </ul>
       {compared[0] && (
         <Panel title="Dimension by dimension">
-          <div className="overflow-x-auto">
+          <div className="relative overflow-x-auto">
             <table className="w-full min-w-xl">
               <tbody>
                 {compared[0].dimensions.map(({ key, label }, row) => {

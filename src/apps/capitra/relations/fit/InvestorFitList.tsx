@@ -1,17 +1,16 @@
 import { useMemo, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
 import { useMoney } from '../../parts/money.ts'
 import { OpenRows } from '../../parts/OpenRows.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { ScoreTile } from '../../parts/ScoreTile.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { compositeOf, scoreInvestorFit } from './scoreInvestorFit.ts'
 import { useFitProfile } from './useFitProfile.ts'
 
-const atOnce = 50
 const colorOf = (score: number) =>
   score >= 70 ? 'var(--success)' : score >= 40 ? 'var(--warning)' : 'var(--destructive)'
 
@@ -21,7 +20,6 @@ export function InvestorFitList() {
   const profile = useFitProfile()
   const { short } = useMoney()
   const [search, setSearch] = useState('')
-  const [most, setMost] = useState(atOnce)
   const entries = useMemo(
     () =>
       openInvestors
@@ -39,29 +37,28 @@ export function InvestorFitList() {
     <>
       <SearchField label="Search investors" value={search} onValueChange={setSearch} />
       <OpenRows
-        groups={[{ key: '', rows: shown.slice(0, most) }]}
+        groups={[{ key: '', rows: shown }]}
         head={({ investor, composite }) => (
-          <span className="flex items-center gap-3 py-1">
-            <ScoreTile score={composite} />
-            <span className="min-w-0 flex-1">
+          <RowHead
+            lead={<ScoreTile score={composite} />}
+            title={
               <span className="flex items-center gap-2">
                 <span className="truncate">{investor.name}</span>
                 <Badge tone={investor.type === 'lead' ? 'primary' : 'neutral'}>
                   {investor.type === 'lead' ? 'Lead' : 'Follow-on'}
                 </Badge>
               </span>
-              <span className="block truncate font-normal text-muted-foreground text-xs">
-                {[investor.firm, investor.sectorFocus.slice(0, 3).join(', ')]
-                  .filter(Boolean)
-                  .join(' · ')}
-              </span>
-            </span>
+            }
+            detail={[investor.firm, investor.sectorFocus.slice(0, 3).join(', ')]
+              .filter(Boolean)
+              .join(' · ')}
+          >
             <span className="font-normal text-muted-foreground text-xs tabular-nums">
               {investor.checkSizeMin || investor.checkSizeMax
                 ? `${short(investor.checkSizeMin ?? 0)}-${short(investor.checkSizeMax ?? 0)}`
                 : 'Check size unknown'}
             </span>
-          </span>
+          </RowHead>
         )}
         body={({ investor, signals }) => (
           <div className="flex flex-col gap-3">
@@ -88,16 +85,6 @@ export function InvestorFitList() {
           </div>
         )}
       />
-      {shown.length > most && (
-        <Button
-          variant="outline"
-          size="sm"
-          className="self-center"
-          onClick={() => setMost(most + atOnce)}
-        >
-          Show more
-        </Button>
-      )}
     </>
   )
 }

@@ -69,10 +69,10 @@ export default function InvestorIntelligence() {
                     <Icon aria-hidden className="size-4" />
                   </span>
                   <div className="min-w-0 flex-1">
-                    <h3 className="flex items-center gap-2 font-medium">
+                    <h2 className="flex items-center gap-2 font-medium">
                       {title}
                       {priority === 'high' && <Badge tone="destructive">Action Needed</Badge>}
-                    </h3>
+                    </h2>
                     <p className="text-muted-foreground">{description}</p>
                   </div>
                 </Card>
@@ -127,12 +127,12 @@ const Conflicts = ({ conflicts }: { conflicts: readonly PortfolioConflict[] }) =
     {conflicts.map(({ investor, severity, conflictCompany, analysis }) => (
       <li key={`${investor.id} ${conflictCompany}`}>
         <Card className="flex flex-col gap-1">
-          <h3 className="flex items-center gap-2 font-medium">
+          <h2 className="flex items-center gap-2 font-medium">
             <span className="min-w-0 truncate">
               {investor.name} {investor.firm && `(${investor.firm})`}
             </span>
             <LookBadge look={severities[severity]} />
-          </h3>
+          </h2>
           <p>Conflict: {conflictCompany} in portfolio</p>
           <p className="text-muted-foreground">{analysis}</p>
         </Card>

@@ -63,7 +63,7 @@ export function RelationshipGraphNode({
           looks[type] ?? 'fill-emerald-500/15 stroke-emerald-500',
         )}
       />
-      <g className="pointer-events-none select-none" textAnchor="middle">
+      <g aria-hidden className="pointer-events-none select-none" textAnchor="middle">
         <text x={x} y={y - 2} dominantBaseline="central" fontSize={r > 20 ? 12 : 9}>
           {glyphs[type] ?? '📦'}
         </text>

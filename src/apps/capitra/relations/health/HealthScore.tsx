@@ -96,7 +96,7 @@ function AreaCard({ area, isOpen, onToggle }: AreaCardProps) {
           <p className="text-muted-foreground">{details}</p>
           {recommendations.length > 0 && (
             <section>
-              <h4 className="font-medium">Recommendations</h4>
+              <h2 className="font-medium">Recommendations</h2>
               <ul className="mt-1 flex flex-col gap-1">
                 {recommendations.map((text) => (
                   <li key={text} className="flex items-center gap-2">

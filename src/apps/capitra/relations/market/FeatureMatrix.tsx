@@ -38,7 +38,7 @@ export function FeatureMatrix() {
             return (
               <section key={category} className="flex flex-col gap-2">
                 <GroupHeading>{label}</GroupHeading>
-                <div className="overflow-x-auto rounded-lg border bg-card">
+                <div className="relative overflow-x-auto rounded-lg border bg-card">
                   <table className="w-full">
                     <thead className="text-muted-foreground text-xs">
                       <tr className="border-b">

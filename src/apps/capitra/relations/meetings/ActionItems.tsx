@@ -21,7 +21,7 @@ export function ActionItems({ note }: { note: Pick<HeldNote, 'id' | 'actionItems
   )
   return (
     <section className="flex flex-col gap-1">
-      <h4 className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">To do</h4>
+      <p className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">To do</p>
       <ul>
         {items.map((item) => (
           <li key={item.id} className="group flex min-h-7 items-center gap-2">

@@ -5,6 +5,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useWithInvestors } from '../../parts/useWithInvestors.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { ActionItems } from './ActionItems.tsx'
@@ -25,22 +26,21 @@ export default function MeetingNotes() {
         const investor = investorOf(investorId)
         const open = actionItems.filter(({ done }) => !done).length
         return (
-          <span className="flex items-center gap-3 py-1">
-            <span className="min-w-0 flex-1">
-              <span className="block truncate">
+          <RowHead
+            title={
+              <>
                 {investor?.name ?? 'Somebody who is gone'}{' '}
                 <span className="font-normal text-muted-foreground">{investor?.firm}</span>
-              </span>
-              <span className="block truncate font-normal text-muted-foreground text-xs">
-                {summary}
-              </span>
-            </span>
+              </>
+            }
+            detail={summary}
+          >
             {open > 0 && <Badge tone="warning">{plural(open, 'thing')} to do</Badge>}
             <LookBadge look={lookOf(meetingKinds, type)} />
             <span className="w-24 text-right font-normal text-muted-foreground text-xs">
               {day(date.slice(0, 10))}
             </span>
-          </span>
+          </RowHead>
         )
       }}
       body={(note) => (

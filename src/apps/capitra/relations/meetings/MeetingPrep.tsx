@@ -40,7 +40,7 @@ export default function MeetingPrep() {
     <div className="grid grid-cols-1 items-start gap-5 @3xl/view:grid-cols-[17rem_1fr]">
       <nav aria-label="Investors" className="flex flex-col gap-2 @3xl/view:sticky top-0">
         <SearchField label="Search investors" value={search} onValueChange={setSearch} />
-        <ul className="flex max-h-[70vh] flex-col gap-1 overflow-y-auto @max-3xl/view:max-h-56">
+        <ul className="flex max-h-[70vh] flex-col gap-1 overflow-y-auto p-px @max-3xl/view:max-h-56">
           {shown.slice(0, most).map((investor) => (
             <li key={investor.id}>
               <MeetingPrepInvestorRow
@@ -78,7 +78,7 @@ function MeetingPrepInvestorRow({ investor, selected, onSelect }: MeetingPrepInv
       aria-current={selected}
       className={cn(
         'flex w-full flex-col gap-1 rounded-md px-3 py-2 text-left',
-        selected ? 'bg-success-tint' : 'hover:bg-accent',
+        selected ? 'bg-card ring-1 ring-success' : 'hover:bg-accent',
       )}
       onClick={onSelect}
     >

@@ -1,9 +1,10 @@
 import { Bar } from '#core/ui/Bar.tsx'
 import { scoreColor } from '#core/ui/Gauge.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { ScoreTile } from '../../parts/ScoreTile.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import {
@@ -29,16 +30,9 @@ export default function FundMatcher() {
         head={(mandate) => {
           const score = mandateScore(mandate)
           return (
-            <span className="flex items-center gap-3 py-1">
-              <ScoreTile score={score} />
-              <span className="min-w-0 flex-1">
-                <span className="block truncate">{mandate.fund}</span>
-                <span className="block truncate font-normal text-muted-foreground text-xs">
-                  {mandate.firm}
-                </span>
-              </span>
+            <RowHead lead={<ScoreTile score={score} />} title={mandate.fund} detail={mandate.firm}>
               <LookBadge look={MANDATE_FIT_LEVELS[mandateFit(score)]} />
-            </span>
+            </RowHead>
           )
         }}
         body={(mandate) => (

@@ -3,6 +3,7 @@ import { groupsBy } from '../../parts/groupsBy.ts'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { LP_FIT_LEVELS, LP_TYPES, limitedPartners } from './funds.ts'
 
 /** Whose money stands behind the investors. */
@@ -14,12 +15,15 @@ export default function LpIntelligence() {
         <GroupHeading aside={rows.length}>{label}</GroupHeading>
       ))}
       head={({ name, fit, funds }) => (
-        <span className="flex items-center gap-3">
-          <span className="min-w-0 flex-1 truncate">
-            {name} <span className="font-normal text-muted-foreground">{funds?.join(', ')}</span>
-          </span>
+        <RowHead
+          title={
+            <>
+              {name} <span className="font-normal text-muted-foreground">{funds?.join(', ')}</span>
+            </>
+          }
+        >
           <LookBadge look={lookOf(LP_FIT_LEVELS, fit)} />
-        </span>
+        </RowHead>
       )}
       body={({ interests, notes }) =>
         (interests || notes) && (

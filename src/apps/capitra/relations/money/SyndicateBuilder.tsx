@@ -8,13 +8,14 @@ import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { CommandItem } from '#core/ui/CommandControls.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { exactSum } from '#lib/number.ts'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import {
   COMPATIBILITY_LEVELS,
@@ -34,13 +35,12 @@ export default function SyndicateBuilder() {
       summary={(rows) => <Filling rows={rows} />}
       tools={<Presets />}
       head={(row) => (
-        <span className="flex items-center gap-3">
-          <span className="min-w-0 flex-1 truncate">{row.name}</span>
+        <RowHead title={row.name}>
           {row.boardSeat && <Badge>Board seat</Badge>}
           {row.proRata && <Badge>Pro-rata</Badge>}
           <LookBadge look={lookOf(SYNDICATE_ROLES, row.role)} />
           <span className="w-20 text-right tabular-nums">{short(row.allocatedAmount ?? 0)}</span>
-        </span>
+        </RowHead>
       )}
       body={(row) => <CandidateBody row={row} />}
     />

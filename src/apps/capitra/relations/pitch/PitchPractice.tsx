@@ -8,6 +8,7 @@ import { mean, sum } from '#lib/number.ts'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
 import { OpenRows } from '../../parts/OpenRows.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { useEntryEditor } from '../../parts/useEntryEditor.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
@@ -37,14 +38,12 @@ export default function PitchPractice() {
           )
         }
         head={({ section, title, targetDuration }) => (
-          <span className="flex items-center gap-3">
-            <Badge tone="success">{section}</Badge>
-            <span className="min-w-0 flex-1 truncate">{title}</span>
+          <RowHead lead={<Badge tone="success">{section}</Badge>} title={title}>
             <span className="flex items-center gap-1 font-normal text-muted-foreground text-xs tabular-nums">
               <Clock aria-hidden className="size-3.5" />
               {durationText(targetDuration)}
             </span>
-          </span>
+          </RowHead>
         )}
         body={({ keyMessage, talkingPoints, commonPitfalls, audienceReaction }) => (
           <div className="flex flex-col gap-3">

@@ -1,10 +1,11 @@
 import { Bar } from '#core/ui/Bar.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { GroupHeading } from '../../parts/GroupHeading.tsx'
 import { groupsBy } from '../../parts/groupsBy.ts'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { usualDiligence } from './guidance.ts'
 import { DD_CATEGORIES, DD_RESPONSE_READINESS, diligenceAnswers } from './questions.ts'
@@ -31,11 +32,10 @@ export default function DiligenceCenter() {
         </GroupHeading>
       ))}
       head={({ question, readiness, owner }) => (
-        <span className="flex items-center gap-3">
-          <span className="min-w-0 flex-1 truncate">{question}</span>
+        <RowHead title={question}>
           <span className="truncate font-normal text-muted-foreground text-xs">{owner}</span>
           <LookBadge look={lookOf(DD_RESPONSE_READINESS, readiness)} />
-        </span>
+        </RowHead>
       )}
       body={({ answer, document }) =>
         (answer || document) && (

@@ -4,6 +4,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useBeginWith } from '../../parts/useBeginWith.ts'
 import { usualObjections } from './guidance.ts'
 import { OBJECTION_CATEGORIES, OBJECTION_DIFFICULTY, objections } from './questions.ts'
@@ -18,10 +19,9 @@ export default function ObjectionHandler() {
         <GroupHeading aside={rows.length}>{label}</GroupHeading>
       ))}
       head={({ objection, difficulty }) => (
-        <span className="flex items-center gap-3">
-          <span className="min-w-0 flex-1 truncate">{objection}</span>
+        <RowHead title={objection}>
           <LookBadge look={lookOf(OBJECTION_DIFFICULTY, difficulty)} />
-        </span>
+        </RowHead>
       )}
       body={({ response, proof }) =>
         (response || proof?.length) && (

@@ -7,6 +7,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { referenceBrief } from './referenceBrief.ts'
 import { type FounderReference, REFERENCE_QUESTION_BANK, references } from './references.ts'
@@ -19,15 +20,9 @@ export default function ReferenceCheck() {
       <OpenEntries
         register={references}
         head={({ name, title, company, category }) => (
-          <span className="flex items-center gap-3 py-1">
-            <span className="min-w-0 flex-1">
-              <span className="block truncate">{name}</span>
-              <span className="block truncate font-normal text-muted-foreground text-xs">
-                {[title, company].filter(Boolean).join(', ')}
-              </span>
-            </span>
+          <RowHead title={name} detail={[title, company].filter(Boolean).join(', ')}>
             <LookBadge look={lookOf(REFERENCE_TYPES, category)} />
-          </span>
+          </RowHead>
         )}
         body={(reference) => <ReferenceBody reference={reference} />}
       />

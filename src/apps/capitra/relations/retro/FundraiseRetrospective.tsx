@@ -1,6 +1,7 @@
 import { cn } from '#core/ui/cn.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { counted } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { daysBetween } from '#lib/day.ts'
 import { GroupHeading } from '../../parts/GroupHeading.tsx'
 import { groupsBy } from '../../parts/groupsBy.ts'
@@ -8,7 +9,7 @@ import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox } from '../../parts/NoteBox.tsx'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
-import { Panel } from '../../parts/Panel.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { impacts, lessons, RETRO_CATEGORIES } from './lessons.ts'
 import { type FunnelStage, retroFunnel } from './retroFunnel.ts'
@@ -59,10 +60,9 @@ export default function FundraiseRetrospective() {
           <GroupHeading aside={rows.length}>{label}</GroupHeading>
         ))}
         head={({ title, impact }) => (
-          <span className="flex items-center gap-3">
-            <span className="min-w-0 flex-1 truncate">{title}</span>
+          <RowHead title={title}>
             <LookBadge look={lookOf(impacts, impact)} />
-          </span>
+          </RowHead>
         )}
         body={({ detail, nextRoundAction }) =>
           (detail || nextRoundAction) && (

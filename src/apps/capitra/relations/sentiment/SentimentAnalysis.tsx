@@ -5,14 +5,15 @@ import { cn } from '#core/ui/cn.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { looksOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
-import { Panel } from '../../parts/Panel.tsx'
 import { hues } from '../../parts/styles.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { investorColumn } from '../investorColumn.tsx'
 import { NoInvestors } from '../NoInvestors.tsx'
 import { type InvestorSentiment, sentimentOf, totalEngagement } from './investorSentiment.ts'
+import { useLogWithVisits } from './useLogWithVisits.ts'
 
 const temperatures = looksOf<InvestorSentiment['temperature']>({
   hot: { label: 'Hot', hue: 'red' },
@@ -28,14 +29,15 @@ const trends = {
 
 /** How each investor is leaning, and what moved them. */
 export default function SentimentAnalysis() {
-  const { openInvestors, activitiesOf, now, setSelectedInvestorId } = useFundraiseState()
+  const { openInvestors, now, setSelectedInvestorId } = useFundraiseState()
+  const logOf = useLogWithVisits()
   const { shortDay } = useNotation()
   const sentiments = useMemo(
     () =>
       openInvestors
-        .map((investor) => sentimentOf(investor, activitiesOf(investor.id), now))
+        .map((investor) => sentimentOf(investor, logOf(investor.id), now))
         .sort((a, b) => b.score - a.score),
-    [openInvestors, activitiesOf, now],
+    [openInvestors, logOf, now],
   )
   const columns = useMemo(() => columnsFor(sentiments), [sentiments])
   if (sentiments.length === 0) {

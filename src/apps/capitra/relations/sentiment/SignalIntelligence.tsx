@@ -17,17 +17,19 @@ import {
   signals,
   signalsInLog,
 } from './signals.ts'
+import { useLogWithVisits } from './useLogWithVisits.ts'
 
 /** What tells that somebody is serious, and how likely each is to commit. */
 export default function SignalIntelligence() {
-  const { openInvestors, activitiesOf } = useFundraiseState()
+  const { openInvestors } = useFundraiseState()
+  const logOf = useLogWithVisits()
   const { shortDay } = useNotation()
   const { rows, add, menuOf, emptyState, dialog } = useEntryEditor(useWithInvestors(signals))
   const lines = useMemo(() => {
     const noted = Map.groupBy(rows, ({ investorId }) => investorId)
     return openInvestors.flatMap((investor) => {
       const own = noted.get(investor.id) ?? []
-      const all = [...own, ...signalsInLog(activitiesOf(investor.id))].sort((a, b) =>
+      const all = [...own, ...signalsInLog(logOf(investor.id))].sort((a, b) =>
         a.date < b.date ? 1 : -1,
       )
       if (all.length === 0) return []
@@ -35,7 +37,7 @@ export default function SignalIntelligence() {
         { id: investor.id, investor, own, all, likelihood: likelihoodOf(investor.stage, all) },
       ]
     })
-  }, [rows, openInvestors, activitiesOf])
+  }, [rows, openInvestors, logOf])
   return (
     <>
       <Section

@@ -12,6 +12,7 @@ import { matchesSearch } from '#lib/text.ts'
 import { useDesk } from '../../frame/desk.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { OpenRows } from '../../parts/OpenRows.tsx'
+import { RowHead } from '../../parts/RowHead.tsx'
 import { activityStyle } from '../../parts/styles.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { momentumOf } from './investorMomentum.ts'
@@ -39,7 +40,10 @@ export default function CommunicationTimeline() {
   )
   const momentum = useMemo(
     () =>
-      openInvestors
+      // The last ones in touch, found by their day: reading everyone's log would take long.
+      [...openInvestors]
+        .sort((a, b) => ((a.lastContactDate ?? '') < (b.lastContactDate ?? '') ? 1 : -1))
+        .slice(0, 24)
         .flatMap((investor) => momentumOf(investor, activitiesOf(investor.id), today) ?? [])
         .sort((a, b) => a.daysSilent - b.daysSilent)
         .slice(0, 12),
@@ -116,17 +120,19 @@ function ContactHead({ type, title, investorId, details }: FundraiseActivity) {
   const look = activityStyle(type)
   const investor = investorOf(investorId)
   return (
-    <span className="flex items-center gap-3 py-1">
-      <span
-        className={cn(
-          'flex size-8 shrink-0 items-center justify-center rounded-md',
-          look.color,
-          look.tint,
-        )}
-      >
-        <look.icon aria-hidden className="size-4" />
-      </span>
-      <span className="min-w-0 flex-1">
+    <RowHead
+      lead={
+        <span
+          className={cn(
+            'flex size-8 shrink-0 items-center justify-center rounded-md',
+            look.color,
+            look.tint,
+          )}
+        >
+          <look.icon aria-hidden className="size-4" />
+        </span>
+      }
+      title={
         <span className="flex items-center gap-2">
           <span className="truncate">{title}</span>
           {details?.sentiment && (
@@ -140,11 +146,10 @@ function ContactHead({ type, title, investorId, details }: FundraiseActivity) {
             />
           )}
         </span>
-        <span className="block truncate font-normal text-muted-foreground text-xs">
-          {[investor?.name, investor?.firm].filter(Boolean).join(' · ')}
-        </span>
-      </span>
+      }
+      detail={[investor?.name, investor?.firm].filter(Boolean).join(' · ')}
+    >
       <LookBadge look={{ ...look, icon: undefined }} />
-    </span>
+    </RowHead>
   )
 }

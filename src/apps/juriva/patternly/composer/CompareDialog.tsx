@@ -15,15 +15,19 @@ interface CompareDialogProps {
   versions: readonly TemplateVersion[]
   /** The text as it is typed now. */
   current: RichDocument
+  /** The version that says the same as the text, if any does. */
+  sameAs?: string
   onClose: () => void
 }
 
 const now = 'now'
 
 /** What two versions of a template say differently. */
-export function CompareDialog({ versions, current, onClose }: CompareDialogProps) {
+export function CompareDialog({ versions, current, sameAs, onClose }: CompareDialogProps) {
   const { shortMoment } = useNotation()
-  const [left, setLeft] = useState(versions[0]?.id ?? now)
+  const [left, setLeft] = useState(
+    () => (versions.find(({ id }) => id !== sameAs) ?? versions[0])?.id ?? now,
+  )
   const [right, setRight] = useState(now)
   const [layout, setLayout] = useState<'sides' | 'unified'>('sides')
   const before = useQuery({ ...versionText(left), enabled: left !== now })

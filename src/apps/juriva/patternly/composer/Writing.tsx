@@ -55,7 +55,10 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   const comments = templateComments.useComments(template.id)
   const { people, update } = usePresence('patternly-presence-', template.id, nowhere)
   const [shown, setShown] = useState<PanelKey | undefined>(
-    () => panelKeys.find((key) => key === panel) ?? 'clauses',
+    () =>
+      panelKeys.find((key) => key === panel) ??
+      // Where it would lie over the text, it waits to be called.
+      (matchMedia('(min-width: 64rem)').matches ? 'clauses' : undefined),
   )
   const [aboutSection, setAboutSection] = useState<string>()
   const [drafted, setDrafted] = useState<TemplateSection>()

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Banknote, CircleAlert, CircleCheck } from 'lucide-react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -25,6 +26,7 @@ import {
 export function Earnings() {
   const { workspaceId = '' } = usePatternly()
   const { money, shortMoment } = useNotation()
+  useLiveRows(['patternly_earnings', 'patternly_payouts'], 'workspace_id', workspaceId)
   const query = useQuery(earnings(workspaceId))
   const paid = useQuery(payouts(workspaceId))
   const [busy, run] = useBusy()
@@ -85,42 +87,46 @@ export function Earnings() {
           </ul>
         )}
       </QueryView>
-      <Section
-        title="Payouts"
-        description="A sale is paid out once it can no longer be given back: after 14 days, or with the first document."
-      >
-        <DataTable
-          label="Payouts"
-          rows={paid.data}
-          query={paid}
-          rowId={({ id }) => id}
-          columns={[
-            {
-              id: 'asked',
-              header: 'Asked for',
-              cell: ({ created_at }) => shortMoment(created_at),
-            },
-            {
-              id: 'status',
-              header: 'Status',
-              width: 140,
-              cell: ({ status }) => (
-                <StatusBadge tone={status === 'paid' ? 'success' : 'warning'}>
-                  {status === 'paid' ? 'Paid' : 'On its way'}
-                </StatusBadge>
-              ),
-            },
-            {
-              id: 'amount',
-              header: 'Amount',
-              align: 'right',
-              width: 140,
-              cell: ({ total_minor, currency }) => say(currency)(total_minor),
-            },
-          ]}
-          empty={<EmptyHint icon={Banknote} title="No payouts yet" hint="They are listed here." />}
-        />
-      </Section>
+      {query.data?.length !== 0 && (
+        <Section
+          title="Payouts"
+          description="A sale is paid out once it can no longer be given back: after 14 days, or with the first document."
+        >
+          <DataTable
+            label="Payouts"
+            rows={paid.data}
+            query={paid}
+            rowId={({ id }) => id}
+            columns={[
+              {
+                id: 'asked',
+                header: 'Asked for',
+                cell: ({ created_at }) => shortMoment(created_at),
+              },
+              {
+                id: 'status',
+                header: 'Status',
+                width: 140,
+                cell: ({ status }) => (
+                  <StatusBadge tone={status === 'paid' ? 'success' : 'warning'}>
+                    {status === 'paid' ? 'Paid' : 'On its way'}
+                  </StatusBadge>
+                ),
+              },
+              {
+                id: 'amount',
+                header: 'Amount',
+                align: 'right',
+                width: 140,
+                cell: ({ total_minor, currency }) => say(currency)(total_minor),
+              },
+            ]}
+            empty={
+              <EmptyHint icon={Banknote} title="No payouts yet" hint="They are listed here." />
+            }
+          />
+        </Section>
+      )}
     </>
   )
 }
@@ -149,7 +155,7 @@ function StripePayoutsCard({ workspaceId }: { workspaceId: string }) {
               <CircleAlert aria-hidden className="size-5 text-warning" />
             )}
             <div className="min-w-0 flex-1 basis-60">
-              <h3 className="font-medium">Stripe payouts</h3>
+              <h2 className="font-medium">Stripe payouts</h2>
               <p className="text-muted-foreground">
                 {isConnected
                   ? 'Connected. Royalties can be paid out to your bank account.'

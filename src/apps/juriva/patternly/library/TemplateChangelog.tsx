@@ -7,6 +7,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { dayOf } from '#lib/day.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { plural } from '#lib/text.ts'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import { changelog } from '../records/versions.ts'
@@ -35,7 +36,7 @@ export default function TemplateChangelog({ onOpen }: LibraryTabProps) {
       {(entries) => (
         <div className="flex max-w-3xl flex-col gap-4">
           <h2 className="flex items-center gap-2 font-medium">
-            Template changelog <Badge tone="outline">{`${entries.length} events`}</Badge>
+            Template changelog <Badge tone="outline">{plural(entries.length, 'event')}</Badge>
           </h2>
           {[...Map.groupBy(entries, ({ created_at }) => dayOf(new Date(created_at)))].map(
             ([day, own]) => (

@@ -6,6 +6,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useFixed } from '#core/ui/numberLocale.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { counted } from '#lib/text.ts'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import {
@@ -60,21 +61,27 @@ function TrendingTemplateCard({ row, onOpen }: { row: MarketTemplate; onOpen: ()
     <button
       type="button"
       onClick={onOpen}
-      className="relative flex w-55 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
+      className="flex h-full w-55 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
     >
       <Cover address={row.cover_image_url} />
-      <Badge className="absolute top-4 left-4 bg-card">
-        <TrendingUp aria-hidden className="size-3" /> {row.trending_score}
-      </Badge>
+      {row.trending_score > 0 && (
+        <Badge className="self-start">
+          <TrendingUp aria-hidden className="size-3" /> {row.trending_score}
+        </Badge>
+      )}
       <span dir="auto" className="truncate font-medium">
         {row.title}
       </span>
       <span className="line-clamp-2 text-muted-foreground text-xs">
         {row.summary || 'No summary available'}
       </span>
-      <span className="flex items-center gap-1 text-muted-foreground text-xs">
-        <Star aria-hidden className="size-3" /> {write(row.avg_rating)} · {row.install_count}{' '}
-        installs · {row.view_count} views
+      <span className="mt-auto flex items-center gap-1 text-muted-foreground text-xs">
+        {row.rating_count > 0 && (
+          <>
+            <Star aria-hidden className="size-3" /> {write(row.avg_rating)} ·
+          </>
+        )}
+        {counted(row.install_count, 'install')} · {counted(row.view_count, 'view')}
       </span>
     </button>
   )
@@ -102,7 +109,7 @@ function CollectionShelf({ collection, onOpen }: CollectionShelfProps) {
             <button
               type="button"
               onClick={() => onOpen(row.template_id)}
-              className="flex w-50 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
+              className="flex h-full w-50 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
             >
               <Cover address={row.cover_image_url} />
               <span dir="auto" className="truncate font-medium">

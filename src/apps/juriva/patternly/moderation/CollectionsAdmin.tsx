@@ -16,6 +16,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
+import { fileNamePart } from '#lib/text.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import {
   allCollections,
@@ -97,8 +98,9 @@ export function CollectionsAdmin() {
 }
 
 function NewCollectionDialog({ onClose }: { onClose: () => void }) {
-  const [slug, setSlug] = useState('')
   const [title, setTitle] = useState('')
+  const [own, setOwn] = useState<string>()
+  const slug = own ?? (fileNamePart(title).match(/[a-z0-9-]+/g) ?? []).join('').slice(0, 100)
   const [description, setDescription] = useState('')
   return (
     <FormDialog
@@ -119,11 +121,11 @@ function NewCollectionDialog({ onClose }: { onClose: () => void }) {
         await store(() => shelves().insert(row), 'Collection created')
       }}
     >
-      <Field label="Slug" name="slug">
-        <Input value={slug} placeholder="best-of-2026" onValueChange={setSlug} />
-      </Field>
       <Field label="Title">
         <Input value={title} placeholder="Best of 2026" onValueChange={setTitle} />
+      </Field>
+      <Field label="Slug" name="slug">
+        <Input value={slug} placeholder="best-of-2026" onValueChange={setOwn} />
       </Field>
       <Field label="Description" optional>
         <Textarea

@@ -14,8 +14,10 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import { withoutEmptyHeadings } from '#lib/templates/fillTemplate.ts'
 import { templateViews } from '../composer/templateKit.tsx'
 import { Price } from '../market/Price.tsx'
+import { usePatternly } from '../parts/usePatternly.ts'
 import { decideRequest, pendingRequests, submittedText } from './records.ts'
 
 type PublishRequest = Row<'patternly_publish_requests'>
@@ -43,6 +45,7 @@ export function PublishQueue() {
 }
 
 function Submission({ request }: { request: PublishRequest }) {
+  const { workspaceId } = usePatternly()
   const { moment } = useNotation()
   const [notes, setNotes] = useState('')
   const [isRead, setRead] = useState(false)
@@ -54,9 +57,9 @@ function Submission({ request }: { request: PublishRequest }) {
     <Card className="flex flex-col gap-3">
       <div className="flex flex-wrap items-start gap-2">
         <div className="min-w-0 flex-1">
-          <h3 dir="auto" className="font-medium">
+          <h2 dir="auto" className="font-medium">
             {readText(shown.title, '')}
-          </h3>
+          </h2>
           <p className="text-muted-foreground text-xs">
             {readText(shown.publisher, '')} · {moment(request.created_at)} ·{' '}
             <Price minor={request.proposed_price_minor} currency={request.currency} />
@@ -72,24 +75,32 @@ function Submission({ request }: { request: PublishRequest }) {
           {request.submission_notes}
         </p>
       )}
-      <Field label="Reviewer notes">
-        <Textarea
-          dir="auto"
-          rows={2}
-          maxLength={5000}
-          value={notes}
-          placeholder="Reviewer notes (visible to submitter)…"
-          onChange={({ target }) => setNotes(target.value)}
-        />
-      </Field>
-      <div className="flex gap-2">
-        <Button size="sm" variant="outline" disabled={busy} onClick={() => decide('rejected')}>
-          <X aria-hidden /> Reject
-        </Button>
-        <Button size="sm" busy={busy} onClick={() => decide('approved')}>
-          <Check aria-hidden /> Approve
-        </Button>
-      </div>
+      {request.workspace_id === workspaceId ? (
+        <p className="text-muted-foreground">
+          This is your own workspace’s. A curator from another one decides about it.
+        </p>
+      ) : (
+        <>
+          <Field label="Reviewer notes">
+            <Textarea
+              dir="auto"
+              rows={2}
+              maxLength={5000}
+              value={notes}
+              placeholder="Reviewer notes (visible to submitter)…"
+              onChange={({ target }) => setNotes(target.value)}
+            />
+          </Field>
+          <div className="flex gap-2">
+            <Button size="sm" variant="outline" disabled={busy} onClick={() => decide('rejected')}>
+              <X aria-hidden /> Reject
+            </Button>
+            <Button size="sm" busy={busy} onClick={() => decide('approved')}>
+              <Check aria-hidden /> Approve
+            </Button>
+          </div>
+        </>
+      )}
       {isRead && <SubmittedText request={request} onClose={() => setRead(false)} />}
     </Card>
   )
@@ -103,7 +114,9 @@ function SubmittedText({ request, onClose }: { request: PublishRequest; onClose:
         <QueryView query={query} failure="The text could not be loaded.">
           {(found) => (
             <RichText
-              content={readObject(found).body as RichDocument | undefined}
+              content={withoutEmptyHeadings(
+                readObject(readObject(found).body) as unknown as RichDocument,
+              )}
               views={templateViews}
             />
           )}

@@ -150,12 +150,20 @@ export const publishRequests = defineRecords({
   order: [['created_at', 'desc']],
 })
 
-export const templatePricing = defineRecords({
-  table: 'patternly_template_pricing',
-  key: 'ptn-pricing',
-  scope: 'template_id',
-  order: [['template_id', 'asc']],
-})
+/** What a template costs, or null where nobody set a price. */
+export const templatePricing = (templateId: string) =>
+  tableQuery<Row<'patternly_template_pricing'> | null>({
+    key: ['ptn-pricing', templateId],
+    tables: ['patternly_template_pricing'],
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('patternly_template_pricing')
+          .select()
+          .eq('template_id', templateId)
+          .maybeSingle(),
+      ),
+  })
 
 export const submitTemplate = (p_template_id: string, p_notes: string) =>
   write({

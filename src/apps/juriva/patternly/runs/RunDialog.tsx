@@ -89,7 +89,6 @@ function Steps({ template, keys: all, registry, onClose }: StepsProps) {
     return name ? `${template.title} – {{${name}}}` : template.title
   })
   const records = table.read?.records ?? []
-  const problems = table.read?.problems ?? []
   const isTooLong = records.length > most
 
   const submit = async () => {
@@ -160,11 +159,6 @@ function Steps({ template, keys: all, registry, onClose }: StepsProps) {
             {isTooLong && (
               <Notice tone="warning" title={`At most ${most.toLocaleString('en')} at once`}>
                 Split the list into several files.
-              </Notice>
-            )}
-            {problems.length > 0 && (
-              <Notice tone="warning" title={`${plural(problems.length, 'value')} can’t be read`}>
-                No document is made for these rows. Correct them in the file, or go on without.
               </Notice>
             )}
             <RecordPreview {...table} />

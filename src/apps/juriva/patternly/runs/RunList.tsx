@@ -47,14 +47,13 @@ export default function RunList({ detail, onShow }: LibraryTabProps) {
     {
       id: 'progress',
       header: 'Documents',
-      width: 220,
+      width: 180,
       cell: (run) => (
-        <span className="flex items-center gap-2">
-          <Progress value={runProgress(run)} label="Progress" className="w-20" />
-          <span className="text-xs tabular-nums">
-            {run.succeeded_rows}✓ · {run.failed_rows}✗ / {run.total_rows}
-          </span>
-        </span>
+        <Progress
+          value={runProgress(run)}
+          label={`${run.succeeded_rows}✓ · ${run.failed_rows}✗ / ${run.total_rows}`}
+          className="text-xs tabular-nums"
+        />
       ),
     },
     {

@@ -57,12 +57,11 @@ export function RunView({ run, query, onBack }: RunViewProps) {
                 </Button>
               )}
             </header>
-            <div className="flex shrink-0 items-center gap-3">
-              <Progress value={runProgress(run)} label="Progress" className="flex-1" />
-              <span className="text-muted-foreground text-xs tabular-nums">
-                {run.succeeded_rows + run.failed_rows} of {plural(run.total_rows, 'row')}
-              </span>
-            </div>
+            <Progress
+              value={runProgress(run)}
+              label={`${run.succeeded_rows + run.failed_rows} of ${plural(run.total_rows, 'row')}`}
+              className="shrink-0 text-xs"
+            />
             {run.failed_rows > 0 && <Failures run={run} />}
             <DocumentTable runId={run.id} />
           </>

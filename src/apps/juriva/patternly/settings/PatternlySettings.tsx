@@ -1,6 +1,7 @@
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
+import { NotificationPreferencesPanel } from './NotificationPreferencesPanel.tsx'
 import { PublicLinks } from './PublicLinks.tsx'
 import { VariableList } from './VariableList.tsx'
 import { Webhooks } from './Webhooks.tsx'
@@ -8,6 +9,7 @@ import { Webhooks } from './Webhooks.tsx'
 const parts = {
   fields: { label: 'Fields', Part: VariableList },
   links: { label: 'Public links', Part: PublicLinks },
+  notifications: { label: 'Notifications', Part: NotificationPreferencesPanel },
   webhooks: { label: 'Webhooks', Part: Webhooks },
 }
 type PartKey = keyof typeof parts

@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import type { PaperFormat } from '#core/papers/savePaper.ts'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { ColorButton } from '#core/ui/ColorButton.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { FieldGroup } from '#core/ui/FieldGroup.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
@@ -12,12 +14,16 @@ import type { Day } from '#lib/day.ts'
 import { createLink } from '../records/links.ts'
 import { templates } from '../records/templates.ts'
 
+/** The page's own. */
+const usualColor = '#1d4ed8'
+
 interface PublicLinkDialogProps {
   workspaceId: string
+  onMade: (linkId: string) => void
   onClose: () => void
 }
 
-export function PublicLinkDialog({ workspaceId, onClose }: PublicLinkDialogProps) {
+export function PublicLinkDialog({ workspaceId, onMade, onClose }: PublicLinkDialogProps) {
   const { rows } = templates.useList(workspaceId)
   const [templateId, setTemplateId] = useState<string>()
   const [title, setTitle] = useState('')
@@ -26,13 +32,12 @@ export function PublicLinkDialog({ workspaceId, onClose }: PublicLinkDialogProps
   const [uses, setUses] = useState('')
   const [until, setUntil] = useState<Day | null>(null)
   const [asksEmail, setAsksEmail] = useState(true)
-  const [color, setColor] = useState('')
+  const [color, setColor] = useState(usualColor)
   const [thanks, setThanks] = useState('')
   const [told, setTold] = useState('')
   const submit = async () => {
     if (!templateId) return { template: 'Pick a template' }
-    if (color && !/^#[\da-f]{6}$/i.test(color)) return { color: 'As in #1d4ed8.' }
-    await createLink({
+    const { id } = await createLink({
       template_id: templateId,
       workspace_id: workspaceId,
       title: title.trim() || undefined,
@@ -42,10 +47,11 @@ export function PublicLinkDialog({ workspaceId, onClose }: PublicLinkDialogProps
       max_uses: Number.parseInt(uses, 10) || null,
       // To the end of that day, where whoever sets it is.
       expires_at: until && new Date(`${until}T23:59:59`).toISOString(),
-      brand_color: color || null,
+      brand_color: color === usualColor ? null : color,
       thank_you_message: thanks.trim() || null,
       notify_emails: told.split(/[\s,]+/).filter(Boolean),
     })
+    onMade(id)
   }
   return (
     <FormDialog
@@ -90,9 +96,9 @@ export function PublicLinkDialog({ workspaceId, onClose }: PublicLinkDialogProps
       <Field label="Until" optional>
         <DatePicker value={until} onValueChange={setUntil} />
       </Field>
-      <Field label="Colour" name="color" optional>
-        <Input value={color} placeholder="#1d4ed8" onValueChange={setColor} />
-      </Field>
+      <FieldGroup label="Colour">
+        <ColorButton label="Colour" value={color} onChange={setColor} />
+      </FieldGroup>
       <Field label="Tell of each document" optional className="col-span-2" help="E-mail addresses.">
         <Input value={told} placeholder="legal@example.com" onValueChange={setTold} />
       </Field>

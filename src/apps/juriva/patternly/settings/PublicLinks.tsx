@@ -1,14 +1,18 @@
 import { useQuery } from '@tanstack/react-query'
 import { Copy, ExternalLink, Link2, Link2Off, List, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Input } from '#core/ui/Input.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -20,15 +24,20 @@ import {
   type TemplatePublicLink,
   worksStill,
 } from '../records/links.ts'
+import { templates } from '../records/templates.ts'
 import { PublicLinkDialog } from './PublicLinkDialog.tsx'
 
 /** Links by which people without an account fill in a template. */
 export function PublicLinks() {
   const { workspaceId, canEdit } = usePatternly()
   const { date } = useNotation()
-  const { query } = publicLinks.useList(workspaceId)
+  const { query, rows } = publicLinks.useList(workspaceId)
+  const { rows: own } = templates.useList(workspaceId)
   const [isAdding, setAdding] = useState(false)
-  const [shown, setShown] = useState<TemplatePublicLink>()
+  const [shownId, setShownId] = useState<string>()
+  const shown = rows.find(({ id }) => id === shownId)
+  const titleOf = (link: TemplatePublicLink) =>
+    link.title || own.find(({ id }) => id === link.template_id)?.title || 'Untitled'
   const add: Command = {
     id: 'template.link.add',
     label: 'New link',
@@ -37,7 +46,7 @@ export function PublicLinks() {
     run: () => setAdding(true),
   }
   const columns: Column<TemplatePublicLink>[] = [
-    { id: 'title', header: 'For', cell: ({ title }) => title || 'Untitled' },
+    { id: 'title', header: 'For', cell: titleOf },
     {
       id: 'uses',
       header: 'Uses',
@@ -85,7 +94,7 @@ export function PublicLinks() {
       id: `template.link.uses.${link.id}`,
       label: 'Who filled it in',
       icon: List,
-      run: () => setShown(link),
+      run: () => setShownId(link.id),
     },
     {
       id: `template.link.end.${link.id}`,
@@ -126,7 +135,7 @@ export function PublicLinks() {
         query={query}
         rowId={({ id }) => id}
         fill
-        onOpen={setShown}
+        onOpen={({ id }) => setShownId(id)}
         rowCommands={commandsOf}
         empty={
           <EmptyState
@@ -138,24 +147,47 @@ export function PublicLinks() {
         }
       />
       {isAdding && workspaceId && (
-        <PublicLinkDialog workspaceId={workspaceId} onClose={() => setAdding(false)} />
+        <PublicLinkDialog
+          workspaceId={workspaceId}
+          onMade={setShownId}
+          onClose={() => setAdding(false)}
+        />
       )}
-      {shown && <PublicLinkSubmissions link={shown} onClose={() => setShown(undefined)} />}
+      {shown && (
+        <PublicLinkView link={shown} title={titleOf(shown)} onClose={() => setShownId(undefined)} />
+      )}
     </>
   )
 }
 
-interface PublicLinkSubmissionsProps {
+interface PublicLinkViewProps {
   link: TemplatePublicLink
+  title: string
   onClose: () => void
 }
 
-function PublicLinkSubmissions({ link, onClose }: PublicLinkSubmissionsProps) {
+/** Its address, and who filled it in. */
+function PublicLinkView({ link, title, onClose }: PublicLinkViewProps) {
   const { moment } = useNotation()
+  useLiveRows(['patternly_public_link_submissions'], 'link_id', link.id)
   const query = useQuery(submissions(link.id))
   return (
-    <Dialog open onOpenChange={onClose} title={link.title || 'Public link'} size="md" isLive>
+    <Dialog open onOpenChange={onClose} title={title} size="md" isLive>
       <DialogBody className="pb-5">
+        {worksStill(link) && (
+          <Field label="Link">
+            <div className="flex gap-2">
+              <Input
+                readOnly
+                value={linkAddress(link)}
+                onFocus={(event) => event.currentTarget.select()}
+              />
+              <Button variant="outline" onClick={() => copyLink(linkAddress(link))}>
+                <Copy aria-hidden /> Copy
+              </Button>
+            </div>
+          </Field>
+        )}
         <QueryView
           query={query}
           failure="The list could not be loaded."

@@ -11,21 +11,24 @@ import { isObject, readList, readNumber, readObject, readText } from '#lib/read.
 import { isQuickPattern } from '#lib/templates/checkValues.ts'
 import { readFinite } from '#lib/templates/formatValue.ts'
 import type { VariableKind } from '#lib/templates/variable.ts'
+import { kindNames } from '../parts/kindNames.ts'
 import { type StoredVariable, variables } from '../records/variables.ts'
 
-const kinds: { value: VariableKind; label: string }[] = [
-  { value: 'string', label: 'Short text' },
-  { value: 'text', label: 'Long text' },
-  { value: 'address', label: 'Address' },
-  { value: 'email', label: 'Email' },
-  { value: 'url', label: 'Web address' },
-  { value: 'number', label: 'Number' },
-  { value: 'currency', label: 'Amount of money' },
-  { value: 'percent', label: 'Percentage' },
-  { value: 'date', label: 'Date' },
-  { value: 'enum', label: 'Choice' },
-  { value: 'boolean', label: 'Yes or no' },
-]
+const kinds = (
+  [
+    'string',
+    'text',
+    'address',
+    'email',
+    'url',
+    'number',
+    'currency',
+    'percent',
+    'date',
+    'enum',
+    'boolean',
+  ] as const
+).map((value) => ({ value, label: kindNames[value] }))
 const numeric = ['number', 'percent']
 const written = ['string', 'text', 'email', 'url']
 

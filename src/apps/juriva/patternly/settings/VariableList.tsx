@@ -6,6 +6,8 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { readObject } from '#lib/read.ts'
+import type { VariableKind } from '#lib/templates/variable.ts'
+import { kindNames } from '../parts/kindNames.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import { type StoredVariable, variables } from '../records/variables.ts'
 import { VariableDialog } from './VariableDialog.tsx'
@@ -13,7 +15,12 @@ import { VariableDialog } from './VariableDialog.tsx'
 const columns: Column<StoredVariable>[] = [
   { id: 'label', header: 'Field', cell: ({ label }) => label, sort: ({ label }) => label },
   { id: 'key', header: 'In the text', cell: ({ key }) => <code>{`{{${key}}}`}</code> },
-  { id: 'kind', header: 'Kind', width: 120, cell: ({ variable_type }) => variable_type },
+  {
+    id: 'kind',
+    header: 'Kind',
+    width: 150,
+    cell: ({ variable_type }) => kindNames[variable_type as VariableKind],
+  },
   {
     id: 'required',
     header: 'Required',

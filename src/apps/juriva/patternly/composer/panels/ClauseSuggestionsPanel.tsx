@@ -35,7 +35,7 @@ export function ClauseSuggestionsPanel({
   )
   const suggestions = call.result?.suggestions
   return (
-    <section className="flex flex-col gap-2 border-t pt-3">
+    <section className="flex flex-col gap-2 border-b pb-3">
       <header className="flex items-center justify-between gap-2">
         <h3 className="font-medium">Clause suggestions</h3>
         <AiButton

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Library, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { useAiReady } from '#core/ai/useAiReady.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -13,6 +14,7 @@ import { ClauseSuggestionsPanel } from './ClauseSuggestionsPanel.tsx'
 
 /** Clauses to put into the template, and what a model thinks it lacks. */
 export function ClausesPanel({ template, text, onAddSection }: PanelProps) {
+  const hasAi = useAiReady()
   const [search, setSearch] = useState('')
   const settled = useSettled(search)
   const language = template.primary_language
@@ -22,6 +24,9 @@ export function ClausesPanel({ template, text, onAddSection }: PanelProps) {
   const used = new Set(text.sections.map(({ clause_id }) => clause_id))
   return (
     <>
+      {hasAi && (
+        <ClauseSuggestionsPanel template={template} text={text} onAddSection={onAddSection} />
+      )}
       <SearchField
         label="Search clauses"
         value={search}
@@ -61,7 +66,6 @@ export function ClausesPanel({ template, text, onAddSection }: PanelProps) {
           </ul>
         )}
       </QueryView>
-      <ClauseSuggestionsPanel template={template} text={text} onAddSection={onAddSection} />
     </>
   )
 }

@@ -5,6 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { readRegistry } from '#lib/templates/fillTemplate.ts'
+import { kindNames } from '../../parts/kindNames.ts'
 import { variables } from '../../records/variables.ts'
 import { VariableDialog } from '../../settings/VariableDialog.tsx'
 import type { PanelProps } from '../ComposerPanel.tsx'
@@ -39,7 +40,7 @@ export function FieldsPanel({ template, text, registry }: PanelProps) {
                 <div className="min-w-0 flex-1">
                   <p className="truncate font-medium">{variable?.label ?? key}</p>
                   <p className="truncate text-muted-foreground text-xs">
-                    {key} · {variable?.variable_type ?? 'unknown'}
+                    {variable ? kindNames[variable.variable_type] : 'Nobody described it yet'}
                     {variable?.validation?.required && ' · required'}
                   </p>
                 </div>

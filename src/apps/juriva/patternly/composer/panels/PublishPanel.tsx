@@ -36,9 +36,8 @@ export function PublishPanel({ template, text }: PanelProps) {
   const { isAdmin } = usePatternly()
   const { shortMoment } = useNotation()
   const { rows: requests } = publishRequests.useList(template.id)
-  const { rows: prices, query } = templatePricing.useList(template.id)
+  const { data: price, isSuccess } = useQuery(templatePricing(template.id))
   const [notes, setNotes] = useState('')
-  const price = prices[0]
   if (!isAdmin) {
     return <Notice>Admins of the workspace decide what is published, and for how much.</Notice>
   }
@@ -68,7 +67,7 @@ export function PublishPanel({ template, text }: PanelProps) {
           Others see the version that was approved. Submit it anew to show them a later one.
         </Notice>
       )}
-      {query.data && (
+      {isSuccess && (
         <PriceForm
           key={`${price?.price_minor} ${price?.currency}`}
           templateId={template.id}

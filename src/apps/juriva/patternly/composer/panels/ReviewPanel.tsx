@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { PeopleInput } from '#core/talk/PeopleInput.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
@@ -30,6 +31,7 @@ const states: Record<string, { label: string; tone: Tone }> = {
 export function ReviewPanel({ template, text }: PanelProps) {
   const { userId, isAdmin } = usePatternly()
   const { shortMoment } = useNotation()
+  useLiveRows(['patternly_template_approvals'], 'template_id', template.id)
   const query = useQuery(reviewsOf(template.id))
   const [people, setPeople] = useState<string[]>([])
   const [note, setNote] = useState('')
@@ -65,7 +67,10 @@ export function ReviewPanel({ template, text }: PanelProps) {
           )}
           {open.length === 0 ? (
             <section className="flex flex-col gap-3">
-              <FieldGroup label="Ask for a review" help="One of them is enough.">
+              <FieldGroup
+                label="Ask for a review"
+                help="One of them is enough. Whoever wrote in it can’t approve it."
+              >
                 <PeopleInput
                   aria-label="Add a reviewer"
                   value={people}

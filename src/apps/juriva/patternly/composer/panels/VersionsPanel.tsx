@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { GitCompareArrows } from 'lucide-react'
 import { useState } from 'react'
+import { useLiveRows } from '#core/data/liveRows.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -15,6 +16,7 @@ import type { PanelProps } from '../ComposerPanel.tsx'
 
 /** Every version that was kept, to go back to and to compare. */
 export function VersionsPanel({ template, text }: PanelProps) {
+  useLiveRows(['patternly_template_versions'], 'template_id', template.id)
   const query = useQuery(templateVersions(template.id))
   const { shortMoment } = useNotation()
   const [isComparing, setComparing] = useState(false)
@@ -89,6 +91,11 @@ export function VersionsPanel({ template, text }: PanelProps) {
             <CompareDialog
               versions={versions}
               current={text.typed}
+              sameAs={
+                text.isDirty
+                  ? undefined
+                  : versions.find(({ revision }) => revision === template.revision)?.id
+              }
               onClose={() => setComparing(false)}
             />
           )}

@@ -1,0 +1,220 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { mergeTexts } from '#core/richText/keeping/mergeTexts.ts'
+import type { RichDocument } from '#lib/richText/document.ts'
+import {
+  openTestBackend,
+  type TestBackend,
+  type TestUser,
+} from '../../../../../tests/ground/backend.ts'
+import { templateSchema } from '../composer/templateKit.tsx'
+
+let backend: TestBackend
+let ann: TestUser
+let ben: TestUser
+let stranger: TestUser
+let workspaceId: string
+
+beforeAll(async () => {
+  backend = await openTestBackend()
+  ann = await backend.user('ann')
+  ben = await backend.user('ben')
+  stranger = await backend.user('stranger')
+  workspaceId = await backend.workspace(ann, [[ben, 'editor']])
+  await backend.workspace(stranger)
+})
+afterAll(() => backend.close())
+
+const textOf = (...lines: string[]): RichDocument => ({
+  type: 'doc',
+  content: lines.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] })),
+})
+const linesOf = (body: unknown) =>
+  (body as RichDocument).content?.map(({ content }) => content?.map(({ text }) => text).join(''))
+
+async function addTemplate(...lines: string[]) {
+  const { data } = await ann.client
+    .from('patternly_templates')
+    .insert({
+      workspace_id: workspaceId,
+      title: 'Agreement',
+      body_tiptap: textOf(...lines) as never,
+    })
+    .select('id, revision')
+    .single()
+    .throwOnError()
+  return data
+}
+const stateOf = async (id: string) =>
+  (
+    await ann.client
+      .from('patternly_templates')
+      .select('revision, version, is_approved, body_tiptap')
+      .eq('id', id)
+      .single()
+      .throwOnError()
+  ).data
+
+async function ask(name: string, body: object, who: TestUser['client'] = backend.client()) {
+  const { data, error } = await who.functions.invoke(name, { body })
+  if (!error) return data
+  const { code, error: reason } = await error.context.json()
+  return { refused: code ?? reason }
+}
+async function linkTo(templateId: string, wish: object) {
+  const made = { template_id: templateId, workspace_id: workspaceId, collect_email: false, ...wish }
+  const { id } = await ask('patternly-link', made, ann.client)
+  const links = ann.client.from('patternly_public_links').select('token, use_count')
+  const read = async () => (await links.eq('id', id).single().throwOnError()).data
+  return { token: (await read()).token, read }
+}
+
+it('keeps what two people wrote at once', async () => {
+  const { id, revision } = await addTemplate('One', 'Two')
+  const save = ({ client }: TestUser, p_revision: number, ...lines: string[]) =>
+    client
+      .rpc('save_patternly_text', {
+        p_template_id: id,
+        p_revision,
+        p_body: textOf(...lines) as never,
+      })
+      .single()
+      .throwOnError()
+  expect((await save(ann, revision, 'One, by Ann', 'Two')).data.is_saved).toBe(true)
+  const late = (await save(ben, revision, 'One', 'Two, by Ben')).data
+  expect([late.is_saved, linesOf(late.body)]).toEqual([false, ['One, by Ann', 'Two']])
+  const merged = mergeTexts(
+    templateSchema,
+    textOf('One', 'Two'),
+    textOf('One', 'Two, by Ben'),
+    late.body as unknown as RichDocument,
+  )
+  await save(ben, late.revision, ...(linesOf(merged) as string[]))
+  expect(linesOf((await stateOf(id)).body_tiptap)).toEqual(['One, by Ann', 'Two, by Ben'])
+  await expect(save(stranger, revision + 2, 'Mine')).rejects.toMatchObject({ code: '42501' })
+})
+
+it('is approved by others than its writers, and until it says something else', async () => {
+  const { id, revision } = await addTemplate('One')
+  const askFor = (...people: TestUser[]) =>
+    ann.client.rpc('ask_patternly_review', {
+      p_template_id: id,
+      p_reviewer_ids: people.map((each) => each.id),
+    })
+  const decide = async (who: TestUser, p_revision: number) => {
+    const { data } = await who.client
+      .from('patternly_template_approvals')
+      .select('id')
+      .match({ template_id: id, status: 'pending' })
+    const wish = { p_table: 'patternly_template_approvals', p_id: data?.[0]?.id ?? id }
+    const { error } = await who.client.rpc('decide_approval', {
+      ...wish,
+      p_status: 'approved',
+      p_revision,
+    })
+    return error?.message
+  }
+  expect((await askFor(ann)).error).not.toBeNull()
+  expect((await askFor(stranger)).error).not.toBeNull()
+  expect((await askFor(ben)).data).toBe(2)
+  expect(await decide(ann, revision)).toBeDefined()
+  expect(await decide(ben, revision - 1)).toBeDefined()
+  expect((await stateOf(id)).is_approved).toBe(false)
+  expect(await decide(ben, revision)).toBeUndefined()
+  expect(await stateOf(id)).toMatchObject({ is_approved: true, version: 2 })
+
+  const own = ann.client.from('patternly_templates')
+  expect((await own.update({ is_approved: true } as never).eq('id', id)).error).not.toBeNull()
+  await own
+    .update({ body_tiptap: textOf('Two') as never })
+    .eq('id', id)
+    .throwOnError()
+  expect((await stateOf(id)).is_approved).toBe(false)
+})
+
+it('is no longer approved once a field says something else by itself, and no copy gets round its writers', async () => {
+  const { id } = await addTemplate('Pay to {{iban}}')
+  const review = (p_template_id: string, { id: reviewer }: TestUser, { client }: TestUser) =>
+    client.rpc('ask_patternly_review', { p_template_id, p_reviewer_ids: [reviewer] })
+  const copy = { p_source_id: id, p_workspace_id: workspaceId }
+  const { data: copyId } = await ben.client.rpc('copy_patternly_template', copy).throwOnError()
+  expect((await review(copyId, ann, ben)).error?.message).toMatch(/what they wrote/)
+
+  await review(id, ben, ann).throwOnError()
+  const asked = ben.client.from('patternly_template_approvals').select('id, revision')
+  const request = (await asked.eq('template_id', id).single().throwOnError()).data
+  const decision = { p_id: request.id, p_revision: request.revision, p_status: 'approved' }
+  const p_table = 'patternly_template_approvals'
+  await ben.client.rpc('decide_approval', { p_table, ...decision }).throwOnError()
+  expect((await stateOf(id)).is_approved).toBe(true)
+  const field = { workspace_id: workspaceId, key: 'iban', label: 'IBAN', default_value: 'DE00' }
+  await ben.client.from('patternly_variables_registry').insert(field).throwOnError()
+  expect((await stateOf(id)).is_approved).toBe(false)
+  expect((await review(id, ben, ann)).error?.message).toMatch(/what they wrote/)
+})
+
+it('gives the last use of a link to one visitor, with their document', async () => {
+  const { id } = await addTemplate('Dear {{name}}')
+  const { token, read } = await linkTo(id, { max_uses: 3 })
+  const fill = (name: string) => ask('patternly-form', { token, name, email: '', values: { name } })
+  expect(linesOf((await fill('Eva')).body)).toEqual(['Dear Eva'])
+  const answers = await Promise.all(['Kim', 'Lou', 'Max', 'Noa'].map(fill))
+  expect(answers.filter(({ refused }) => refused === 'used')).toHaveLength(2)
+  expect((await read()).use_count).toBe(3)
+  const { count } = await ann.client
+    .from('patternly_generated_documents')
+    .select('id', { count: 'exact', head: true })
+    .eq('template_id', id)
+  expect(count).toBe(3)
+  expect(await ask('patternly-form', { token })).toEqual({ refused: 'used' })
+})
+
+it('opens a link with a password to those who know it, and lets nobody try for long', async () => {
+  const { id } = await addTemplate('Dear {{name}}')
+  const { token } = await linkTo(id, { password: 'open sesame' })
+  const enter = (password?: string) => ask('patternly-form', { token, password })
+  expect(await enter()).toEqual({ refused: 'password' })
+  expect(await enter('guess')).toEqual({ refused: 'wrong_password' })
+  expect((await enter('open sesame')).fields).toHaveLength(1)
+  const tries = []
+  for (let i = 0; i < 30; i++) tries.push((await enter(`guess ${i}`)).refused)
+  expect(tries.at(-1)).toBe('locked')
+  expect(await enter('open sesame')).toEqual({ refused: 'locked' })
+
+  const asked = ann.client.from('patternly_public_links')
+  expect((await asked.select('password_hash' as '*')).error).not.toBeNull()
+  const foreign = { template_id: id, workspace_id: workspaceId }
+  expect(await ask('patternly-link', foreign, stranger.client)).toHaveProperty('refused')
+})
+
+it('tells each person where they want to hear of something', async () => {
+  const { id } = await addTemplate('One')
+  const choose = (in_app: boolean, email: boolean) =>
+    ben.client
+      .from('patternly_notification_preferences')
+      .upsert({ event_type: 'review_requested', in_app, email })
+      .throwOnError()
+  const sql = async (text: string, params?: unknown[]) =>
+    (await backend.context.engine.asOwner((db) => db.query(text, params))).rows
+  const hear = async () => {
+    await sql('delete from notices')
+    await sql(`delete from due_work where kind = 'patternly-notice-mail'`)
+    await ann.client
+      .rpc('ask_patternly_review', { p_template_id: id, p_reviewer_ids: [ben.id] })
+      .throwOnError()
+    await ann.client
+      .rpc('withdraw_approval', { p_table: 'patternly_template_approvals', p_record_id: id })
+      .throwOnError()
+    const [told] = await sql(`select
+      count(*) filter (where snoozed_until is null)::int as seen, count(*)::int as kept,
+      (select count(*)::int from due_work where kind = 'patternly-notice-mail') as mailed
+      from notices where event = 'approval_requested'`)
+    return told
+  }
+  expect(await hear()).toEqual({ seen: 1, kept: 1, mailed: 0 })
+  await choose(true, true)
+  expect(await hear()).toEqual({ seen: 1, kept: 1, mailed: 1 })
+  await choose(false, true)
+  expect(await hear()).toEqual({ seen: 0, kept: 1, mailed: 1 })
+  await choose(false, false)
+  expect(await hear()).toEqual({ seen: 0, kept: 0, mailed: 0 })
+})
