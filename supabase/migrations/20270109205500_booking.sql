@@ -650,6 +650,11 @@ $$;
 
 select app.offer('public.note_meeting_url(uuid,text)', 'service_role');
 
+create or replace function app.heir_of(p_workspace_id uuid, p_user_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
+  select user_id from public.workspace_members where workspace_id = p_workspace_id and user_id <> p_user_id and role in ('owner', 'admin')
+  order by role = 'owner' desc, created_at, user_id limit 1
+$$;
+
 create or replace function app.hand_on_bookings(p_workspace_id uuid, p_user_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v public.bookings;
@@ -664,8 +669,8 @@ begin
       where t.id = v.meeting_type_id and h <> p_user_id and h <> all (v.host_ids)
       order by exists (select from public.bookings o where o.host_ids @> array[h] and o.status in ('pending', 'confirmed') and o.starts_at < v.ends_at and o.ends_at > v.starts_at), n
       limit 1);
-    if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.first_here(p_workspace_id, (select created_by from public.meeting_types where id = v.meeting_type_id)); end if;
-    if v_next = p_user_id or v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
+    if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.heir_of(p_workspace_id, p_user_id); end if;
+    if v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
     update public.bookings set host_ids = ids, host_user_id = ids[1], sequence = sequence + 1
     from (select case when v_next is null then array_remove(v.host_ids, p_user_id) else array_replace(v.host_ids, p_user_id, v_next) end as ids) i
     where id = v.id returning bookings.* into v;
@@ -673,8 +678,8 @@ begin
     perform app.tell_of_booking(v, 'handed_on');
   end loop;
   update public.meeting_types t set former_owners = former_owners || created_by, created_by = n.next
-  from (select app.first_here(p_workspace_id, variadic '{}') as next) n
-  where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null and n.next <> p_user_id;
+  from (select app.heir_of(p_workspace_id, p_user_id) as next) n
+  where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null;
   delete from public.team_meeting_members h using public.meeting_types t where h.meeting_type_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
   delete from public.daymark_team_members h using public.daymark_teams t where h.team_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
 end $$;
@@ -1408,7 +1413,8 @@ create trigger guard before update on public.gatheron_action_items for each row
   when (current_user in ('anon', 'authenticated')) execute function app.guard_action_item();
 
 -- Whose hours they are.
-select app.protect_personal('public.daymark_settings'), app.protect_personal('public.user_calendars'), app.protect_personal('public.daymark_out_of_office', 'user_id', 'guest'),
+select app.protect_personal('public.daymark_settings'), app.protect_personal('public.user_calendars'), -- An absence holds wherever its person still works.
+  app.protect_by('public.daymark_out_of_office', 'user_id = (select auth.uid())', 'user_id = (select auth.uid())'),
   app.protect_personal('public.daymark_notification_preferences'), app.protect_personal('public.daymark_booking_workflows'),
   app.protect_personal('public.daymark_connections'), app.protect_personal('public.daymark_hours'), app.protect_personal('public.daymark_busy_times');
 revoke insert, update, delete on public.daymark_hours, public.daymark_busy_times from authenticated;
