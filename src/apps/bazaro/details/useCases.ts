@@ -268,6 +268,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'See each morning who should hear from you, with the letter begun.',
     ),
   ],
+  purselo: [
+    use(
+      Users,
+      'Monday’s partner meeting',
+      'Go through the stages together. Everybody sees which deals wait, and for whom.',
+      'Venture capital',
+    ),
+    use(
+      CalendarDays,
+      'Nothing is forgotten after a call',
+      'Say when to come back to a founder, and it stands before you on that day.',
+    ),
+  ],
   slatewell: [
     use(
       Users,
@@ -279,6 +292,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       Workflow,
       'Processes that people understand',
       'Draw the steps once. The arrows follow when you move them, and the frames become slides.',
+    ),
+  ],
+  versalo: [
+    use(
+      FileText,
+      'A program in ten languages',
+      'Drop in its texts, translate what is new, and put the finished files back where they came from.',
+      'Software',
+    ),
+    use(
+      Users,
+      'Outside translators',
+      'Send them the texts in the form that their own tools read, and take in what they did.',
     ),
   ],
   pactora: [

@@ -3,6 +3,7 @@ import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
+import { digitKeys, useDigitKeys } from '#core/frame/useDigitKeys.ts'
 import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
@@ -24,7 +25,7 @@ import { RoundFigures } from './RoundFigures.tsx'
 import { RoundPicker } from './RoundPicker.tsx'
 import { useLinkedInvestor } from './useLinkedInvestor.ts'
 import { useRoundFinders } from './useRoundFinders.ts'
-import { useViewKeys, viewKeys } from './useViewKeys.ts'
+import { viewKeys } from './viewKeys.ts'
 
 const InvestorPanel = lazyView(() => import('../investors/InvestorPanel.tsx'))
 
@@ -92,7 +93,7 @@ export function CapitraShell() {
     },
     [navigate, setSelectedInvestorId],
   )
-  useViewKeys(openPlace)
+  useDigitKeys(viewKeys, openPlace)
   const notices = useNotices(recordNotices, openPlace, {
     app: 'capitra',
     workspace_id: workspaceId,
@@ -106,7 +107,7 @@ export function CapitraShell() {
         groups={views}
         settings={settings}
         notices={userId ? notices : undefined}
-        keys={viewKeys}
+        keys={digitKeys(viewKeys)}
         top={isReady && <RoundPicker newRound={newRound} />}
         buttons={
           <>

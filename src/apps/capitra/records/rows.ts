@@ -1,6 +1,7 @@
 import type { Row } from '#core/data/client.ts'
 import type { Fields } from '#core/live/keptChange.ts'
 import { keptTable } from '#core/live/keptTable.ts'
+import { columnOfField, fieldOfColumn } from '#lib/columnNames.ts'
 import { dayOf } from '#lib/day.ts'
 import type {
   FundraiseActivity,
@@ -100,10 +101,6 @@ export const activityRows = keptTable({
         : -1,
 })
 
-const fieldOf = (column: string) =>
-  column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
-const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
-
 /** A row as the screens know it, the same object for as long as the row is. */
 function reading<From extends { created_at: string }, Model>(): (row: From) => Model {
   const known = new WeakMap<From, Model>()
@@ -111,7 +108,7 @@ function reading<From extends { created_at: string }, Model>(): (row: From) => M
     let model = known.get(row)
     if (!model) {
       const fields = Object.entries(row).map(([column, value]) => [
-        fieldOf(column),
+        fieldOfColumn(column),
         value ?? undefined,
       ])
       const createdAt = dayOf(new Date(row.created_at))
@@ -133,7 +130,7 @@ const neverMissing = new Set(['notes', 'summary', 'type'])
 export const columnsOf = (change: object): Fields =>
   Object.fromEntries(
     Object.entries(change).map(([field, value]) => {
-      const column = columnOf(field)
+      const column = columnOfField(field)
       return [
         column,
         neverMissing.has(column) ? (value ?? '') : value === '' ? null : (value ?? null),
