@@ -100,30 +100,36 @@ export const activityRows = keptTable({
         : -1,
 })
 
-const fieldOf = (column: string) =>
-  column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
+const fieldNames = new Map<string, string>()
+/** Kept, since fifty thousand rows ask for the same few names. */
+function fieldOf(column: string): string {
+  let field = fieldNames.get(column)
+  if (!field) {
+    field = column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
+    fieldNames.set(column, field)
+  }
+  return field
+}
 const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
 /** A row as the screens know it, the same object for as long as the row is. */
-function reading<From extends { created_at: string }, Model>(): (row: From) => Model {
+function reading<From extends object, Model>(more?: (row: From) => Partial<Model>) {
   const known = new WeakMap<From, Model>()
-  return (row) => {
+  return (row: From): Model => {
     let model = known.get(row)
     if (!model) {
-      const fields = Object.entries(row).map(([column, value]) => [
-        fieldOf(column),
-        value ?? undefined,
-      ])
-      const createdAt = dayOf(new Date(row.created_at))
-      model = { ...Object.fromEntries(fields), createdAt } as Model
+      const fields: Record<string, unknown> = {}
+      for (const column in row) fields[fieldOf(column)] = row[column] ?? undefined
+      model = Object.assign(fields, more?.(row)) as Model
       known.set(row, model)
     }
     return model
   }
 }
+const dayOfRow = (row: { created_at: string }) => ({ createdAt: dayOf(new Date(row.created_at)) })
 
-export const toRound = reading<RoundRow, Omit<FundraiseRound, 'committedAmount'>>()
-export const toInvestor = reading<InvestorRow, FundraiseInvestor>()
+export const toRound = reading<RoundRow, Omit<FundraiseRound, 'committedAmount'>>(dayOfRow)
+export const toInvestor = reading<InvestorRow, FundraiseInvestor>(dayOfRow)
 export const toActivity = reading<ActivityRow, FundraiseActivity>()
 
 /** Texts that are always there. All others are missing while they are empty. */
