@@ -134,6 +134,8 @@ export interface ActivityDetails {
   location?: string
   sentiment?: string
   outcome?: string
+  /** What a commitment or a wire came to. */
+  amount?: number
   [key: string]: unknown
 }
 

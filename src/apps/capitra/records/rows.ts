@@ -128,8 +128,17 @@ function reading<From extends object, Model>(more?: (row: From) => Partial<Model
 }
 const dayOfRow = (row: { created_at: string }) => ({ createdAt: dayOf(new Date(row.created_at)) })
 
+/** What arrived was promised, too. Whoever said no promises nothing any more, and is asked for it again once they are back. */
+function countedCommitment({ committed_amount, wired_amount, passed_on }: InvestorRow) {
+  if (passed_on || (wired_amount ?? 0) > (committed_amount ?? 0)) return wired_amount ?? undefined
+  return committed_amount ?? undefined
+}
+
 export const toRound = reading<RoundRow, Omit<FundraiseRound, 'committedAmount'>>(dayOfRow)
-export const toInvestor = reading<InvestorRow, FundraiseInvestor>(dayOfRow)
+export const toInvestor = reading<InvestorRow, FundraiseInvestor>((row) => ({
+  ...dayOfRow(row),
+  committedAmount: countedCommitment(row),
+}))
 export const toActivity = reading<ActivityRow, FundraiseActivity>()
 
 /** Texts that are always there. All others are missing while they are empty. */
