@@ -1,24 +1,27 @@
 import { expect, it } from 'vitest'
 import type { FundraiseActivity, FundraiseInvestor } from '#lib/fundraising/records.ts'
-import { newInvestor, toInvestor } from '../records/rows.ts'
+import { columnsOf, newInvestor, toInvestor } from '../records/rows.ts'
 import { correctMoney, recordMoney } from './recordedMoney.ts'
 
 /** Logs one thing after the other, and can correct each. */
 function openRound(first: object) {
-  let investor = toInvestor(newInvestor('w', 'r', { name: 'Mara', ...first }))
+  let row = newInvestor('w', 'r', { name: 'Mara', ...first })
   const take = (changed: Partial<FundraiseInvestor>) => {
-    investor = { ...investor, ...changed }
+    row = { ...row, ...columnsOf(changed) }
   }
-  const figures = () => [investor.committedAmount, investor.wiredAmount, investor.stage]
+  const figures = () => {
+    const { committedAmount, wiredAmount, stage } = toInvestor(row)
+    return [committedAmount, wiredAmount, stage]
+  }
   return {
     log(type: string, amount?: number) {
-      const { changed, details } = recordMoney(type, investor, amount)
+      const { changed, details } = recordMoney(type, toInvestor(row), amount)
       take(changed)
       const activity = { type, details } as FundraiseActivity
       return {
         figures: figures(),
         correct(to?: number) {
-          take(correctMoney(activity, investor, to))
+          take(correctMoney(activity, toInvestor(row), to))
           return figures()
         },
       }
@@ -32,7 +35,7 @@ it('brings back what a mistaken commitment or wire had changed', () => {
   expect(promise.figures).toEqual([100, undefined, 'committed'])
   const half = round.log('wire_received', 50.1)
   const rest = round.log('wire_received', 500)
-  expect(rest.figures).toEqual([100, 550.1, 'wired'])
+  expect(rest.figures).toEqual([550.1, 550.1, 'wired'])
   expect(rest.correct(49.9)).toEqual([100, 100, 'wired'])
   expect(half.correct()).toEqual([100, 49.9, 'committed'])
   const larger = round.log('commitment', 200)

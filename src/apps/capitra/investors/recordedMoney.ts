@@ -30,7 +30,7 @@ export function recordMoney(
   investor: FundraiseInvestor,
   amount: number | undefined,
 ): { changed: Changed; details: FundraiseActivity['details'] } {
-  const { committedAmount, wiredAmount = 0, stage } = investor
+  const { typedCommitment, wiredAmount = 0, stage } = investor
   const changed: Changed = {}
   if (amount !== undefined && type === 'commitment') changed.committedAmount = amount
   if (amount !== undefined && type === 'wire_received') {
@@ -47,7 +47,7 @@ export function recordMoney(
     // So that all of it can be taken back.
     details: {
       ...(amount !== undefined && { amount }),
-      ...(amount !== undefined && type === 'commitment' && { formerAmount: committedAmount }),
+      ...(amount !== undefined && type === 'commitment' && { formerAmount: typedCommitment }),
       ...(isFurther && { formerStage: stage }),
     },
   }
@@ -60,17 +60,17 @@ export function correctMoney(
   amount?: number,
 ): Changed {
   const { amount: before = 0, formerAmount, formerStage } = details as Record<string, never>
-  const { committedAmount, wiredAmount = 0, stage } = investor
+  const { typedCommitment, wiredAmount = 0, stage } = investor
   const changed: Changed = {}
   if (type === 'wire_received' && amount !== before) {
     changed.wiredAmount = Math.max(0, tidy(wiredAmount - before + (amount ?? 0))) || undefined
   }
   // A later commitment stands.
-  if (type === 'commitment' && before && committedAmount === before && amount !== before) {
+  if (type === 'commitment' && before && typedCommitment === before && amount !== before) {
     changed.committedAmount = amount ?? formerAmount
   }
   if (stage !== stageBy(type, investor)) return changed
-  const left = stageBy(type, { ...investor, ...changed })
+  const left = stageBy(type, { ...investor, committedAmount: typedCommitment, ...changed })
   // Of several wires, what the others brought still stands.
   const isUndone = amount === undefined && (type !== 'wire_received' || left === '')
   const next = isUndone ? formerStage : left

@@ -138,6 +138,7 @@ export const toRound = reading<RoundRow, Omit<FundraiseRound, 'committedAmount'>
 export const toInvestor = reading<InvestorRow, FundraiseInvestor>((row) => ({
   ...dayOfRow(row),
   committedAmount: countedCommitment(row),
+  typedCommitment: row.committed_amount ?? undefined,
 }))
 export const toActivity = reading<ActivityRow, FundraiseActivity>()
 

@@ -91,7 +91,8 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
         kind: 'choice',
         choices: currencyTable.map(({ code, name }) => ({ value: code, label: `${code} ${name}` })),
         initial: former?.currency ?? 'USD',
-        form: 'add',
+        required: true,
+        help: round && 'Amounts keep their figures.',
       },
       {
         key: 'preMoneyValuation',
