@@ -16,7 +16,7 @@ const number = /^[+-]?[\d.,]*%?$/
  * Spreadsheets run a cell that begins with one of these characters as a formula. An apostrophe
  * in front keeps text a text; numbers stay numbers. A text with such an apostrophe of its own gets another.
  */
-const disarm = (text: string) =>
+export const disarm = (text: string) =>
   /^'*[=+\-@\t\r]/.test(text) && !number.test(text) ? `'${text}` : text
 
 export function writeCsv(rows: readonly (readonly CsvCell[])[], style: CsvStyle = {}): string {
@@ -58,25 +58,43 @@ export const readCsv = (file: string, delimiter?: string): string[][] =>
  * belongs to the text, so that one stray character doesn't swallow the rest of the file.
  */
 export function readCsvLines(file: string, delimiter?: string): string[][] {
-  const text = file.replace(/^\uFEFF/, '')
-  const mark = delimiter ?? detectDelimiter(text)
-  const ends = `\\${mark}\\r\\n`
-  const cell = new RegExp(`"([^"]*(?:""[^"]*)*)"(?=[${ends}]|$)|([^${ends}]*)`, 'y')
-
   const rows: string[][] = []
   let row: string[] = []
-  while (cell.lastIndex <= text.length) {
-    const [, quoted, plain = ''] = cell.exec(text) ?? []
-    const value = quoted?.replaceAll('""', '"') ?? plain
+  scanCsv(file, delimiter, (value, { isLast }) => {
     row.push(/^'+[=+\-@\t\r]/.test(value) ? value.slice(1) : value)
-    if (text[cell.lastIndex] !== mark) {
-      rows.push(row)
-      row = []
-      if (text.startsWith('\r\n', cell.lastIndex)) cell.lastIndex += 1
-    }
-    cell.lastIndex += 1
-  }
+    if (!isLast) return
+    rows.push(row)
+    row = []
+  })
   return rows
+}
+
+/** Where a cell stands, its quotes included. */
+export interface CellPlace {
+  from: number
+  to: number
+  /** Ends its row. */
+  isLast: boolean
+}
+
+/** Goes through the cells of a file as they are written, each with its place. */
+export function scanCsv(
+  file: string,
+  delimiter: string | undefined,
+  onCell: (value: string, place: CellPlace) => void,
+): void {
+  const mark = delimiter ?? detectDelimiter(file.replace(/^\uFEFF/, ''))
+  const ends = `\\${mark}\\r\\n`
+  const cell = new RegExp(`"([^"]*(?:""[^"]*)*)"(?=[${ends}]|$)|([^${ends}]*)`, 'y')
+  cell.lastIndex = file.startsWith('\uFEFF') ? 1 : 0
+  while (cell.lastIndex <= file.length) {
+    const from = cell.lastIndex
+    const [, quoted, plain = ''] = cell.exec(file) ?? []
+    const to = cell.lastIndex
+    const isLast = file[to] !== mark
+    onCell(quoted?.replaceAll('""', '"') ?? plain, { from, to, isLast })
+    cell.lastIndex = to + (isLast && file.startsWith('\r\n', to) ? 2 : 1)
+  }
 }
 
 /** With the names of the columns bare, and every value in quotes. */

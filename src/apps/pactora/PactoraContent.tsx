@@ -3,9 +3,10 @@ import { useCallback } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
+import { digitKeys, useDigitKeys } from '#core/frame/useDigitKeys.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useContractFinders } from './frame/useContractFinders.ts'
-import { useViewKeys, viewKeys } from './frame/useViewKeys.ts'
+import { viewKeys } from './frame/viewKeys.ts'
 import { usePactora } from './parts/usePactora.ts'
 import { useContractSidebarCounts } from './records/counts.ts'
 import { settings } from './settings/settings.ts'
@@ -18,7 +19,7 @@ export default function PactoraContent() {
   const open = useCallback((place: string) => void navigate(`/pactora/${place}`), [navigate])
   const { counts } = useContractSidebarCounts(workspaceId)
   const notices = useNotices(recordNotices, open, { app: 'pactora', workspace_id: workspaceId })
-  useViewKeys(open)
+  useDigitKeys(viewKeys, open)
   useContractFinders(workspaceId, open)
 
   const add: Command = {
@@ -36,7 +37,7 @@ export default function PactoraContent() {
       groups={views}
       settings={settings}
       notices={notices}
-      keys={viewKeys}
+      keys={digitKeys(viewKeys)}
       badges={{
         approvals: { count: counts.pendingApprovals, urgent: counts.mine > 0 },
         obligations: { count: counts.overdueObligations, urgent: true },

@@ -42,7 +42,7 @@ export function RegisterInput<Row>({ field, values, onChange }: RegisterInputPro
 }
 
 function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
-  const { kind, required, currency = '', allowNegative, isPlain, input } = field
+  const { kind, required, currency = '', allowNegative, isPlain, input, placeholder } = field
   const value = String(values[field.key] ?? '')
   const code = kind === 'money' ? String(values[currency] || currency) || undefined : undefined
   const choices = field.choices?.filter((one) => !one.isPast || one.value === value) ?? []
@@ -52,6 +52,7 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
       return (
         <Textarea
           required={required}
+          placeholder={placeholder}
           value={value}
           onChange={(event) => onChange(event.target.value)}
         />
@@ -102,6 +103,7 @@ function Control<Row>({ field, values, onChange }: RegisterInputProps<Row>) {
         <Input
           type={kind === 'email' ? 'email' : 'text'}
           required={required}
+          placeholder={placeholder}
           value={value}
           onValueChange={onChange}
         />

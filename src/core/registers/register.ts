@@ -51,6 +51,8 @@ export interface RegisterField<Row> {
   lost?: string
   required?: boolean
   help?: string
+  /** What stands in an empty text, as an example. */
+  placeholder?: string
   /** The currency of an amount, or the column that names it. */
   currency?: string
   allowNegative?: boolean

@@ -33,6 +33,8 @@ export interface BoardProps<Card> {
   renderName?: (column: BoardColumn<Card>) => ReactNode
   /** At the other end of a column's head. */
   renderTools?: (column: BoardColumn<Card>) => ReactNode
+  /** A line between a column's head and its cards, such as what they come to. */
+  renderSummary?: (column: BoardColumn<Card>) => ReactNode
   onOpen: (card: Card, keys?: ClickKeys) => void
   onMenu?: (card: Card, anchor: MenuAnchor) => void
   /** The index counts the column's other cards. Without it, cards stay where they are. */

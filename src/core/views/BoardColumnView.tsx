@@ -49,8 +49,8 @@ export function BoardColumnView<Card>({
 }: BoardColumnViewProps<Card>) {
   const { renderCard, tabStop, wanted, onFocus, onPressCard, onPressName } = look
   const { id, name, cards, isFixed } = column
-  const { cardId, cardName, renderName, renderTools, renderAdd, onAdd, onMenu, onMoveColumn } =
-    latest.current
+  const { cardId, cardName, renderName, renderTools, renderSummary, ...board } = latest.current
+  const { renderAdd, onAdd, onMenu, onMoveColumn } = board
   const [isCollapsed, setCollapsed] = useState(false)
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const virtualizer = useVirtualizer({
@@ -131,6 +131,11 @@ export function BoardColumnView<Card>({
           />
         </span>
       </header>
+      {renderSummary && (
+        <div className="-mt-1 shrink-0 px-2.5 pb-2 text-muted-foreground text-xs">
+          {renderSummary(column)}
+        </div>
+      )}
       <div
         ref={setScroller}
         data-drag-scroll

@@ -4,6 +4,7 @@
 export const aiApps = [
   'assistra',
   'dealwright',
+  'deckora',
   'emblaro',
   'examora',
   'fiscora',
@@ -16,10 +17,12 @@ export const aiApps = [
   'pactora',
   'postara',
   'proselo',
+  'purselo',
   'scrivana',
   'sharewick',
   'slatewell',
   'suitery',
+  'versalo',
   'workstep',
 ] as const
 export type AiApp = (typeof aiApps)[number]

@@ -17,6 +17,7 @@ const answer = z.object({
 export default async function readDeal(request: Request, host: FunctionHost) {
   const { workspaceId, deal } = await readBody(request, body)
   const insights = await askAboutDeals(request, host, {
+    app: 'dealwright',
     workspaceId,
     task: 'Help a salesperson with this deal: say in two or three sentences where it stands, name its risks, and suggest the next steps. Use nothing but what is given, and invent no facts.',
     about: deal,

@@ -20,6 +20,7 @@ const answer = z.object({
 export default async function scoreDeals(request: Request, host: FunctionHost) {
   const { workspaceId, deals } = await readBody(request, body)
   const { scores } = await askAboutDeals(request, host, {
+    app: 'dealwright',
     workspaceId,
     task: 'Judge for each of these sales deals how likely it is to be won, from 0 to 100, and give the main reason in one short sentence. Use nothing but the figures given.',
     about: deals,

@@ -30,6 +30,7 @@ export default async function writeSequence(request: Request, host: FunctionHost
   // Only what its customer knows, too: a model repeats what it has read, and notes hold the lowest price.
   const { title, companyName, contactName, daysSinceLastActivity } = deal
   const { steps } = await askAboutDeals(request, host, {
+    app: 'dealwright',
     workspaceId,
     task: `Write ${stepCount} short follow-up mails to this deal's customer, each in plain words with one clear question. "delayDays" counts the days after the mail before. Use {contact.firstName}, {deal.title}, {deal.company} and {sender.name} where they fit, and no other signs in braces. Invent no facts, prices or dates.`,
     about: {

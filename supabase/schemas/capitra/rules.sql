@@ -1,10 +1,5 @@
 -- What happens in a round is told once: to colleagues, and to the rules that wait for it.
 
--- Everybody of a workspace who may hear of its rounds; whom a company holds back reads no notice about them.
-create or replace function app.capitra_team(p_workspace_id uuid) returns uuid[] language sql stable security definer set search_path = '' as $$
-  select coalesce(array_agg(user_id), '{}') from public.workspace_members where workspace_id = p_workspace_id and role <> 'guest'
-$$;
-
 -- A file, and the next round, bring many at once: those set off nothing.
 create or replace function app.capitra_tell_of_new() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v public.capitra_investors;
@@ -12,7 +7,7 @@ begin
   if (select count(*) from added) > 1 then return null; end if;
   select * into v from added;
   if v.id is not null then
-    perform app.happened(v, 'investor_added', app.capitra_team(v.workspace_id), jsonb_build_object('notice', v.name || ' was added'));
+    perform app.happened(v, 'investor_added', app.workspace_team(v.workspace_id), jsonb_build_object('notice', v.name || ' was added'));
   end if;
   return null;
 end $$;
@@ -26,11 +21,11 @@ begin
     perform app.happened(new, 'warmth_change', p_details => jsonb_build_object('from', old.warmth, 'to', new.warmth));
   end if;
   if coalesce(new.committed_amount, 0) > coalesce(old.committed_amount, 0) then
-    perform app.happened(new, 'commitment_received', app.capitra_team(new.workspace_id),
+    perform app.happened(new, 'commitment_received', app.workspace_team(new.workspace_id),
       jsonb_build_object('from', old.committed_amount, 'to', new.committed_amount, 'notice', new.name || ' committed'));
   end if;
   if coalesce(new.wired_amount, 0) > coalesce(old.wired_amount, 0) then
-    perform app.happened(new, 'wire_received', app.capitra_team(new.workspace_id),
+    perform app.happened(new, 'wire_received', app.workspace_team(new.workspace_id),
       jsonb_build_object('from', old.wired_amount, 'to', new.wired_amount, 'notice', 'Money arrived from ' || new.name));
   end if;
   -- Whoever said no, or was deleted, gets nothing more by itself.
@@ -52,10 +47,10 @@ begin
   select * into v_investor from public.capitra_investors where id = v.investor_id and workspace_id = v.workspace_id;
   if v_investor.id is null then return null; end if;
   if v.status = 'scheduled' then
-    perform app.happened(v_investor, 'meeting_scheduled', app.capitra_team(v.workspace_id),
+    perform app.happened(v_investor, 'meeting_scheduled', app.workspace_team(v.workspace_id),
       jsonb_build_object('notice', 'A meeting is planned', 'message', v.title));
   else
-    perform app.notify(v_investor, 'activity_logged', app.capitra_team(v.workspace_id),
+    perform app.notify(v_investor, 'activity_logged', app.workspace_team(v.workspace_id),
       jsonb_build_object('notice', v.title, 'message', coalesce(v_investor.firm, v_investor.name)));
   end if;
   return null;
@@ -81,7 +76,7 @@ begin
       values (v.workspace_id, 'task', jsonb_build_object('round_id', v.round_id, 'investor_id', v.id, 'status', 'open',
         'title', left(app.filled(p_settings ->> 'title', v_known), 500), 'due_on', app.workspace_day(v.workspace_id) + app.whole(p_settings ->> 'days')));
     when 'notify_team' then
-      perform app.notify(v, 'rule', app.capitra_team(v.workspace_id) || auth.uid(),
+      perform app.notify(v, 'rule', app.workspace_team(v.workspace_id) || auth.uid(),
         jsonb_build_object('notice', left(app.filled(p_settings ->> 'message', v_known), 500)));
     when 'schedule_followup' then
       perform app.change_by_rule('public.capitra_investors', v.id,

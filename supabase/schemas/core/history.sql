@@ -125,6 +125,11 @@ begin
   return v_kind;
 end $$;
 
+-- Everybody of a workspace but its guests, for what all of them should hear. Whoever may not read a record gets no notice of it.
+create or replace function app.workspace_team(p_workspace_id uuid) returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(user_id), '{}') from public.workspace_members where workspace_id = p_workspace_id and role <> 'guest'
+$$;
+
 -- One notice for each person, however many records it is about. It names the first ten.
 create or replace function app.add_notices(p_kind app.histories, p_records jsonb[], p_event text, p_people uuid[], p_details jsonb) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -30,3 +30,101 @@ language sql security definer set search_path = '' as $$
   select coalesce(jsonb_agg(jsonb_build_object('source', source_text, 'target', target_text)), '[]') from found
 $$;
 select app.offer('public.recall_translations(uuid,text,text,text[])', 'service_role');
+
+-- The words of a text as they are compared: in small letters, and each Chinese, Japanese or Thai sign a word of its own.
+create or replace function app.versalo_words(p_text text) returns text[] language sql immutable parallel safe set search_path = '' as $$
+  select array(
+    select w from regexp_split_to_table(regexp_replace(lower(left(p_text, 1000)), '([\u0e00-\u0e7f\u3040-\u9fff\uac00-\ud7af])', ' \1 ', 'g'), '[^[:alnum:]]+') w
+    where w <> '')
+$$;
+
+-- Marks of neighbouring words in a text, its ends included, in one workspace and pair of languages: similar sentences share
+-- some. Only their first four letters count, so that endings don't matter, and only the eight longest pairs: "of the" stands
+-- in too many sentences to lead anywhere.
+create or replace function app.versalo_neighbours(p_workspace_id uuid, p_from text, p_to text, p_text text) returns int[]
+language sql immutable parallel safe set search_path = '' as $$
+  select coalesce(array_agg(distinct mark), '{}') from (
+    select hashtext(concat_ws(' ', p_workspace_id, p_from, p_to, left(a, 4), left(b, 4))) as mark
+    from (select w as a, lead(w, 1, '$') over (order by n) as b from unnest(array['^'] || app.versalo_words(p_text)) with ordinality o (w, n)) p
+    order by length(a) + length(b) desc, a, b limit 8
+  ) m
+$$;
+
+create or replace function app.versalo_mark_memory() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.neighbours := app.versalo_neighbours(new.workspace_id, new.source_language, new.target_language, new.source_text);
+  return new;
+end $$;
+
+-- Pairs whose source resembles a text, most alike first as far as words tell. How alike they are, the page works out.
+create or replace function public.versalo_find_matches(p_workspace_id uuid, p_from text, p_to text, p_text text) returns jsonb
+language plpgsql stable security definer set search_path = '' set enable_seqscan = off as $$
+declare v_sought constant int[] := app.versalo_neighbours(p_workspace_id, p_from, p_to, p_text);
+begin
+  if not p_workspace_id = any (app.my_workspaces()) then raise exception 'You’re not a member of this workspace.' using errcode = '42501'; end if;
+  return (
+    -- By the marks alone: an index of workspaces would lead through the whole memory.
+    with near as materialized (select * from public.versalo_translation_memory where neighbours && v_sought)
+    select coalesce(jsonb_agg(to_jsonb(m) - 'neighbours' - 'shared' order by m.shared desc, m.id), '[]') from (
+      select m.*, s.shared::float / greatest(cardinality(m.neighbours), cardinality(v_sought)) as shared
+      from near m cross join lateral (select count(*) as shared from unnest(m.neighbours) n where n = any (v_sought)) s
+      where m.workspace_id = p_workspace_id and m.source_language = p_from and m.target_language = p_to
+        and length(m.source_text) between length(p_text) / 3 and length(p_text) * 3 + 10
+      order by shared desc, m.usage_count desc, m.id limit 40
+    ) m);
+end $$;
+select app.offer('public.versalo_find_matches(uuid,text,text,text)', 'authenticated');
+
+-- Adds pairs from a file: [{source, target, quality, created_at}]. What is known stays as it is. Answers how many were new.
+create or replace function public.versalo_import_memory(p_workspace_id uuid, p_from text, p_to text, p_pairs jsonb) returns int
+language plpgsql security definer set search_path = '' as $$
+declare v_count int;
+begin
+  if not p_workspace_id = any (app.my_workspaces('editor')) then raise exception 'Only editors of this workspace can do that.' using errcode = '42501'; end if;
+  if jsonb_array_length(app.list(p_pairs)) > 5000 then raise exception 'At most 5,000 pairs can be added at once.' using errcode = 'PT413'; end if;
+  insert into public.versalo_translation_memory (workspace_id, source_language, target_language, source_text, target_text, quality_score, created_by)
+  select distinct on (source, target) p_workspace_id, p_from, p_to, source, target, coalesce(quality, 80), auth.uid()
+  from jsonb_to_recordset(p_pairs) r (source text, target text, quality int)
+  where trim(source) <> '' and trim(target) <> '' and length(source) <= 10000 and length(target) <= 20000
+  on conflict do nothing;
+  get diagnostics v_count = row_count;
+  perform app.versalo_note_day(p_workspace_id, auth.uid(), 0, 0, v_count);
+  return v_count;
+end $$;
+select app.offer('public.versalo_import_memory(uuid,text,text,jsonb)', 'authenticated');
+
+create or replace function public.versalo_use_match(p_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.versalo_translation_memory set usage_count = usage_count + 1 where id = p_id and workspace_id = any (app.my_workspaces('editor'))
+$$;
+select app.offer('public.versalo_use_match(uuid)', 'authenticated');
+
+-- Words or parts of them in what was translated so far, in segments or in the memory; p_term is taken letter by letter.
+create or replace function public.versalo_concordance(p_workspace_id uuid, p_term text, p_in text, p_from text default null, p_to text default null)
+returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare v_pattern constant text := '%' || regexp_replace(trim(p_term), '([\\%_])', '\\\1', 'g') || '%';
+begin
+  if not p_workspace_id = any (app.my_workspaces()) then raise exception 'You’re not a member of this workspace.' using errcode = '42501'; end if;
+  if trim(p_term) = '' then return '[]'; end if;
+  if p_in = 'segments' then
+    return (
+      select coalesce(jsonb_agg(to_jsonb(r)), '[]') from (
+        select s.id, 'segment' as source, s.source_text, s.target_text, f.source_language, t.language as target_language, p.name as project_name,
+          f.original_name as file_name, s.status, s.created_at, t.id as translation_id
+        from public.versalo_translations t join public.versalo_segments s on s.translation_id = t.id
+        join public.versalo_files f on f.id = t.file_id join public.versalo_projects p on p.id = t.project_id
+        where t.workspace_id = p_workspace_id and t.is_open and t.language = coalesce(p_to, t.language) and f.source_language = coalesce(p_from, f.source_language)
+          and (s.source_text ilike v_pattern or s.target_text ilike v_pattern)
+        limit 200
+      ) r);
+  end if;
+  return (
+    select coalesce(jsonb_agg(to_jsonb(r)), '[]') from (
+      select m.id, 'tm' as source, m.source_text, m.target_text, m.source_language, m.target_language, p.name as project_name,
+        m.quality_score, m.usage_count, m.created_at
+      from public.versalo_translation_memory m left join public.versalo_projects p on p.id = m.project_id
+      where m.workspace_id = p_workspace_id and m.source_language = coalesce(p_from, m.source_language) and m.target_language = coalesce(p_to, m.target_language)
+        and (m.source_text ilike v_pattern or m.target_text ilike v_pattern)
+      order by m.usage_count desc limit 200
+    ) r);
+end $$;
+select app.offer('public.versalo_concordance(uuid,text,text,text,text)', 'authenticated');

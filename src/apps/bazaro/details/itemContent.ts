@@ -268,6 +268,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       { title: 'Insight', features: ['Forecasts, and where deals stop', 'Figures by team'] },
     ],
   },
+  deckora: {
+    tagline: 'One talk, built by a team and shown on two screens.',
+    highlights: [
+      'PowerPoint in and out',
+      'Notes on your own screen',
+      'Slides that come from words',
+    ],
+    featureGroups: [
+      {
+        title: 'Building',
+        features: ['Templates, layouts, charts and diagrams', 'Colleagues on the same slide'],
+      },
+      {
+        title: 'Showing',
+        features: ['Notes and the next slide for whoever speaks', 'A link that opens on a phone'],
+      },
+      {
+        title: 'Taking along',
+        features: ['PowerPoint files that can still be edited', 'PDF and pictures'],
+      },
+    ],
+  },
   proselo: {
     tagline: 'Checks spelling, grammar and style, here and in the other apps.',
     highlights: ['On this device or by AI', 'Rules of your own', 'A history of checks'],
@@ -343,6 +365,31 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  purselo: {
+    tagline: 'A fund’s deals, from the first call to the exit.',
+    highlights: [
+      'One pipeline for all partners',
+      'Who decided, and when',
+      'What every holding is worth',
+    ],
+    featureGroups: [
+      {
+        title: 'Finding',
+        features: [
+          'Companies and people with all that happened',
+          'Your old spreadsheet in a minute',
+        ],
+      },
+      {
+        title: 'Deciding',
+        features: ['Deals side by side', 'A drafted memo beside your own'],
+      },
+      {
+        title: 'Following',
+        features: ['Reported figures by quarter', 'Promises of the fund’s own partners'],
+      },
+    ],
+  },
   slatewell: {
     tagline: 'One board on which a whole team thinks.',
     highlights: [
@@ -370,6 +417,28 @@ const features: Record<string, FeatureInfo | undefined> = {
           'Links that end',
           'Pictures that look like the board',
         ],
+      },
+    ],
+  },
+  versalo: {
+    tagline: 'Every file goes back as it came, only in another language.',
+    highlights: ['No sentence twice', 'Terms that hold', 'Files of 50,000 texts'],
+    featureGroups: [
+      {
+        title: 'Translating',
+        features: [
+          'Similar sentences beside each new one',
+          'Several people in one file, also on a train',
+          'Proposals by a model',
+        ],
+      },
+      {
+        title: 'Checking',
+        features: ['Numbers, tags and terms', 'Rules of your own'],
+      },
+      {
+        title: 'Handing over',
+        features: ['The same file in its new language', 'XLIFF for outside translators and back'],
       },
     ],
   },

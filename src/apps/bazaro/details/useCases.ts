@@ -219,6 +219,24 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Weigh deals by how likely they are, and find where they stop.',
     ),
   ],
+  deckora: [
+    use(
+      Rocket,
+      'A pitch by tomorrow',
+      'Describe it, take the first draft, and finish it together with your team.',
+      'Startups',
+    ),
+    use(
+      ChartColumn,
+      'The same report each quarter',
+      'Keep it as a template, and change only the figures.',
+    ),
+    use(
+      Users,
+      'Feedback before the meeting',
+      'Send a link. Customers read it on the phone and comment on each slide.',
+    ),
+  ],
   assistra: [
     use(
       Headset,
@@ -250,6 +268,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'See each morning who should hear from you, with the letter begun.',
     ),
   ],
+  purselo: [
+    use(
+      Users,
+      'Monday’s partner meeting',
+      'Go through the stages together. Everybody sees which deals wait, and for whom.',
+      'Venture capital',
+    ),
+    use(
+      CalendarDays,
+      'Nothing is forgotten after a call',
+      'Say when to come back to a founder, and it stands before you on that day.',
+    ),
+  ],
   slatewell: [
     use(
       Users,
@@ -261,6 +292,19 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       Workflow,
       'Processes that people understand',
       'Draw the steps once. The arrows follow when you move them, and the frames become slides.',
+    ),
+  ],
+  versalo: [
+    use(
+      FileText,
+      'A program in ten languages',
+      'Drop in its texts, translate what is new, and put the finished files back where they came from.',
+      'Software',
+    ),
+    use(
+      Users,
+      'Outside translators',
+      'Send them the texts in the form that their own tools read, and take in what they did.',
     ),
   ],
   pactora: [

@@ -4,6 +4,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
 import { useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import {
   type Benchmark,
   computeFunnelAnalytics,
@@ -11,7 +12,6 @@ import {
   stageVelocityBenchmarks,
 } from '#lib/fundraising/funnelAnalytics.ts'
 import { plural } from '#lib/text.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { NoInvestors } from '../relations/NoInvestors.tsx'
 import { RuleOfThumb } from './RuleOfThumb.tsx'

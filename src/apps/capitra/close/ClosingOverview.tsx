@@ -7,10 +7,10 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { useDesk } from '../frame/desk.ts'
 import { InvestorRow } from '../parts/InvestorRow.tsx'
 import { useMoney } from '../parts/money.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 /** From promises to money: who has still to wire, and the end of the round. */

@@ -1,6 +1,6 @@
+import { Panel } from '#core/ui/Panel.tsx'
 import { fundraiseStages } from '#lib/fundraising/records.ts'
 import { percentOfWhole } from '#lib/number.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 /** How many stand in each stage now, and how each compares with the one before. */

@@ -1,7 +1,7 @@
 import { cn } from '#core/ui/cn.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { clamp, percentOfWhole } from '#lib/number.ts'
 import { useMoney } from '../parts/money.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 const marks = [25, 50, 75, 100]

@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import {
   computeRoundVitals,
   type Engagement,
@@ -13,7 +14,6 @@ import {
 import { plural } from '#lib/text.ts'
 import { StageBadge, WarmthDot } from '../parts/marks.tsx'
 import { useMoney } from '../parts/money.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { NoInvestors } from '../relations/NoInvestors.tsx'
 import { PipelineFunnelCard } from './PipelineFunnelCard.tsx'

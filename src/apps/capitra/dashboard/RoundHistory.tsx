@@ -3,10 +3,10 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import type { FundraiseRound } from '#lib/fundraising/records.ts'
 import { withoutEmptyDecimals } from '#lib/money.ts'
 import { percentOfWhole } from '#lib/number.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 const statuses: Record<string, { icon: LucideIcon; color: string }> = {

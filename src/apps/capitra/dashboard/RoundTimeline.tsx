@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import type { Day } from '#lib/day.ts'
 import { useMoney } from '../parts/money.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { RoundHistory } from './RoundHistory.tsx'
 

@@ -1,7 +1,7 @@
+import { Panel } from '#core/ui/Panel.tsx'
 import { stageLabel } from '#lib/fundraising/records.ts'
 import { DueBadge } from '../parts/DueBadge.tsx'
 import { InvestorRow } from '../parts/InvestorRow.tsx'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 /** The five most pressing follow-ups that were planned; nothing while there are none. */

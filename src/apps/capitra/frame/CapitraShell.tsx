@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { ClosedDoor } from '#core/frame/ClosedDoor.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
+import { digitKeys, useDigitKeys } from '#core/frame/useDigitKeys.ts'
 import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
@@ -25,7 +26,7 @@ import { RoundFigures } from './RoundFigures.tsx'
 import { RoundPicker } from './RoundPicker.tsx'
 import { useLinkedInvestor } from './useLinkedInvestor.ts'
 import { useRoundFinders } from './useRoundFinders.ts'
-import { useViewKeys, viewKeys } from './useViewKeys.ts'
+import { viewKeys } from './viewKeys.ts'
 
 const InvestorPanel = lazyView(() => import('../investors/InvestorPanel.tsx'))
 
@@ -93,7 +94,7 @@ export function CapitraShell() {
     },
     [navigate, setSelectedInvestorId],
   )
-  useViewKeys(openPlace)
+  useDigitKeys(viewKeys, openPlace)
   const notices = useNotices(recordNotices, openPlace, {
     app: 'capitra',
     workspace_id: workspaceId,
@@ -107,7 +108,7 @@ export function CapitraShell() {
         groups={views}
         settings={settings}
         notices={userId ? notices : undefined}
-        keys={viewKeys}
+        keys={digitKeys(viewKeys)}
         top={isReady && <RoundPicker newRound={newRound} />}
         buttons={
           <>

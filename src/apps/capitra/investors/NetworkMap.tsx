@@ -4,6 +4,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { type Connection, coInvestments } from '#lib/fundraising/network.ts'
 import {
   type FundraiseInvestor,
@@ -12,7 +13,6 @@ import {
   stageLabel,
 } from '#lib/fundraising/records.ts'
 import { initials } from '#lib/text.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 /** More than these are no picture any more; those furthest along are drawn. */

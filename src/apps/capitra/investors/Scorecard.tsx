@@ -3,11 +3,11 @@ import { useMemo, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { investorScore, investorScoreDimensions } from '#lib/fundraising/scoreDimensions.ts'
 import { useDesk } from '../frame/desk.ts'
 import { InvestorRow } from '../parts/InvestorRow.tsx'
 import { ScoreBar, StageBadge } from '../parts/marks.tsx'
-import { Panel } from '../parts/Panel.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 const atFirst = 50

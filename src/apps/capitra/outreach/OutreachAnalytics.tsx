@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { HeatGrid } from '#core/ui/HeatGrid.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import {
   bestOutreachTimes,
   countOutreachChannels,
@@ -12,7 +13,6 @@ import {
 } from '#lib/fundraising/outreachChannels.ts'
 import { RuleOfThumb } from '../analytics/RuleOfThumb.tsx'
 import { useRoundMail } from '../letters/letters.ts'
-import { Panel } from '../parts/Panel.tsx'
 import { hues } from '../parts/styles.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 

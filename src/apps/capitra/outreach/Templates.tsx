@@ -1,9 +1,9 @@
 import { Badge } from '#core/ui/Badge.tsx'
 import { Section } from '#core/ui/Page.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { outreachTemplateCategories, outreachTemplates } from '#lib/fundraising/letters.ts'
 import { letterTemplates } from '../letters/letterTemplates.ts'
 import { EntryList } from '../parts/EntryList.tsx'
-import { Panel } from '../parts/Panel.tsx'
 
 /** Letters to begin with: one's own, and ready-made ones. */
 export default function Templates() {

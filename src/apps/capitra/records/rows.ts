@@ -1,6 +1,7 @@
 import type { Row } from '#core/data/client.ts'
 import type { Fields } from '#core/live/keptChange.ts'
 import { keptTable } from '#core/live/keptTable.ts'
+import { columnOfField, fieldOfColumn } from '#lib/columnNames.ts'
 import { dayOf } from '#lib/day.ts'
 import type {
   FundraiseActivity,
@@ -100,18 +101,6 @@ export const activityRows = keptTable({
         : -1,
 })
 
-const fieldNames = new Map<string, string>()
-/** Kept, since fifty thousand rows ask for the same few names. */
-function fieldOf(column: string): string {
-  let field = fieldNames.get(column)
-  if (!field) {
-    field = column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
-    fieldNames.set(column, field)
-  }
-  return field
-}
-const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
-
 /** A row as the screens know it, the same object for as long as the row is. */
 function reading<From extends object, Model>(more?: (row: From) => Partial<Model>) {
   const known = new WeakMap<From, Model>()
@@ -119,7 +108,7 @@ function reading<From extends object, Model>(more?: (row: From) => Partial<Model
     let model = known.get(row)
     if (!model) {
       const fields: Record<string, unknown> = {}
-      for (const column in row) fields[fieldOf(column)] = row[column] ?? undefined
+      for (const column in row) fields[fieldOfColumn(column)] = row[column] ?? undefined
       model = Object.assign(fields, more?.(row)) as Model
       known.set(row, model)
     }
@@ -149,7 +138,7 @@ const neverMissing = new Set(['notes', 'summary', 'type'])
 export const columnsOf = (change: object): Fields =>
   Object.fromEntries(
     Object.entries(change).map(([field, value]) => {
-      const column = columnOf(field)
+      const column = columnOfField(field)
       return [
         column,
         neverMissing.has(column) ? (value ?? '') : value === '' ? null : (value ?? null),

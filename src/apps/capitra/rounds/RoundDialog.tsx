@@ -1,4 +1,5 @@
 import { Rocket } from 'lucide-react'
+import { formRecords } from '#core/registers/formRecords.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import type { Register } from '#core/registers/register.ts'
 import { toast } from '#core/ui/toast.tsx'
@@ -7,7 +8,6 @@ import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import { currencyTable } from '#lib/currency.ts'
 import type { CompanyFacts, FundraiseRound } from '#lib/fundraising/records.ts'
 import { partName } from '#lib/jsonParts.ts'
-import { formRecords } from '../parts/formRecords.ts'
 import type { NewRound } from '../records/actions.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 

@@ -1,10 +1,11 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Archive, Inbox, MailOpen, Star, Trash2 } from 'lucide-react'
+import { Archive, Inbox, MailOpen, PenLine, Star, Trash2 } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
@@ -138,8 +139,8 @@ export default function Mailbox() {
         <section
           aria-label={label?.name ?? t(`folder.${view as 'inbox'}`)}
           className={cn(
-            'flex min-h-0 flex-col border-e',
-            isAlone ? 'flex-1' : 'w-[clamp(20rem,34%,28rem)] shrink-0',
+            'flex min-h-0 flex-col',
+            isAlone ? 'flex-1' : 'w-[clamp(20rem,34%,28rem)] shrink-0 border-e',
           )}
         >
           <div className="grid gap-2 border-b px-3 py-2">
@@ -232,6 +233,16 @@ export default function Mailbox() {
             </SelectionBar>
           )}
         </section>
+      )}
+      {isNarrow && !selectedId && ticked.length === 0 && !composeOpen && (
+        // The button in the sidebar is folded away.
+        <IconButton
+          variant="default"
+          icon={PenLine}
+          label={t('compose.mode.new')}
+          onClick={() => openCompose('new')}
+          className="fixed end-4 bottom-4 z-10 size-12 rounded-full shadow-lg"
+        />
       )}
       {selectedId ? (
         <ThreadView

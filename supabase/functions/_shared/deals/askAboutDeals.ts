@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { AiApp } from '#lib/ai/services.ts'
 import { askModel } from '../ai/askModel.ts'
 import type { FunctionHost } from '../host.ts'
 import { requireWorkspaceRole } from '../rights/access.ts'
@@ -8,6 +9,8 @@ import { caller } from '../rights/caller.ts'
 export const dealSummary = z.record(z.string().max(100), z.unknown())
 
 interface Question<T> {
+  /** Where the question was asked. */
+  app: AiApp
   workspaceId: string
   task: string
   about: object
@@ -18,12 +21,12 @@ interface Question<T> {
 export async function askAboutDeals<T>(
   request: Request,
   host: FunctionHost,
-  { workspaceId, task, about, answer }: Question<T>,
+  { app, workspaceId, task, about, answer }: Question<T>,
 ): Promise<T> {
   const person = await caller(request, host)
   await requireWorkspaceRole(person, workspaceId, 'editor')
   return askModel(host, {
-    payer: { userId: person.user.id, app: 'dealwright', workspaceId },
+    payer: { userId: person.user.id, app, workspaceId },
     task,
     records: about,
     answer,

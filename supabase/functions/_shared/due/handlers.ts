@@ -4,6 +4,7 @@ import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
+import { deckoraHandlers } from './deckora.ts'
 import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
@@ -18,12 +19,14 @@ import { offerlyHandlers } from './offerly.ts'
 import { pactoraHandlers } from './pactora.ts'
 import { patternlyHandlers } from './patternly.ts'
 import { postaraHandlers } from './postara.ts'
+import { purseloHandlers } from './purselo.ts'
 import { reconciliationHandlers } from './reconciliation.ts'
 import { sellingHandlers } from './selling.ts'
 import { sharewickHandlers } from './sharewick.ts'
 import { slatewellHandlers } from './slatewell.ts'
 import { suiteHandlers } from './suite.ts'
 import { suiteryHandlers } from './suitery.ts'
+import { versaloHandlers } from './versalo.ts'
 import { workstepHandlers } from './workstep.ts'
 
 /** Does one piece of due work; when it throws, the work is tried again later. */
@@ -46,6 +49,7 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...deckoraHandlers,
   ...suiteryHandlers,
   ...assistraHandlers,
   ...crewdenHandlers,
@@ -58,5 +62,7 @@ export const dueHandlers: DueHandlers = {
   ...slatewellHandlers,
   ...examoraHandlers,
   ...capitraHandlers,
+  ...purseloHandlers,
   ...jurivaHandlers,
+  ...versaloHandlers,
 }

@@ -8,6 +8,9 @@ interface Fields {
   [name: string]: Value
 }
 
+/** The answers are read as this version of the service gives them, whatever the account is set to. */
+const version = '2024-11-20.acacia'
+
 export const canTakePayments = (host: Pick<FunctionHost, 'env'>): boolean =>
   Boolean(host.env('STRIPE_SECRET_KEY'))
 
@@ -43,6 +46,7 @@ async function ask(
       method: isWish ? 'POST' : 'GET',
       headers: {
         authorization: `Bearer ${secret}`,
+        'stripe-version': version,
         ...(isWish && {
           'content-type': 'application/x-www-form-urlencoded',
           'idempotency-key': key,
@@ -91,6 +95,8 @@ export async function openCheckout(
         },
       ],
       payment_intent_data: { transfer_group: id },
+      // Nobody pays in another currency than the one asked for.
+      adaptive_pricing: { enabled: false },
       metadata: { purchase: id },
     },
   })
@@ -160,17 +166,21 @@ interface Transfer {
   amount: number
   currency: string
   account: string
-  /** The sale out of which it is paid. */
+  /** The sale out of which it is paid, and what was taken for it. */
+  sale: string
   charge: string
 }
 
 /** Pays a seller out of one of their sales, once: an earlier attempt whose answer was lost is found again. */
 export async function transfer(
   host: FunctionHost,
-  { id, amount, currency, account, charge }: Transfer,
+  { id, amount, currency, account, sale, charge }: Transfer,
 ): Promise<string> {
-  const { data } = await ask(host, 'transfers', { fields: { transfer_group: id, limit: 1 } })
-  const [known] = readList(data).map(readObject)
+  // A transfer belongs to the group of the payment that it comes out of.
+  const { data } = await ask(host, 'transfers', { fields: { transfer_group: sale, limit: 100 } })
+  const known = readList(data)
+    .map(readObject)
+    .find(({ metadata }) => readObject(metadata).part === id)
   if (known) return readText(known.id, '')
   const made = await ask(host, 'transfers', {
     key: id,
@@ -179,7 +189,8 @@ export async function transfer(
       currency: currency.toLowerCase(),
       destination: account,
       source_transaction: charge,
-      transfer_group: id,
+      transfer_group: sale,
+      metadata: { part: id },
     },
   })
   return readText(made.id, '')

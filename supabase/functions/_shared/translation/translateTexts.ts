@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { compareTags } from '#lib/localisation/tags.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { askModel } from '../ai/askModel.ts'
 import type { Payer } from '../ai/spend.ts'
@@ -32,9 +33,6 @@ const mostAtOnce = 6000
 
 const languages = new Intl.DisplayNames('en', { type: 'language' })
 
-/** Tags and fields, which a translation has to hold as its source does. */
-const signsIn = (text: string) => (text.match(/<\/?\d+\/?>|\{\{[^{}]*\}\}/g) ?? []).sort().join()
-
 /**
  * Translates texts, each in its place: from the workspace's memory where it knows the very words, else by the model of
  * the settings. What is new is remembered. A text whose tags or fields got lost on the way is left out.
@@ -54,7 +52,7 @@ export async function translateTexts(
   for (const part of parts(wanted.filter((text) => !known.has(text)))) {
     const { translations } = await askModel(host, {
       payer,
-      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}} for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.`,
+      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}}, {names} and %s for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.`,
       input: [
         ...(terms.length
           ? [
@@ -68,7 +66,7 @@ export async function translateTexts(
     })
     const pairs = part.flatMap((source, i) => {
       const target = translations[i]?.trim()
-      return target && signsIn(target) === signsIn(source) ? [{ source, target }] : []
+      return target && compareTags(source, target).valid ? [{ source, target }] : []
     })
     for (const { source, target } of pairs) known.set(source, { text: target, by: 'model' })
     dataOf(

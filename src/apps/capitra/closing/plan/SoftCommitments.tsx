@@ -1,10 +1,10 @@
 import { Handshake } from 'lucide-react'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { InvestorRow } from '../../parts/InvestorRow.tsx'
 import { StageBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
-import { Panel } from '../../parts/Panel.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { computeRelationshipHealth } from '../../relations/health/computeRelationshipHealth.ts'
 

@@ -1,8 +1,8 @@
 import { Bar } from '#core/ui/Bar.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { chartColor } from '#core/ui/chartColor.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { mean } from '#lib/number.ts'
-import { Panel } from '../../parts/Panel.tsx'
 import { useEntryEditor } from '../../parts/useEntryEditor.tsx'
 import { dealFactors } from './benchmarks.ts'
 

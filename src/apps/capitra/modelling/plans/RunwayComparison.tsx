@@ -1,7 +1,7 @@
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { Panel } from '#core/ui/Panel.tsx'
 import { useMoney } from '../../parts/money.ts'
-import { Panel } from '../../parts/Panel.tsx'
 import { runwayText } from '../round/roundOutcome.ts'
 import { SCENARIO_CASES } from './plans.ts'
 import type { Plan } from './ScenarioMetricsCard.tsx'

@@ -1,9 +1,9 @@
 import { useId } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { Panel } from '#core/ui/Panel.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { numberText } from '#lib/number.ts'
-import { Panel } from '../../parts/Panel.tsx'
 import { FactInput } from '../FactInput.tsx'
 import type { TermSet } from './termSets.ts'
 

@@ -1,5 +1,6 @@
-import { CircleCheck, Download, FileStack, SearchX, Send, Trash2 } from 'lucide-react'
+import { CircleCheck, Download, FileStack, SearchX, Send, Signature, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
@@ -16,6 +17,7 @@ import { usePatternly } from '../parts/usePatternly.ts'
 import { documents, type GeneratedDocument } from '../records/documents.ts'
 import { DeliveryDialog } from './DeliveryDialog.tsx'
 import { downloadDocuments } from './downloadDocuments.ts'
+import { canBeSigned, haveSigned } from './haveSigned.ts'
 
 const idOf = ({ id }: GeneratedDocument) => id
 const formats = { pdf: 'PDF', docx: 'Word', html: 'HTML' } as Record<string, string>
@@ -29,6 +31,7 @@ interface DocumentTableProps {
 export function DocumentTable({ runId }: DocumentTableProps) {
   const { workspaceId, canEdit } = usePatternly()
   const { shortMoment } = useNotation()
+  const navigate = useNavigate()
   const [search, setSearch] = useState('')
   const [format, setFormat] = useState('any')
   const [delivered, setDelivered] = useState<GeneratedDocument[]>()
@@ -93,6 +96,16 @@ export function DocumentTable({ runId }: DocumentTableProps) {
         label: 'Download',
         icon: Download,
         run: () => downloadDocuments(chosen),
+      },
+      {
+        id: `document.sign.${id}`,
+        label: 'Have it signed',
+        icon: Signature,
+        available: canEdit && chosen.length === 1 && canBeSigned(chosen[0]!),
+        run: async () => {
+          const agreementId = await haveSigned(chosen[0]!)
+          await navigate(`/inkseal/documents/${agreementId}`)
+        },
       },
       {
         id: `document.deliver.${id}`,

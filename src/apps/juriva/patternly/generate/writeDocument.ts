@@ -54,7 +54,8 @@ export async function writeDocument(document: WrittenDocument, format: PaperForm
 export const htmlOf = ({ title, language, body, parties }: WrittenDocument): string =>
   appendSignatureBlocks(renderTemplateHtml(body, { title, language }), parties)
 
-function paperOf({ title, language, body, parties }: WrittenDocument): Paper {
+/** As its PDF is written. */
+export function paperOf({ title, language, body, parties }: WrittenDocument): Paper {
   const text = toBlocks(body).map((block) =>
     block.kind === 'paragraph' ? ({ align: 'justify', ...block } as const) : block,
   )

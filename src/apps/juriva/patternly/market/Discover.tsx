@@ -61,19 +61,21 @@ function TrendingTemplateCard({ row, onOpen }: { row: MarketTemplate; onOpen: ()
     <button
       type="button"
       onClick={onOpen}
-      className="relative flex w-55 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
+      className="flex h-full w-55 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
     >
       <Cover address={row.cover_image_url} />
-      <Badge className="absolute top-4 left-4 bg-card">
-        <TrendingUp aria-hidden className="size-3" /> {row.trending_score}
-      </Badge>
+      {row.trending_score > 0 && (
+        <Badge className="self-start">
+          <TrendingUp aria-hidden className="size-3" /> {row.trending_score}
+        </Badge>
+      )}
       <span dir="auto" className="truncate font-medium">
         {row.title}
       </span>
       <span className="line-clamp-2 text-muted-foreground text-xs">
         {row.summary || 'No summary available'}
       </span>
-      <span className="flex items-center gap-1 text-muted-foreground text-xs">
+      <span className="mt-auto flex items-center gap-1 text-muted-foreground text-xs">
         {row.rating_count > 0 && (
           <>
             <Star aria-hidden className="size-3" /> {write(row.avg_rating)} ·
@@ -107,7 +109,7 @@ function CollectionShelf({ collection, onOpen }: CollectionShelfProps) {
             <button
               type="button"
               onClick={() => onOpen(row.template_id)}
-              className="flex w-50 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
+              className="flex h-full w-50 flex-col gap-1.5 rounded-lg border bg-card p-2.5 text-left transition-colors hover:border-input"
             >
               <Cover address={row.cover_image_url} />
               <span dir="auto" className="truncate font-medium">

@@ -1,0 +1,5 @@
+import type { FeatureView } from '#core/frame/featureViews.ts'
+
+export default [
+  { at: 'activities', load: () => import('./Activities.tsx') },
+] satisfies FeatureView[]

@@ -1,0 +1,5 @@
+import type { FeatureView } from '#core/frame/featureViews.ts'
+
+export default [
+  { at: 'analytics', load: () => import('./DealFlowAnalytics.tsx') },
+] satisfies FeatureView[]

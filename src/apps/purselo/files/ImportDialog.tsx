@@ -1,0 +1,71 @@
+import { useCallback } from 'react'
+import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { counted, writeFigure } from '#core/ui/notation.ts'
+import { toast } from '#core/ui/toast.tsx'
+import type { TableField } from '#lib/tables/fields.ts'
+import { useDealFlowState } from '../records/dealFlow.ts'
+import { buildImportRecords } from './buildImportRecords.ts'
+import { type ImportKind, importFields } from './importFields.ts'
+
+const nouns = { deals: 'deal', companies: 'company', people: 'person' }
+const many = (count: number, kind: ImportKind) =>
+  `${writeFigure(count)} ${count === 1 ? nouns[kind] : kind}`
+
+interface ImportDialogProps {
+  kind: ImportKind
+  onClose: () => void
+}
+
+/** Brings in a spreadsheet. What can't be read, and what is here already, is named before anything is stored. */
+export function ImportDialog({ kind, onClose }: ImportDialogProps) {
+  const { deals, companies, people, stages, addImported } = useDealFlowState()
+  const planOf = useCallback(
+    (records: readonly { values: object }[]) =>
+      buildImportRecords(
+        kind,
+        records.map(({ values }) => values as never),
+        { deals, companies, people, stages },
+      ),
+    [kind, deals, companies, people, stages],
+  )
+  return (
+    <TableImportDialog
+      title={`Import ${kind}`}
+      noun="row"
+      fields={importFields[kind] as readonly TableField[]}
+      plan={(records) => {
+        const plan = planOf(records)
+        const further = kind === 'companies' ? 0 : plan.companies.length
+        return (
+          <>
+            <p className="text-muted-foreground">
+              {many(plan[kind].length, kind)} will be added
+              {further > 0 && `, with ${many(further, 'companies')} that they name`}
+              {plan.known > 0 &&
+                `; ${counted(plan.known, 'row')} left out, as they are here already`}
+              .
+            </p>
+            {plan.replaced.size > 0 && (
+              <Notice tone="warning" title="Some words are in none of the fund’s lists">
+                {[...plan.replaced]
+                  .slice(0, 8)
+                  .map(([from, to]) => `“${from}” becomes ${to}`)
+                  .join(', ')}
+                {plan.replaced.size > 8 && ` and ${plan.replaced.size - 8} more`}.
+              </Notice>
+            )}
+          </>
+        )
+      }}
+      onImport={async (records) => {
+        const plan = planOf(records)
+        await addImported(plan)
+        toast.success(`Imported ${plan[kind].length} ${kind}`, {
+          description: 'Data has been added to your workspace.',
+        })
+      }}
+      onClose={onClose}
+    />
+  )
+}

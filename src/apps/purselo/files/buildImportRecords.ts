@@ -1,0 +1,147 @@
+import { normalizeEntityName, stripLegalSuffix } from '#lib/compare/names.ts'
+import { nameKey } from '#lib/text.ts'
+import { roundTypes, sectors } from '../records/choices.ts'
+import type { FundCompany, FundContact, FundDeal, FundStage } from '../records/records.ts'
+import type { ImportKind } from './importFields.ts'
+
+/** What was read of a row; numbers are null where the cell is empty. */
+type Values = Readonly<Record<string, string | number | null>>
+
+interface Known {
+  deals: readonly FundDeal[]
+  companies: readonly FundCompany[]
+  people: readonly FundContact[]
+  stages: readonly FundStage[]
+}
+
+export interface ImportPlan {
+  deals: FundDeal[]
+  companies: (Partial<FundCompany> & { id: string; name: string })[]
+  people: (Partial<FundContact> & { id: string; name: string })[]
+  /** Rows that are here already, or twice in the file. */
+  known: number
+  /** Rounds and sectors that no list has, and what they become. */
+  replaced: Map<string, string>
+}
+
+const companyKey = (name: string) => stripLegalSuffix(normalizeEntityName(name)) || nameKey(name)
+const text = (value: string | number | null | undefined) => String(value ?? '').trim()
+const given = (value: string | number | null | undefined) => text(value) || undefined
+const figure = (value: string | number | null | undefined) =>
+  typeof value === 'number' ? value : undefined
+
+/**
+ * What a file's rows would add: records of its kind, and the companies that they name and that aren't here yet. Whatever
+ * is here already is left alone, so that the same file adds nothing when it comes again.
+ */
+export function buildImportRecords(
+  kind: ImportKind,
+  rows: readonly Values[],
+  { deals, companies, people, stages }: Known,
+  now = new Date(),
+): ImportPlan {
+  const createdAt = now.toISOString()
+  const plan: ImportPlan = {
+    deals: [],
+    companies: [],
+    people: [],
+    known: 0,
+    replaced: new Map(),
+  }
+  const byName = new Map(companies.map((one) => [companyKey(one.name), one.id]))
+  const listed = (value: string, list: readonly string[], usual: string) => {
+    if (!value) return usual
+    const found = list.find((one) => nameKey(one) === nameKey(value))
+    if (!found) plan.replaced.set(value, usual)
+    return found ?? usual
+  }
+  const addCompany = (name: string, more: Partial<FundCompany> = {}) => {
+    const id = crypto.randomUUID()
+    byName.set(companyKey(name), id)
+    plan.companies.push({ id, name, sector: 'Other', stage: 'Seed', createdAt, ...more })
+    return id
+  }
+  const companyNamed = (name: string, sector?: string) =>
+    name ? (byName.get(companyKey(name)) ?? addCompany(name, sector ? { sector } : {})) : undefined
+
+  const seen = new Set(
+    kind === 'deals'
+      ? deals.map((one) => `${nameKey(one.title)}\n${companyKey(one.companyName)}`)
+      : people.flatMap((one) => personKeys(one.name, one.companyName, one.email)),
+  )
+  /** Whether one with these keys was there before; from now on there is. */
+  const isKnown = (keys: readonly string[]) => {
+    const found = keys.some((key) => seen.has(key))
+    if (found) plan.known += 1
+    for (const key of keys) seen.add(key)
+    return found
+  }
+
+  for (const values of rows) {
+    const name = text(values.name)
+    const companyName = text(values.companyName)
+    if (kind === 'companies') {
+      if (byName.has(companyKey(name))) {
+        plan.known += 1
+        continue
+      }
+      addCompany(name, {
+        domain: given(values.domain),
+        sector: listed(text(values.sector), sectors, 'Other'),
+        stage: given(values.stage) ?? 'Seed',
+        headcount: figure(values.headcount) || undefined,
+        founded: figure(values.founded) || undefined,
+        fundingTotal: figure(values.fundingTotal),
+        hq: given(values.hq),
+        description: given(values.description),
+      })
+    } else if (kind === 'people') {
+      const email = given(values.email)
+      if (isKnown(personKeys(name, companyName, email))) continue
+      plan.people.push({
+        id: crypto.randomUUID(),
+        name,
+        email,
+        phone: given(values.phone),
+        title: given(values.title),
+        companyId: companyNamed(companyName),
+        companyName: companyName || undefined,
+        roleType: given(values.roleType) ?? 'Founder',
+        relationshipScore: 50,
+        warmth: 'warm',
+        notes: given(values.notes),
+        tags: [],
+      })
+    } else {
+      const title = text(values.title)
+      if (isKnown([`${nameKey(title)}\n${companyKey(companyName || 'Unknown')}`])) continue
+      const sector = listed(text(values.sector), sectors, 'Other')
+      plan.deals.push({
+        id: crypto.randomUUID(),
+        title,
+        companyId: companyNamed(companyName, sector) ?? '',
+        companyName: companyName || 'Unknown',
+        roundType: listed(text(values.roundType), roundTypes, 'Seed'),
+        checkSize: figure(values.checkSize) ?? 0,
+        valuation: figure(values.valuation) || undefined,
+        leadInvestor: false,
+        stageId: stages[0]?.id ?? 'sourced',
+        probability: 10,
+        thesisTags: [],
+        memo: given(values.memo),
+        icStatus: 'pending',
+        outcome: 'active',
+        createdAt,
+        sector,
+        contactName: given(values.contactName),
+        daysInStage: 0,
+      })
+    }
+  }
+  return plan
+}
+
+const personKeys = (name: string, companyName = '', email = '') => [
+  `${nameKey(name)}\n${companyKey(companyName)}`,
+  ...(email ? [nameKey(email)] : []),
+]

@@ -1,0 +1,105 @@
+import { Handshake } from 'lucide-react'
+import { Button } from '#core/ui/Button.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { safeLink } from '#lib/richText/safeLink.ts'
+import { ActivityTimeline } from '../activities/ActivityTimeline.tsx'
+import { useDesk } from '../frame/desk.ts'
+import { Facts } from '../parts/Facts.tsx'
+import { StageTag } from '../parts/marks.tsx'
+import { Millions } from '../parts/money.tsx'
+import { OpenableList } from '../parts/OpenableList.tsx'
+import { RecordPane } from '../parts/RecordPane.tsx'
+import { useDealFlowState } from '../records/dealFlow.ts'
+import type { FundCompany } from '../records/records.ts'
+
+const addressOf = (text: string | undefined) =>
+  text && safeLink(/^https?:/i.test(text) ? text : `https://${text}`)
+
+/** A company beside the view, with its deals, its people and what happened there. */
+export function CompanyPanel({ company }: { company: FundCompany }) {
+  const { deals, people, activities, open, removeCompany } = useDealFlowState()
+  const { ask } = useDesk()
+  const { figure } = useNotation()
+  const { id, name } = company
+  const ownDeals = deals.filter(({ companyId }) => companyId === id)
+  const ownPeople = people.filter(({ companyId }) => companyId === id)
+  const ids = new Set([...ownDeals, ...ownPeople].map((one) => one.id))
+  const happened = activities.filter(
+    ({ companyId, dealId = '', personId = '' }) =>
+      companyId === id || ids.has(dealId) || ids.has(personId),
+  )
+  const link = (text: string | undefined, label = text) => {
+    const address = addressOf(text)
+    return address ? (
+      <a
+        href={address}
+        target="_blank"
+        rel="noopener noreferrer"
+        className="underline underline-offset-2"
+      >
+        {label}
+      </a>
+    ) : (
+      text
+    )
+  }
+  return (
+    <RecordPane
+      title={name}
+      subtitle={`${company.sector} · ${company.stage}`}
+      onEdit={() => ask({ kind: 'company', id })}
+      onDelete={() => {
+        open(undefined)
+        removeCompany(id)
+      }}
+      actions={
+        <Button size="sm" onClick={() => ask({ kind: 'deal', companyId: id })}>
+          <Handshake aria-hidden /> Add deal
+        </Button>
+      }
+    >
+      {company.description && <p className="whitespace-pre-wrap">{company.description}</p>}
+      <Facts
+        facts={[
+          ['Location', company.hq],
+          ['Website', link(company.domain)],
+          ['LinkedIn', link(company.linkedinUrl, 'Profile')],
+          ['People', company.headcount !== undefined ? figure(company.headcount) : undefined],
+          ['Founded', company.founded],
+          [
+            'Raised',
+            company.fundingTotal > 0 ? (
+              <Millions key="raised" amount={company.fundingTotal} />
+            ) : undefined,
+          ],
+          ['Last round', company.lastRound],
+          ['Tags', company.tags.join(', ')],
+        ]}
+      />
+      <OpenableList
+        title="Deals"
+        none="No deal yet."
+        items={ownDeals.map((deal) => ({
+          id: deal.id,
+          label: deal.title,
+          aside: <StageTag stageId={deal.stageId} />,
+          open: () => open({ kind: 'deal', id: deal.id }),
+        }))}
+      />
+      <OpenableList
+        title="People"
+        none="Nobody yet."
+        items={ownPeople.map((person) => ({
+          id: person.id,
+          label: person.name,
+          aside: person.title || person.roleType,
+          open: () => open({ kind: 'person', id: person.id }),
+        }))}
+      />
+      <section>
+        <h3 className="font-medium">Activities</h3>
+        <ActivityTimeline activities={happened} />
+      </section>
+    </RecordPane>
+  )
+}

@@ -1,0 +1,91 @@
+import { BriefcaseBusiness } from 'lucide-react'
+import { keptRecords } from '#core/registers/keptRecords.ts'
+import { defineRegister } from '#core/registers/register.ts'
+import { CompanyChoice } from '../parts/CompanyChoice.tsx'
+import { SectorTag } from '../parts/marks.tsx'
+import { Millions, MillionsInput } from '../parts/money.tsx'
+import { holdingStatuses, labelled, optionsOf, roundTypes, sectors } from '../records/choices.ts'
+import { toPortfolioHolding } from '../records/records.ts'
+import { type HoldingRow, holdingRows, newHoldingRow } from '../records/rows.ts'
+import { worthOf } from './worth.ts'
+
+export const holdings = defineRegister<HoldingRow>({
+  id: 'purselo-holding',
+  noun: 'holding',
+  icon: BriefcaseBusiness,
+  hint: 'Each investment stands here once its deal is marked as invested. Earlier ones can be added.',
+  records: keptRecords(holdingRows, newHoldingRow),
+  statuses: {
+    column: 'status',
+    values: Object.fromEntries(
+      labelled(holdingStatuses).map(({ value, label, tone = 'neutral' }) => [
+        value,
+        { label, tone, verb: `Mark as ${label.toLowerCase()}` },
+      ]),
+    ),
+  },
+  fields: [
+    { key: 'company_name', label: 'Company', required: true },
+    { key: 'company_id', label: 'In our list', list: false, input: CompanyChoice },
+    {
+      key: 'sector',
+      label: 'Sector',
+      kind: 'choice',
+      choices: optionsOf(sectors),
+      initial: 'SaaS',
+      required: true,
+      width: 130,
+      cell: ({ sector }) => <SectorTag sector={sector} />,
+    },
+    {
+      key: 'round_type',
+      label: 'Round',
+      kind: 'choice',
+      choices: optionsOf(roundTypes),
+      initial: 'Seed',
+      required: true,
+      width: 100,
+    },
+    {
+      key: 'invested_amount',
+      label: 'Invested ($M)',
+      kind: 'decimal',
+      blank: 0,
+      width: 140,
+      input: MillionsInput,
+      cell: ({ invested_amount }) => <Millions amount={invested_amount} />,
+    },
+    {
+      key: 'current_valuation',
+      label: 'Company valuation ($M)',
+      kind: 'decimal',
+      list: false,
+      input: MillionsInput,
+    },
+    {
+      key: 'ownership_pct',
+      label: 'Ownership (%)',
+      kind: 'decimal',
+      width: 145,
+      check: (value) => (Number(value) > 100 ? 'From 0 to 100.' : undefined),
+    },
+    {
+      key: 'moic',
+      label: 'Multiple',
+      kind: 'decimal',
+      help: 'What it is worth, in times of what was paid. Worked out from the valuation without it.',
+      width: 100,
+      cell: (row) => {
+        const holding = toPortfolioHolding(row)
+        const worth = worthOf(holding)
+        return worth === undefined || !holding.investedAmount
+          ? ''
+          : `${(worth / holding.investedAmount).toFixed(1)}x`
+      },
+    },
+    { key: 'irr', label: 'IRR (%)', kind: 'decimal', allowNegative: true, list: 'more' },
+    { key: 'invested_at', label: 'Invested on', kind: 'day', width: 120 },
+    { key: 'board_seat', label: 'We have a board seat', kind: 'flag', list: false },
+    { key: 'notes', label: 'Notes', kind: 'long', list: false, form: 'change' },
+  ],
+})

@@ -1,0 +1,89 @@
+import { Check, RotateCcw, ThumbsDown, Undo2 } from 'lucide-react'
+import { useState } from 'react'
+import { Discussion } from '#core/talk/Discussion.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
+import { useBusy } from '#core/ui/useBusy.ts'
+import { reviewSegment, segmentComments, type Verdict } from '../records/comments.ts'
+import type { Segment } from '../records/segments.ts'
+
+const verdicts = [
+  { value: 'approved', label: 'Approve', told: 'Approved', icon: Check, tone: 'success' },
+  {
+    value: 'changes_requested',
+    label: 'Request changes',
+    told: 'Changes requested',
+    icon: Undo2,
+    tone: 'warning',
+  },
+  { value: 'rejected', label: 'Reject', told: 'Rejected', icon: ThumbsDown, tone: 'destructive' },
+] as const
+
+interface ReviewPanelProps {
+  segment: Segment
+  userId: string
+  canEdit: boolean
+  isAdmin: boolean
+}
+
+/** What people say about a translation, and whether it may go out. */
+export function ReviewPanel({ segment, userId, canEdit, isAdmin }: ReviewPanelProps) {
+  const list = segmentComments.useComments(segment.id)
+  const [comment, setComment] = useState('')
+  const [busy, run] = useBusy()
+  const current = verdicts.find(({ value }) => value === segment.review_status)
+  const decide = (verdict: Verdict | '') =>
+    run(async () => {
+      await reviewSegment(segment.id, segment.target_text, verdict, comment)
+      setComment('')
+    })
+  return (
+    <>
+      {segment.target_text && (
+        <section className="flex flex-col gap-2">
+          <h3 className="flex items-center gap-1.5 font-medium">
+            Review {current && <Badge tone={current.tone}>{current.told}</Badge>}
+          </h3>
+          {canEdit && (
+            <>
+              <Textarea
+                rows={1}
+                dir="auto"
+                aria-label="What you have to say about it"
+                placeholder="What you have to say about it"
+                value={comment}
+                onChange={({ target }) => setComment(target.value)}
+              />
+              <div className="flex flex-wrap gap-1.5">
+                {verdicts.map(({ value, label, icon: Icon }) => (
+                  <Button
+                    key={value}
+                    size="sm"
+                    variant="outline"
+                    disabled={busy}
+                    onClick={() => decide(value)}
+                  >
+                    <Icon aria-hidden /> {label}
+                  </Button>
+                ))}
+                {current && (
+                  <Button size="sm" variant="ghost" disabled={busy} onClick={() => decide('')}>
+                    <RotateCcw aria-hidden /> Open again
+                  </Button>
+                )}
+              </div>
+            </>
+          )}
+        </section>
+      )}
+      <Discussion
+        list={list}
+        hint="Ask or explain something about this segment."
+        canWrite={canEdit}
+        hidesResolved={false}
+        mayDelete={({ authorId }) => authorId === userId || isAdmin}
+      />
+    </>
+  )
+}

@@ -1,0 +1,219 @@
+import { Bookmark, ChevronDown, MessageSquare, Repeat, TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { DropdownMenu, MenuGroup, MenuItem } from '#core/ui/Menu.tsx'
+import { Tooltip } from '#core/ui/Tooltip.tsx'
+import { isRightToLeft } from '#lib/localisation/languages.ts'
+import type { RepetitionInfo } from '../parts/repetitions.ts'
+import { SegmentText } from '../parts/SegmentText.tsx'
+import { statusLook, statusOptions } from '../parts/statuses.ts'
+import type { Segment, SegmentStatus } from '../records/segments.ts'
+
+export interface RowMarks {
+  repetition?: RepetitionInfo
+  commentCount: number
+  qaIssueCount: number
+  qaHasError: boolean
+  isBookmarked: boolean
+  peer?: { displayName: string; color: string }
+}
+
+interface SegmentRowProps {
+  segment: Segment
+  isActive: boolean
+  marks: RowMarks
+  source: string
+  target: string
+  find: string
+  isDense: boolean
+  canEdit: boolean
+  /** The source column's share, twice. */
+  split: number
+  selection?: { isSelected: boolean; onToggle: () => void }
+  onActivate: () => void
+  onStatusChange: (status: SegmentStatus) => void
+  /** The field of the active row. */
+  children?: ReactNode
+}
+
+const repetitionColors = [
+  'text-primary',
+  'text-success',
+  'text-warning',
+  'text-destructive',
+  'text-chart-4',
+  'text-muted-foreground',
+]
+
+export function SegmentRow({
+  segment,
+  isActive,
+  marks,
+  source,
+  target,
+  find,
+  isDense,
+  canEdit,
+  split,
+  selection,
+  onActivate,
+  onStatusChange,
+  children,
+}: SegmentRowProps) {
+  const {
+    segment_number,
+    source_text,
+    target_text,
+    status,
+    match_percent,
+    context_before,
+    context_after,
+  } = segment
+  const { repetition, commentCount, qaIssueCount, qaHasError, isBookmarked, peer } = marks
+  const text = cn('min-w-0 whitespace-pre-wrap break-words px-2', isDense ? 'py-0.5' : 'py-1')
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the translation inside is the button
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
+    <div
+      data-active={isActive ? '' : undefined}
+      onClick={() => !isActive && onActivate()}
+      className={cn(
+        'flex items-start border-b border-l-2 border-l-transparent',
+        isDense ? 'py-0.5' : 'py-1.5',
+        isActive ? 'border-l-primary bg-primary-tint/40' : 'hover:bg-muted',
+      )}
+      style={peer && !isActive ? { borderLeftColor: peer.color } : undefined}
+    >
+      {selection && (
+        <span className="px-1.5 py-1">
+          <Checkbox
+            aria-label={`Select segment ${segment_number}`}
+            checked={selection.isSelected}
+            onCheckedChange={selection.onToggle}
+          />
+        </span>
+      )}
+      <span className="flex w-12 shrink-0 flex-col items-end gap-0.5 px-1.5 py-1 text-muted-foreground text-xs tabular-nums">
+        {segment_number}
+        {isBookmarked && (
+          <Bookmark aria-label="Bookmarked" className="size-3 fill-warning text-warning" />
+        )}
+      </span>
+      <div
+        className={text}
+        lang={source}
+        dir={isRightToLeft(source) ? 'rtl' : 'ltr'}
+        style={{ flex: `${split} 1 0` }}
+      >
+        <SegmentText text={source_text} find={find} />
+        {isActive && (context_before || context_after) && (
+          <p className="mt-1 whitespace-pre-wrap text-muted-foreground text-xs">
+            {[context_before && `Context: ${context_before}`, context_after]
+              .filter(Boolean)
+              .join('\n')}
+          </p>
+        )}
+      </div>
+      <div style={{ flex: `${2 - split} 1 0` }} className="min-w-0">
+        {children || (
+          <button
+            type="button"
+            aria-label={`Translate segment ${segment_number}`}
+            lang={target}
+            dir={isRightToLeft(target) ? 'rtl' : 'ltr'}
+            className={cn(text, 'block min-h-6 w-full cursor-text text-start')}
+            onClick={onActivate}
+          >
+            {target_text ? (
+              <SegmentText text={target_text} find={find} />
+            ) : (
+              <span className="text-muted-foreground">—</span>
+            )}
+          </button>
+        )}
+      </div>
+      <div className="flex w-32 shrink-0 flex-col items-start gap-1 px-1">
+        <StatusMenu status={status} onStatusChange={onStatusChange} disabled={!canEdit} />
+        <span className="flex flex-wrap items-center gap-1.5 px-1 text-xs empty:hidden">
+          {match_percent > 0 && (
+            <span className="text-muted-foreground tabular-nums" title="Taken from a match">
+              {match_percent}%
+            </span>
+          )}
+          {repetition && (
+            <Tooltip
+              content={`${repetition.isFirst ? 'First occurrence' : 'Repetition'} — ${repetition.count} identical segments`}
+            >
+              <span
+                className={cn('flex items-center gap-0.5', repetitionColors[repetition.groupIndex])}
+              >
+                <Repeat aria-hidden className="size-3" />×{repetition.count}
+              </span>
+            </Tooltip>
+          )}
+          {qaIssueCount > 0 && (
+            <span
+              title={`${qaIssueCount} found by checks`}
+              className={cn(
+                'flex items-center gap-0.5',
+                qaHasError ? 'text-destructive' : 'text-warning',
+              )}
+            >
+              <TriangleAlert aria-hidden className="size-3" />
+              {qaIssueCount}
+            </span>
+          )}
+          {commentCount > 0 && (
+            <span title="Comments" className="flex items-center gap-0.5 text-muted-foreground">
+              <MessageSquare aria-hidden className="size-3" />
+              {commentCount}
+            </span>
+          )}
+          {peer && (
+            <span className="truncate" style={{ color: peer.color }}>
+              {peer.displayName}
+            </span>
+          )}
+        </span>
+      </div>
+    </div>
+  )
+}
+
+interface StatusMenuProps {
+  status: SegmentStatus
+  onStatusChange: (status: SegmentStatus) => void
+  disabled?: boolean
+}
+
+export function StatusMenu({ status, onStatusChange, disabled }: StatusMenuProps) {
+  const current = statusLook(status)
+  return (
+    <DropdownMenu
+      align="end"
+      trigger={
+        <button
+          type="button"
+          disabled={disabled}
+          className="flex h-6 max-w-full items-center gap-1.5 rounded-sm px-1 text-xs hover:bg-accent disabled:opacity-60"
+        >
+          <span aria-hidden className={cn('size-2 shrink-0 rounded-full', current.color)} />
+          <span className="truncate">{current.label}</span>
+          <ChevronDown aria-hidden className="size-3 shrink-0 text-muted-foreground" />
+        </button>
+      }
+    >
+      <MenuGroup label="Set Status">
+        {statusOptions.map(({ value, label, icon }) => (
+          <MenuItem key={value} icon={icon} onClick={() => onStatusChange(value)}>
+            <span className={value === status ? 'font-semibold' : undefined}>
+              {label}
+              {value === status && ' ✓'}
+            </span>
+          </MenuItem>
+        ))}
+      </MenuGroup>
+    </DropdownMenu>
+  )
+}

@@ -1,0 +1,150 @@
+import { X } from 'lucide-react'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { sentenceList } from '#lib/text.ts'
+import { MatchCards } from '../memory/MatchCards.tsx'
+import type { TmMatch } from '../memory/matches.ts'
+import { IssueList } from '../qa/IssueList.tsx'
+import type { QaIssue } from '../qa/runQaChecks.ts'
+import type { Segment } from '../records/segments.ts'
+import type { TermMatch } from '../terms/findTerms.ts'
+import { TermChips } from '../terms/TermChips.tsx'
+import { ConfidencePanel } from './ConfidencePanel.tsx'
+import { ContextPanel } from './ContextPanel.tsx'
+import { HistoryPanel } from './HistoryPanel.tsx'
+import { type ModelCall, ModelProposal } from './ModelProposal.tsx'
+import { ReviewPanel } from './ReviewPanel.tsx'
+import { SegmentNotes } from './SegmentNotes.tsx'
+import type { Editor } from './useEditor.ts'
+
+export type SideTab = 'help' | 'review' | 'history' | 'context'
+
+const tabs = [
+  { value: 'help', label: 'Help' },
+  { value: 'review', label: 'Review' },
+  { value: 'history', label: 'History' },
+  { value: 'context', label: 'Context' },
+] as const
+
+interface SidePanelProps {
+  tab: SideTab
+  onTab: (tab: SideTab) => void
+  onClose: () => void
+  active: Segment
+  editor: Editor
+  matches: readonly TmMatch[]
+  terms: readonly TermMatch[]
+  issues: readonly QaIssue[]
+  slowRules: readonly string[]
+  model: ModelCall
+  onAsk: () => void
+  onApplyMatch: (match: TmMatch, text?: string) => unknown
+  canEdit: boolean
+  isAdmin: boolean
+  userId: string
+}
+
+/** What helps with the segment in front. In a narrow window it lies over the segments. */
+export function SidePanel({ tab, onTab, onClose, active, editor, ...props }: SidePanelProps) {
+  const {
+    matches,
+    terms,
+    issues,
+    slowRules,
+    model,
+    onAsk,
+    onApplyMatch,
+    canEdit,
+    isAdmin,
+    userId,
+  } = props
+  const canWrite = canEdit && active.status !== 'locked'
+  return (
+    <aside
+      aria-label="About the segment"
+      className="flex w-80 shrink-0 flex-col border-l bg-card max-lg:absolute max-lg:inset-y-0 max-lg:right-0 max-lg:z-20 max-lg:shadow-dialog"
+    >
+      <header className="flex items-center gap-1 border-b px-3 py-2">
+        <SegmentedControl
+          label="What is shown"
+          options={[...tabs]}
+          value={tab}
+          onValueChange={onTab}
+        />
+        <IconButton
+          icon={X}
+          size="icon-sm"
+          label="Hide the panel"
+          className="ml-auto"
+          onClick={onClose}
+        />
+      </header>
+      <div key={active.id} className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-3">
+        {tab === 'help' && (
+          <>
+            <IssueList
+              issues={issues}
+              onFix={
+                canWrite
+                  ? ({ fixed }) => fixed !== undefined && editor.put(active.id, fixed)
+                  : undefined
+              }
+            />
+            <MatchCards
+              matches={matches}
+              source={active.source_text}
+              canApply={canWrite}
+              onApply={(text, match) => onApplyMatch(match, text)}
+            />
+            <TermChips
+              matches={terms}
+              onUse={
+                canWrite
+                  ? (term) => {
+                      const own =
+                        editor.typed.current?.id === active.id
+                          ? editor.typed.current.text
+                          : active.target_text
+                      editor.put(active.id, [own.trimEnd(), term].filter(Boolean).join(' '))
+                    }
+                  : undefined
+              }
+            />
+            {canWrite && (
+              <ModelProposal
+                segmentId={active.id}
+                call={model}
+                onAsk={onAsk}
+                onApply={(text) => editor.put(active.id, text, { revision_type: 'mt' })}
+              />
+            )}
+            <SegmentNotes segment={active} disabled={!canEdit} onSaveNote={editor.saveNote} />
+            <ConfidencePanel segment={active} segments={editor.segments} />
+            {slowRules.length > 0 && (
+              <Notice tone="warning" title="Some checks took too long">
+                {sentenceList(slowRules)} ended without a result. Make the expression simpler.
+              </Notice>
+            )}
+          </>
+        )}
+        {tab === 'review' && (
+          <ReviewPanel segment={active} userId={userId} canEdit={canEdit} isAdmin={isAdmin} />
+        )}
+        {tab === 'history' && (
+          <HistoryPanel
+            segment={active}
+            onRestore={
+              canWrite
+                ? (text) => editor.put(active.id, text, { revision_type: 'revert' })
+                : undefined
+            }
+          />
+        )}
+        {tab === 'context' && (
+          <ContextPanel segments={editor.segments} active={active} onGoTo={editor.goTo} />
+        )}
+      </div>
+    </aside>
+  )
+}

@@ -1,0 +1,168 @@
+import { useCallback, useMemo, useRef, useState } from 'react'
+import type { ChangeOptions } from '#core/live/keptList.ts'
+import { useHeldRow } from '#core/live/useHeldRow.ts'
+import { useKeptList } from '#core/live/useKeptList.ts'
+import { toast } from '#core/ui/toast.tsx'
+import { plural } from '#lib/text.ts'
+import { propagations } from '../parts/repetitions.ts'
+import { keptSegments, type Segment, type SegmentStatus } from '../records/segments.ts'
+
+type Written = Partial<
+  Pick<Segment, 'target_text' | 'status' | 'match_percent' | 'revision_type' | 'notes'>
+>
+
+interface EditorOptions {
+  translationId: string
+  canEdit: boolean
+  propagates: boolean
+  isShown: (segment: Segment) => boolean
+}
+
+/** The segments on screen, the one that is worked on, and everything that can be done to them. */
+export function useEditor({ translationId, canEdit, propagates, isShown }: EditorOptions) {
+  const list = useKeptList(keptSegments, translationId)
+  const { rows, change } = list
+  const [chosenId, setActiveId] = useState<string>()
+  /** What stands in the field that has the keyboard; it is stored after a pause. */
+  const typed = useRef<{ id: string; text: string }>(undefined)
+  /** Written by a command, so that the field takes it up. */
+  const [writes, setWrites] = useState(0)
+
+  const byId = useMemo(() => new Map(rows.map((segment) => [segment.id, segment])), [rows])
+  const found = useMemo(() => rows.filter(isShown), [rows, isShown])
+  const active = byId.get(chosenId ?? '') ?? found[0]
+  // It may no longer pass the filter once it is translated, and stays until it is left.
+  const shown = useHeldRow(found, active?.id)
+  const latest = useRef({ rows, shown, active, byId })
+  latest.current = { rows, shown, active, byId }
+
+  const write = useCallback(
+    (id: string, changed: Written, options?: ChangeOptions) =>
+      canEdit ? change({ changed: new Map([[id, changed]]) }, options) : undefined,
+    [change, canEdit],
+  )
+
+  /** What somebody types: no longer what was confirmed, whoever confirmed it. */
+  const type = useCallback(
+    (id: string, target_text: string, seen?: string) => {
+      const segment = latest.current.byId.get(id)
+      if (!segment || segment.status === 'locked' || segment.target_text === target_text) return
+      const status: SegmentStatus = target_text ? 'draft' : 'untranslated'
+      write(
+        id,
+        { target_text, status, match_percent: 0, revision_type: 'edit' },
+        seen === undefined ? undefined : { seen: new Map([[id, { target_text: seen }]]) },
+      )
+    },
+    [write],
+  )
+
+  /** Puts in a text that was found or worked out. */
+  const put = useCallback(
+    (id: string, target_text: string, also: Written = {}) => {
+      const segment = latest.current.byId.get(id)
+      if (!segment || segment.status === 'locked') return false
+      typed.current = undefined
+      write(id, { target_text, status: 'draft', match_percent: 0, revision_type: 'edit', ...also })
+      setWrites((count) => count + 1)
+      return true
+    },
+    [write],
+  )
+
+  const goTo = useCallback((segment: Segment | undefined) => segment && setActiveId(segment.id), [])
+  const step = useCallback(
+    (by: 1 | -1) => {
+      const { shown: list, active: from } = latest.current
+      const at = list.findIndex(({ id }) => id === from?.id)
+      goTo(list[at + by])
+    },
+    [goTo],
+  )
+
+  /** The text as its author sees it, stored if it wasn't. */
+  const settled = useCallback(
+    (id: string): Segment | undefined => {
+      const segment = latest.current.byId.get(id)
+      const own = typed.current?.id === id ? typed.current.text : undefined
+      if (!segment || own === undefined || own === segment.target_text) return segment
+      type(id, own)
+      typed.current = undefined
+      setWrites((count) => count + 1)
+      return { ...segment, target_text: own, status: 'draft' }
+    },
+    [type],
+  )
+
+  const propagate = useCallback(
+    (repeated: readonly { id: string; text: string }[]) => {
+      const changed = repeated.map(({ id, text }): [string, Written] => [
+        id,
+        { target_text: text, status: 'translated', match_percent: 100, revision_type: 'propagate' },
+      ])
+      change({ changed: new Map(changed) }, { givesWay: true })
+      toast.success(`Filled ${plural(repeated.length, 'repetition')}`)
+    },
+    [change],
+  )
+
+  /** Confirms the very words on screen, and fills the empty repetitions with them. */
+  const confirm = useCallback(
+    (id: string) => {
+      const segment = settled(id)
+      if (!segment || segment.status === 'locked') return
+      if (segment.status !== 'confirmed') {
+        const seen = new Map([[id, { target_text: segment.target_text }]])
+        write(id, { status: 'confirmed' }, { seen, isOne: true })
+      }
+      if (!propagates || !segment.target_text.trim()) return
+      const repeated = propagations(latest.current.rows, { ...segment, status: 'confirmed' })
+      if (repeated.length) propagate(repeated)
+    },
+    [settled, write, propagates, propagate],
+  )
+
+  const setStatus = useCallback(
+    (ids: readonly string[], status: SegmentStatus) => {
+      for (const id of ids) settled(id)
+      const changed = new Map(ids.map((id) => [id, { status }]))
+      change({ changed }, ids.length > 1 ? { givesWay: true } : undefined)
+    },
+    [settled, change],
+  )
+
+  const toggleLock = useCallback(
+    (id: string) => {
+      const segment = latest.current.byId.get(id)
+      if (segment) setStatus([id], segment.status === 'locked' ? 'translated' : 'locked')
+    },
+    [setStatus],
+  )
+
+  return {
+    list,
+    segments: rows,
+    byId,
+    shown,
+    active,
+    typed,
+    writes,
+    goTo,
+    goToId: setActiveId,
+    goToNext: () => step(1),
+    goToPrev: () => step(-1),
+    type,
+    put,
+    confirm,
+    propagate,
+    setStatus,
+    toggleLock,
+    saveNote: (id: string, notes: string) => write(id, { notes }),
+    copySource(id: string) {
+      const segment = byId.get(id)
+      if (segment) put(id, segment.source_text)
+    },
+  }
+}
+
+export type Editor = ReturnType<typeof useEditor>

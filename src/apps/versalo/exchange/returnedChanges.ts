@@ -1,0 +1,32 @@
+import type { Segment } from '../records/segments.ts'
+import { type ReturnedMatch, statusOfState } from './returnedFile.ts'
+
+/** What of a returned file is taken, and what was written here since it went out and stays. */
+export function returnedChanges(
+  matched: readonly ReturnedMatch[],
+  segments: readonly Segment[],
+  exportedAt: string | undefined,
+) {
+  const byId = new Map(segments.map((segment) => [segment.id, segment]))
+  const changed = new Map<string, Partial<Segment>>()
+  let stays = 0
+  for (const { segmentId, targetText, state, note } of matched) {
+    const segment = byId.get(segmentId)!
+    if (!targetText.trim() || targetText === segment.target_text) continue
+    const isNewer =
+      exportedAt !== undefined &&
+      segment.target_text !== '' &&
+      Date.parse(segment.updated_at) > Date.parse(exportedAt)
+    if (segment.status === 'locked' || isNewer) stays += 1
+    else {
+      changed.set(segmentId, {
+        target_text: targetText,
+        status: statusOfState(state),
+        match_percent: 0,
+        revision_type: 'edit',
+        ...(note && { notes: note }),
+      })
+    }
+  }
+  return { changed, stays }
+}

@@ -1,0 +1,61 @@
+import type { Row } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import { type SegmentStatus, segmentStatuses } from './segments.ts'
+
+export type SourceFile = Row<'versalo_files'>
+/** A file in one language, with how far it is. */
+export type Translation = Row<'versalo_translations'>
+
+export const files = defineRecords({
+  table: 'versalo_files',
+  key: 'versalo-files',
+  scope: 'workspace_id',
+  order: [['created_at', 'asc']],
+})
+
+export const translations = defineRecords({
+  table: 'versalo_translations',
+  key: 'versalo-translations',
+  scope: 'workspace_id',
+  order: [['language', 'asc']],
+})
+
+export const removeFile = (id: string) =>
+  write({
+    run: () => callDatabase('versalo_remove_file', { p_file_id: id }),
+    changes: ['versalo_files', 'versalo_translations'],
+    success: 'File deleted',
+    failure: 'Failed to delete file',
+  })
+
+export interface Progress {
+  segments: number
+  words: number
+  byStatus: Record<SegmentStatus, number>
+  /** Confirmed or locked, in whole percent. */
+  done: number
+  /** The same with what is translated and waits for its confirmation. */
+  translated: number
+}
+
+/** How far some files are, by what the database counted. */
+export function progressOf(list: readonly Translation[]): Progress {
+  const total = (field: SegmentStatus | `${SegmentStatus}_words`) =>
+    list.reduce((sum, translation) => sum + translation[field], 0)
+  const byStatus = Object.fromEntries(
+    segmentStatuses.map((status) => [status, total(status)]),
+  ) as Progress['byStatus']
+  const segments = segmentStatuses.reduce((sum, status) => sum + byStatus[status], 0)
+  const words = segmentStatuses.reduce((sum, status) => sum + total(`${status}_words`), 0)
+  const done = byStatus.confirmed + byStatus.locked
+  const share = (count: number) => (segments ? Math.round((count / segments) * 100) : 0)
+  return {
+    segments,
+    words,
+    byStatus,
+    done: share(done),
+    translated: share(done + byStatus.translated),
+  }
+}

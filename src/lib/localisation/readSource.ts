@@ -1,0 +1,103 @@
+import { type CsvColumns, parseCsv } from './csvFile.ts'
+import { parseJsonI18n } from './json.ts'
+import { parsePlainText } from './plainText.ts'
+import { parsePo } from './po.ts'
+import type { ParsedFile, Translations } from './sourceFile.ts'
+import { parseXliff } from './xliff.ts'
+import { parseYamlI18n } from './yaml.ts'
+
+export type SourceKind = 'xliff' | 'csv' | 'json' | 'po' | 'yaml' | 'text'
+
+const kinds: Record<string, SourceKind> = {
+  xliff: 'xliff',
+  xlf: 'xliff',
+  csv: 'csv',
+  tsv: 'csv',
+  json: 'json',
+  arb: 'json',
+  po: 'po',
+  pot: 'po',
+  yaml: 'yaml',
+  yml: 'yaml',
+  txt: 'text',
+  text: 'text',
+  md: 'text',
+}
+
+export const sourceFileTypes = Object.keys(kinds)
+  .map((ending) => `.${ending}`)
+  .join()
+
+export const kindOfSource = (name: string): SourceKind | undefined =>
+  kinds[/\.([^.]+)$/.exec(name)?.[1]?.toLowerCase() ?? '']
+
+/** What people chose where a file doesn't tell by itself. */
+export interface SourceOptions {
+  columns?: CsvColumns
+}
+
+const parsers: Record<
+  SourceKind,
+  (text: string, name: string, options: SourceOptions) => ParsedFile
+> = {
+  xliff: parseXliff,
+  csv: (text, name, { columns }) => parseCsv(text, name, columns),
+  json: parseJsonI18n,
+  po: parsePo,
+  yaml: parseYamlI18n,
+  text: parsePlainText,
+}
+
+/** The text of a file in whichever letters it is written. Its first mark stays, so that it can be written back. */
+export function decodeSource(bytes: Uint8Array): string {
+  const [a, b] = bytes
+  const decode = (encoding: string, fatal = false) =>
+    new TextDecoder(encoding, { ignoreBOM: true, fatal }).decode(bytes)
+  if (a === 0xff && b === 0xfe) return decode('utf-16le')
+  if (a === 0xfe && b === 0xff) return decode('utf-16be')
+  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 3000))
+  const named =
+    /^<\?xml[^>]*encoding=["']([\w-]+)/.exec(start)?.[1] ?? /charset=([\w-]+)/i.exec(start)?.[1]
+  if (named && !/^(utf-?8|charset)$/i.test(named)) {
+    try {
+      return decode(named)
+    } catch {
+      // It names letters that nobody knows.
+    }
+  }
+  try {
+    return decode('utf-8', true)
+  } catch {
+    return decode('windows-1252')
+  }
+}
+
+export function parseSource(
+  name: string,
+  bytes: Uint8Array,
+  options: SourceOptions = {},
+): ParsedFile {
+  const kind = kindOfSource(name)
+  if (!kind) {
+    throw new Error(
+      'DOCX import is coming soon. Please use XLIFF, JSON, PO, YAML, CSV, or plain text.',
+    )
+  }
+  return parsers[kind](decodeSource(bytes), name, options)
+}
+
+/** The file as it came, in another language: the very same bytes where nothing is another. */
+export function writeTranslated(
+  name: string,
+  bytes: Uint8Array,
+  translations: Translations,
+  language: string,
+  options: SourceOptions = {},
+): Uint8Array {
+  const text = decodeSource(bytes)
+  const translated = parsers[kindOfSource(name) ?? 'text'](text, name, options).write(
+    translations,
+    language,
+  )
+  return translated === text ? bytes : new TextEncoder().encode(translated)
+}

@@ -1,0 +1,179 @@
+import { expect, it } from 'vitest'
+import { kindOfSource, parseSource, type SourceOptions, writeTranslated } from './readSource.ts'
+import { segmentKey, type Translation } from './sourceFile.ts'
+
+const bytesOf = (text: string) => new TextEncoder().encode(text)
+
+/** What a file holds, and what it becomes with these translations. */
+function through(
+  name: string,
+  text: string,
+  words: Record<string, string>,
+  language = 'de',
+  options?: SourceOptions,
+) {
+  const file = parseSource(name, bytesOf(text), options)
+  const all = new Map<string, Translation>()
+  for (const { segment_number, source_text, target_text, plural, isDraft } of file.segments) {
+    const own = language === (file.target_language ?? 'de')
+    const texts = plural ? plural.targets : [own ? (target_text ?? '') : '']
+    for (const [form, before] of texts.entries()) {
+      const word = words[plural && form ? `${source_text}+${form}` : source_text]
+      all.set(segmentKey(segment_number, form), {
+        text: word ?? (own || !plural ? before : ''),
+        isDraft: isDraft && !Object.keys(words).length,
+      })
+    }
+  }
+  const written = new TextDecoder('utf-8', { ignoreBOM: true }).decode(
+    writeTranslated(name, bytesOf(text), all, language, options),
+  )
+  return { texts: file.segments.map(({ source_text }) => source_text), written, file }
+}
+
+const po = `# Ann's catalogue
+msgid ""
+msgstr ""
+"Content-Type: text/plain; charset=UTF-8\\n"
+"Language: de\\n"
+"Plural-Forms: nplurals=2; plural=(n != 1);\\n"
+
+#. A command
+#: main.c:12
+msgctxt "menu"
+msgid "Open"
+msgstr "Öffnen"
+
+#, fuzzy, c-format
+msgid "%d file\\n"
+msgid_plural "%d files\\n"
+msgstr[0] "%d Datei\\n"
+msgstr[1] "%d Dateien\\n"
+
+msgid ""
+"Two "
+"lines\\n"
+msgstr   "Zwei Zeilen\\n"
+
+#~ msgid "Gone"
+#~ msgstr "Weg"
+`
+
+const xliff = `<?xml version="1.0"?>
+<xliff version="1.2" xmlns="urn:oasis:names:tc:xliff:document:1.2">
+ <file source-language="en-US" target-language="de" original="a"><body>
+  <trans-unit id="1">
+    <source>Press <g id="1">here</g> &amp; wait<x id="2"/></source>
+    <target state="final">Hier <g id="1">drücken</g><x id="2"/></target>
+  </trans-unit>
+  <trans-unit id="2"><source>Open</source><target/></trans-unit>
+  <trans-unit id="3">
+    <source>Is &lt;1> less?</source>
+  </trans-unit>
+ </body></file>
+</xliff>`
+
+it.each([
+  ['a.json', '\uFEFF{ "home": {"title" : "Hi", "n": 3}, "list": ["One", ""] }\r\n'],
+  [
+    'a.yml',
+    "en:  # the language\n  home:\n    title: 'It''s'   # said\n    long: |\n      Two\n      lines\n  flow: [a, b]\n  no: yes\n",
+  ],
+  ['a.po', po],
+  ['a.xlf', xliff],
+  ['a.csv', 'id;source;target\r\n1;"a ""b""";\r\n\r\n2;c;"d\r\ne"\r\n'],
+  ['a.txt', '  One\r\n\r\n\tTwo  \n'],
+])('gives %s back to the byte where nothing was translated', (name, text) => {
+  const language = { 'a.yml': 'en' }[name] ?? 'de'
+  const { written } = through(name, text, {}, language)
+  expect(written).toBe(text)
+})
+
+it('changes only the translations', () => {
+  const json = '{ "home": {"title" : "Hi"}, "other": "Bye" }'
+  expect(through('a.json', json, { Hi: 'Sag "Hallo"\n' }).written).toBe(
+    '{ "home": {"title" : "Sag \\"Hallo\\"\\n"}, "other": "Bye" }',
+  )
+  const yaml =
+    "en: # main\n  title: Hello # greeting\n  quoted: 'Yes'\n  text: |\n    One\n    two\n  list:\n    - >-\n      Long\n      one\n    - Short\n  last: Off\n"
+  expect(
+    through('a.yaml', yaml, {
+      Hello: 'no',
+      Yes: "Ja, geht's",
+      'One\ntwo\n': 'Eins\nzwei\n',
+      'Long one': 'Ein langer',
+      Off: 'Aus: jetzt',
+    }).written,
+  ).toBe(
+    `de: # main\n  title: "no" # greeting\n  quoted: 'Ja, geht''s'\n  text: |\n    Eins\n    zwei\n  list:\n    - >-\n      Ein langer\n    - Short\n  last: "Aus: jetzt"\n`,
+  )
+  expect(through('a.txt', '  One\n\n\tTwo  \n', { Two: 'Zwei' }).written).toBe(
+    '  One\n\n\tZwei  \n',
+  )
+})
+
+it('translates catalogues with contexts, plurals and flags', () => {
+  const { texts, file } = through('a.po', po, {})
+  expect(texts).toEqual(['Open', '%d file\n', 'Two lines\n'])
+  expect(file.segments[0]).toMatchObject({
+    tags: ['A command'],
+    context_before: 'menu',
+    target_text: 'Öffnen',
+  })
+  // The form for one file is another, no longer a proposal, and ends its line as its source does.
+  expect(through('a.po', po, { '%d file\n': 'Eine Datei' }).written).toBe(
+    po.replace('"%d Datei\\n"', '"Eine Datei\\n"').replace('#, fuzzy, c-format', '#, c-format'),
+  )
+  const french = through('a.po', po, { Open: 'Ouvrir' }, 'fr').written
+  expect(french).toContain('"Language: fr\\n"\n"Plural-Forms: nplurals=2; plural=(n > 1);\\n"')
+  expect(french).toContain('msgid "Open"\nmsgstr "Ouvrir"')
+  expect(french).toContain('msgstr[0] ""\nmsgstr[1] ""')
+  expect(french).not.toContain('Zwei')
+})
+
+it('keeps the markup of XLIFF, and takes none from a translation', () => {
+  const { texts, file } = through('a.xlf', xliff, {})
+  expect(texts).toEqual(['Press <1>here</1> & wait<2/>', 'Open', 'Is <1> less?'])
+  expect(file).toMatchObject({ source_language: 'en', target_language: 'de' })
+  const { written } = through(
+    'a.xlf',
+    xliff,
+    {
+      [texts[0]!]: '<2/><1>Là</1> <b onclick="x">& <9/>',
+      Open: 'Ouvrir</1>',
+      'Is <1> less?': '<1> ?',
+    },
+    'fr',
+  )
+  expect(written).toContain(
+    '<target state="final"><x id="2"/><g id="1">Là</g> &lt;b onclick=&quot;x&quot;&gt;&amp; &lt;9/&gt;</target>',
+  )
+  expect(written).toContain('<target>Ouvrir&lt;/1&gt;</target>')
+  expect(written).toContain('<source>Is &lt;1> less?</source>\n    <target>&lt;1&gt; ?</target>')
+  expect(written).toContain('target-language="fr"')
+})
+
+it('finds the texts of a table, or takes the columns that people choose', () => {
+  const csv = 'id,source,target\n7,Total,\n8,-Cancel,x\n'
+  expect(through('a.csv', csv, { Total: '=1+1', '-Cancel': '-Ab, brechen' }).written).toBe(
+    `id,source,target\n7,Total,'=1+1\n8,-Cancel,"-Ab, brechen"\n`,
+  )
+  expect(through('a.csv', 'text\nHello\n', { Hello: 'Hallo' }).written).toBe(
+    'text,de\nHello,Hallo\n',
+  )
+  expect(through('a.csv', csv, {}, 'de', { columns: { source: 0, target: 1 } }).texts).toEqual([
+    '7',
+    '8',
+  ])
+})
+
+it('says what is wrong with a file', () => {
+  expect(kindOfSource('a.docx')).toBeUndefined()
+  expect(() => parseSource('a.docx', bytesOf('x'))).toThrow(/^DOCX import is coming soon/)
+  expect(() => parseSource('a.json', bytesOf('{'))).toThrow('Invalid JSON file')
+  expect(() => parseSource('a.xlf', bytesOf('<xliff>'))).toThrow(/^Invalid XLIFF file: /)
+  // What unpacks itself a billion times is never unpacked.
+  const bomb =
+    '<!DOCTYPE x [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]><xliff><source>&b;</source></xliff>'
+  expect(() => parseSource('a.xlf', bytesOf(bomb))).toThrow(/^Invalid XLIFF file: /)
+})

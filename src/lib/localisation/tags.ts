@@ -1,0 +1,52 @@
+export interface TagFound {
+  text: string
+  start: number
+  end: number
+  type: string
+}
+
+/** What has to come through a translation as it is. Of two that overlap, the earlier pattern's counts. */
+export const tagPatternTable: readonly (readonly [pattern: RegExp, type: string])[] = [
+  [/<\/?[A-Za-z][^<>]*>|<\/?\d+\/?>|<!--[\s\S]*?-->/g, 'xml'],
+  [/\{\{[^{}]+\}\}|\$\{[^{}]+\}/g, 'variable'],
+  [/\{[\w$.:#-]+\}/g, 'variable'],
+  [/%\([\w.]+\)[#0 +-]*\d*(?:\.\d+)?[a-zA-Z]/g, 'printf'],
+  [
+    /%(?:\d+\$)?[#0+-]*(?:\d+|\*)?(?:\.\d+)?(?:hh|h|ll|l|L|z|j|t|q)?[diouxXeEfFgGcs@p]\b|%(?:\d+\$)?@/g,
+    'printf',
+  ],
+  [/&(?:[a-zA-Z]+|#\d+|#x[\da-fA-F]+);/g, 'entity'],
+]
+
+export function extractTags(text: string): TagFound[] {
+  const covered = new Set<number>()
+  const found: TagFound[] = []
+  for (const [pattern, type] of tagPatternTable) {
+    for (const { 0: tag, index } of text.matchAll(pattern)) {
+      const places = Array.from(tag, (_, i) => index + i)
+      if (places.some((place) => covered.has(place))) continue
+      for (let place = index; place < index + tag.length; place += 1) covered.add(place)
+      found.push({ text: tag, start: index, end: index + tag.length, type })
+    }
+  }
+  return found.sort((a, b) => a.start - b.start)
+}
+
+const counts = (tags: readonly TagFound[]) => {
+  const byText = new Map<string, number>()
+  for (const { text } of tags) byText.set(text, (byText.get(text) ?? 0) + 1)
+  return byText
+}
+
+const surplus = (of: ReadonlyMap<string, number>, over: ReadonlyMap<string, number>) =>
+  [...of].flatMap(([text, count]) =>
+    new Array<string>(Math.max(0, count - (over.get(text) ?? 0))).fill(text),
+  )
+
+/** Which tags a translation lost, and which it has too many. Their order is free. */
+export function compareTags(source: string, target: string) {
+  const [before, after] = [counts(extractTags(source)), counts(extractTags(target))]
+  const missingTags = surplus(before, after)
+  const extraTags = surplus(after, before)
+  return { valid: missingTags.length + extraTags.length === 0, missingTags, extraTags }
+}

@@ -1,0 +1,103 @@
+import {
+  Composer,
+  CST,
+  isAlias,
+  isMap,
+  isScalar,
+  isSeq,
+  Lexer,
+  type ParsedNode,
+  Parser,
+  parse,
+  type Scalar,
+} from 'yaml'
+import { languageCode } from './languages.ts'
+import { type FoundText, finished, type ParsedFile, segmentKey } from './sourceFile.ts'
+
+/** Texts of a program by their keys, as many frameworks keep them: often below the name of their language. */
+export function parseYamlI18n(text: string, name: string): ParsedFile {
+  const { texts, languageKey } = read(text)
+  return {
+    segments: finished(texts),
+    metadata: { original_name: name, key_count: texts.length, format: 'yaml-i18n' },
+    file_type: 'text',
+    source_language: languageKey && languageCode(languageKey.source),
+    write(translations, language) {
+      // Its tokens are changed in place, so each writing begins with fresh ones.
+      const again = read(text)
+      let isChanged = false
+      for (const [i, token] of again.places.entries()) {
+        const translated = translations.get(segmentKey(i + 1))?.text
+        if (!translated || translated === again.texts[i]!.source_text) continue
+        isChanged = true
+        const isPlain = token.type === 'scalar'
+        CST.setScalarValue(token, translated, {
+          // The lines of a long text stand further in than its key.
+          afterKey: true,
+          ...(isPlain && !staysText(translated) && { type: 'QUOTE_DOUBLE' }),
+        })
+      }
+      const key = again.languageKey
+      if (key && languageCode(key.source) !== languageCode(language)) {
+        isChanged = true
+        key.source = language
+      }
+      return isChanged ? again.tokens.map((token) => CST.stringify(token)).join('') : text
+    },
+  }
+}
+
+function read(text: string) {
+  const parser = new Parser()
+  const tokens = [...new Lexer().lex(text)].flatMap((lexeme) => [...parser.next(lexeme)])
+  tokens.push(...parser.end())
+  const texts: FoundText[] = []
+  const places: (CST.FlowScalar | CST.BlockScalar)[] = []
+  let languageKey: CST.FlowScalar | undefined
+
+  const add = (node: Scalar, path: readonly string[]) => {
+    const token = node.srcToken
+    if (typeof node.value !== 'string' || !node.value.trim() || !token) return
+    texts.push({ source_text: node.value, tags: [path.join('.')] })
+    places.push(token as CST.FlowScalar)
+  }
+  const walk = (node: ParsedNode | null, path: readonly string[]) => {
+    if (!node || isAlias(node)) return
+    if (isScalar(node)) return add(node, path)
+    // "[a, b]" and "{…}" hold settings, and no sentences.
+    if (node.flow) return
+    if (isSeq(node)) {
+      for (const [i, item] of node.items.entries()) walk(item as ParsedNode, [...path, String(i)])
+    } else if (isMap(node)) {
+      for (const { key, value } of node.items) {
+        walk(value as ParsedNode | null, [...path, String(isScalar(key) ? key.value : key)])
+      }
+    }
+  }
+  for (const document of new Composer({ keepSourceTokens: true, logLevel: 'silent' }).compose(
+    tokens,
+  )) {
+    const [problem] = document.errors
+    if (problem) throw new Error(`Invalid YAML file: ${problem.message.slice(0, 100)}`)
+    const { contents } = document
+    if (isMap(contents) && contents.items.length === 1) {
+      const { key } = contents.items[0] as unknown as { key: Scalar }
+      const token = key.srcToken
+      const isLanguage =
+        typeof key.value === 'string' && /^[a-z]{2}([-_][A-Za-z]{2,4})?$/.test(key.value)
+      if (isLanguage && token?.type === 'scalar') languageKey = token
+    }
+    walk(contents as ParsedNode | null, [])
+  }
+  return { tokens, texts, places, languageKey }
+}
+
+/** Whether a word without quotes is read as the same text, by old readers, too: to them "no" is false. */
+function staysText(text: string): boolean {
+  if (/^(y|n|yes|no|on|off|true|false|null|~)$/i.test(text) || /[:#]/.test(text)) return false
+  try {
+    return parse(text) === text && parse(text, { version: '1.1' }) === text
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,38 @@
+-- Each morning: who has a follow-up that day hears of it, and what was deleted long ago comes to an end.
+
+create or replace function app.purselo_plan_day(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_day constant date := app.workspace_day(p_workspace_id) + 1;
+  v_due constant timestamptz := (v_day + time '06:00') at time zone app.workspace_zone(p_workspace_id);
+begin
+  perform public.schedule_work('purselo-morning', jsonb_build_object('workspace_id', id), v_due, id || ' ' || v_day)
+  from public.workspaces where id = p_workspace_id;
+end $$;
+
+create or replace function app.purselo_plan_days() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.purselo_plan_day(workspace_id) from (select distinct workspace_id from added) w;
+  return null;
+end $$;
+
+create or replace function public.purselo_morning(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_zone constant text := app.workspace_zone(p_workspace_id);
+  v_today constant date := app.workspace_day(p_workspace_id);
+begin
+  perform app.notify(array_agg(a order by a.follow_up_at), 'follow_up_due', array[a.created_by], jsonb_build_object(
+    'notice', 'A follow-up is due today', 'notices', '%s follow-ups are due today', 'place', 'activities'))
+  from public.purselo_activities a
+  where a.workspace_id = p_workspace_id and a.completed_at is null and a.created_by is not null
+    and a.follow_up_at >= v_today::timestamp at time zone v_zone and a.follow_up_at < (v_today + 1)::timestamp at time zone v_zone
+    and not exists (select from public.purselo_deals d where d.id = a.deal_id and d.deleted_at is not null)
+  group by a.created_by;
+  -- What a company reported goes with its holding, which can come back for a while.
+  delete from public.purselo_entries e
+  where e.workspace_id = p_workspace_id and e.kind = 'report' and e.updated_at < now() - interval '30 days'
+    and not exists (select from public.purselo_holdings h where h.workspace_id = e.workspace_id and h.id = app.as_id(e.data ->> 'portfolio_id'));
+  delete from public.purselo_deals where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
+  delete from public.purselo_people where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
+  delete from public.purselo_companies where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
+end $$;
+select app.offer('public.purselo_morning(uuid)', 'service_role');

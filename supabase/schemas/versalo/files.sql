@@ -1,0 +1,173 @@
+-- Files come in parts, and appear when all of them is there; they go in parts, too.
+
+create or replace function app.versalo_project(p_project_id uuid) returns public.versalo_projects
+language plpgsql stable security definer set search_path = '' as $$
+declare v public.versalo_projects;
+begin
+  select * into v from public.versalo_projects
+  where id = p_project_id and removed_at is null and workspace_id = any (app.my_workspaces('editor'));
+  if v.id is null then raise exception 'You may not add files here, or the project is gone.' using errcode = '42501'; end if;
+  return v;
+end $$;
+
+-- Originals lie at "<workspace>/versalo/<project>/<file>".
+create or replace function app.versalo_may_use_files(p_paths text[], p_write boolean) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (
+    select from unnest(p_paths) path left join public.versalo_projects p
+      on p.id = app.as_id(split_part(path, '/', 3)) and p.workspace_id = app.as_id(split_part(path, '/', 1))
+    where p.id is null)
+$$;
+
+create or replace function public.versalo_begin_file(p_project_id uuid, p_file jsonb, p_languages text[]) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_project constant public.versalo_projects := app.versalo_project(p_project_id);
+  v_id uuid;
+begin
+  if cardinality(p_languages) not between 1 and 50 then
+    raise exception 'Choose the languages that the file is to be translated into.' using errcode = 'PT422';
+  elsif not starts_with(p_file ->> 'storage_path', v_project.id || '/') then
+    raise exception 'The file doesn’t lie in this project.' using errcode = '42501';
+  end if;
+  insert into public.versalo_files (workspace_id, project_id, name, original_name, file_type, file_size, storage_path, source_language, metadata, created_by)
+  values (v_project.workspace_id, v_project.id, p_file ->> 'name', p_file ->> 'original_name', p_file ->> 'file_type', (p_file ->> 'file_size')::bigint,
+    p_file ->> 'storage_path', p_file ->> 'source_language', coalesce(p_file -> 'metadata', '{}'), auth.uid())
+  returning id into v_id;
+  insert into public.versalo_translations (workspace_id, project_id, file_id, language)
+  select v_project.workspace_id, v_project.id, v_id, l from unnest(p_languages) with ordinality o (l, n) group by l order by min(n);
+  return v_id;
+end $$;
+select app.offer('public.versalo_begin_file(uuid,jsonb,text[])', 'authenticated');
+
+-- The caller's file that is still coming in.
+create or replace function app.versalo_coming_file(p_file_id uuid) returns public.versalo_files
+language plpgsql stable security definer set search_path = '' as $$
+declare v public.versalo_files;
+begin
+  select * into v from public.versalo_files where id = p_file_id and status = 'importing' and created_by = auth.uid();
+  if v.id is null then raise exception 'This file isn’t coming in any more. Add it again.' using errcode = '42501'; end if;
+  perform app.versalo_project(v.project_id);
+  return v;
+end $$;
+
+-- Texts of the file, in each of its languages: [{number, source, target, in, only, form, before, after, tags, words, chars}].
+-- "in" is the language of a translation that came along; what has "only" belongs to one language, as its plural forms do.
+create or replace function public.versalo_add_units(p_file_id uuid, p_units jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v constant public.versalo_files := app.versalo_coming_file(p_file_id);
+begin
+  if jsonb_array_length(app.list(p_units)) > 5000 then raise exception 'At most 5,000 texts can be added at once.' using errcode = 'PT413'; end if;
+  perform set_config('app.is_staging', 'on', true);
+  -- What was sent twice, since its answer was lost, counts once.
+  insert into public.versalo_segments (translation_id, segment_number, plural_form, source_text, target_text, status, match_percent,
+    context_before, context_after, tags, word_count, char_count)
+  select t.id, u.number, coalesce(u.form, 0), u.source, coalesce(k.target, ''),
+    case when k.target is null then 'untranslated' when u.draft then 'draft' else 'translated' end, case when k.target is null then 0 else 100 end,
+    u.before, u.after, coalesce(u.tags, '{}'), u.words, u.chars
+  from jsonb_to_recordset(p_units) u (number int, form int, source text, target text, draft boolean, "in" text, "only" text, before text, after text,
+    tags text[], words int, chars int)
+  join public.versalo_translations t on t.file_id = v.id and t.language = coalesce(u."only", t.language)
+  cross join lateral (select case when u."in" = t.language then nullif(u.target, '') end as target) k
+  on conflict (translation_id, segment_number, plural_form) do nothing;
+end $$;
+select app.offer('public.versalo_add_units(uuid,jsonb)', 'authenticated');
+
+-- All is in: the file appears, once its texts are counted.
+create or replace function public.versalo_open_file(p_file_id uuid, p_count int) returns int
+language plpgsql security definer set search_path = '' as $$
+declare
+  v constant public.versalo_files := app.versalo_coming_file(p_file_id);
+  v_count int;
+begin
+  select count(*) into v_count from public.versalo_segments where translation_id in (select id from public.versalo_translations where file_id = v.id);
+  if v_count < p_count then raise exception 'Some of the texts didn’t arrive. Add the file again.' using errcode = 'PT409'; end if;
+  perform app.versalo_count(array(select id from public.versalo_translations where file_id = v.id));
+  update public.versalo_translations set is_open = true where file_id = v.id;
+  update public.versalo_files set status = 'ready', segment_count = v_count where id = v.id;
+  update public.versalo_projects set status = 'in_progress' where id = v.project_id and status = 'draft';
+  perform app.happened(p, 'file_added', p_details => jsonb_build_object('message', v.original_name)) from public.versalo_projects p where id = v.project_id;
+  return v_count;
+end $$;
+select app.offer('public.versalo_open_file(uuid,integer)', 'authenticated');
+
+-- Counts anew, from the segments themselves.
+create or replace function app.versalo_count(p_ids uuid[]) returns void language sql security definer set search_path = '' as $$
+  update public.versalo_translations t set last_number = c.last_number,
+    untranslated = c.untranslated, draft = c.draft, translated = c.translated, confirmed = c.confirmed, locked = c.locked,
+    untranslated_words = c.untranslated_words, draft_words = c.draft_words, translated_words = c.translated_words,
+    confirmed_words = c.confirmed_words, locked_words = c.locked_words
+  from (
+    select translation_id, max(segment_number) as last_number,
+      count(*) filter (where status = 'untranslated') as untranslated, count(*) filter (where status = 'draft') as draft,
+      count(*) filter (where status = 'translated') as translated, count(*) filter (where status = 'confirmed') as confirmed,
+      count(*) filter (where status = 'locked') as locked,
+      coalesce(sum(word_count) filter (where status = 'untranslated'), 0) as untranslated_words,
+      coalesce(sum(word_count) filter (where status = 'draft'), 0) as draft_words,
+      coalesce(sum(word_count) filter (where status = 'translated'), 0) as translated_words,
+      coalesce(sum(word_count) filter (where status = 'confirmed'), 0) as confirmed_words,
+      coalesce(sum(word_count) filter (where status = 'locked'), 0) as locked_words
+    from public.versalo_segments where translation_id = any (p_ids) group by translation_id
+  ) c where c.translation_id = t.id
+$$;
+
+-- Takes a file out of sight at once, with all its translations. Thousands of texts go afterwards, in parts.
+create or replace function public.versalo_remove_file(p_file_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.versalo_files set status = 'removed' where id = p_file_id and workspace_id = any (app.my_workspaces('editor')) and status <> 'removed';
+  if not found then raise exception 'You may not delete this file, or it is gone already.' using errcode = '42501'; end if;
+  update public.versalo_translations set is_open = false where file_id = p_file_id;
+  perform public.schedule_work('versalo-clear');
+end $$;
+select app.offer('public.versalo_remove_file(uuid)', 'authenticated');
+
+create or replace function public.versalo_remove_project(p_project_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.versalo_projects set removed_at = now()
+  where id = p_project_id and workspace_id = any (app.my_workspaces('editor')) and removed_at is null;
+  if not found then raise exception 'You may not delete this project, or it is gone already.' using errcode = '42501'; end if;
+  update public.versalo_files set status = 'removed' where project_id = p_project_id;
+  update public.versalo_translations set is_open = false where project_id = p_project_id;
+  perform public.schedule_work('versalo-clear');
+end $$;
+select app.offer('public.versalo_remove_project(uuid)', 'authenticated');
+
+-- Deletes some of what was removed, and files that never came in whole. Answers with the originals that nobody needs any
+-- more, and whether there is more to do.
+create or replace function public.versalo_clear() returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_file public.versalo_files;
+  v_count int;
+begin
+  select * into v_file from public.versalo_files
+  where status = 'removed' or status = 'importing' and created_at < now() - interval '1 day' order by created_at limit 1;
+  if v_file.id is null then
+    delete from public.versalo_projects where removed_at is not null and id not in (select project_id from public.versalo_files);
+    return '{"paths": [], "is_done": true}';
+  end if;
+  update public.versalo_files set status = 'removed' where id = v_file.id and status = 'importing';
+  perform set_config('app.is_staging', 'on', true);
+  delete from public.versalo_segments where id in (
+    select id from public.versalo_segments where translation_id in (select id from public.versalo_translations where file_id = v_file.id) limit 5000);
+  get diagnostics v_count = row_count;
+  if v_count = 5000 then return '{"paths": [], "is_done": false}'; end if;
+  delete from public.versalo_files where id = v_file.id;
+  return jsonb_build_object('paths', jsonb_build_array(v_file.workspace_id || '/versalo/' || v_file.storage_path), 'is_done', false);
+end $$;
+select app.offer('public.versalo_clear()', 'service_role');
+
+create or replace function app.versalo_plan_clearing() returns void language sql security definer set search_path = '' as $$
+  select public.schedule_work('versalo-daily', '{}', date_trunc('day', now()) + interval '1 day 3 hours 20 minutes', 'clearing ' || date_trunc('day', now()))
+$$;
+
+create or replace function app.versalo_tell_of_project() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then perform app.happened(new, 'created');
+  elsif new.removed_at is not null then perform app.happened(new, 'deleted');
+  else perform app.happened(new, 'changed', p_details => app.changes(old, new, 'name', 'status', 'deadline'));
+  end if;
+  return null;
+end $$;
