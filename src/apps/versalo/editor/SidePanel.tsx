@@ -17,6 +17,7 @@ import { type ModelCall, ModelProposal } from './ModelProposal.tsx'
 import { ReviewPanel } from './ReviewPanel.tsx'
 import { SegmentNotes } from './SegmentNotes.tsx'
 import type { Editor } from './useEditor.ts'
+import { WordAlignment } from './WordAlignment.tsx'
 
 export type SideTab = 'help' | 'review' | 'history' | 'context'
 
@@ -142,7 +143,10 @@ export function SidePanel({ tab, onTab, onClose, active, editor, ...props }: Sid
           />
         )}
         {tab === 'context' && (
-          <ContextPanel segments={editor.segments} active={active} onGoTo={editor.goTo} />
+          <>
+            <ContextPanel segments={editor.segments} active={active} onGoTo={editor.goTo} />
+            <WordAlignment {...active} />
+          </>
         )}
       </div>
     </aside>

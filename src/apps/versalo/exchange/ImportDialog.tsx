@@ -86,7 +86,7 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
         let first = ''
         for (const [i, file] of files.entries()) {
           const { own = targets[0] } = choices[i]!
-          const wanted = { file, options: optionsOf(choices[i]!), languages: targets, own }
+          const wanted = { file, options: { ...optionsOf(choices[i]!), own }, languages: targets }
           const { fileId } = await importFile(place, wanted, (share) =>
             setProgress(((i + share) / files.length) * 100),
           )
