@@ -396,8 +396,8 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
         bookmarked={bookmarked}
         onGoTo={editor.goTo}
       />
-      <div className="flex min-h-0 flex-1">
-        <div className="flex min-w-0 flex-1 flex-col">
+      <div className="flex min-h-0 flex-1 max-lg:flex-col">
+        <div className="flex min-h-0 min-w-0 flex-1 flex-col">
           <QueryView
             query={editor.list.query}
             loading={<LoadingSegments />}

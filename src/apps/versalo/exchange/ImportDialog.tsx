@@ -63,7 +63,9 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   const named = found.map((look) => look?.targetLanguage).find((code) => code && code !== source)
   const targets =
     chosenTargets ?? [named ?? settings.default_target_language].filter((code) => code !== source)
-  const isReady = looks.every(({ data }) => data && data.count > 0)
+  // One that can't be read doesn't keep the others out.
+  const readable = files.filter((_, i) => (found[i]?.count ?? 0) > 0)
+  const isReady = readable.length > 0 && looks.every(({ isPending }) => !isPending)
   const choose = (i: number, choice: Choices) =>
     setChoices(choices.map((each, at) => (at === i ? { ...each, ...choice } : each)))
 
@@ -85,6 +87,7 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
           }))
         let first = ''
         for (const [i, file] of files.entries()) {
+          if (!readable.includes(file)) continue
           const { own = targets[0] } = choices[i]!
           const wanted = { file, options: { ...optionsOf(choices[i]!), own }, languages: targets }
           const { fileId } = await importFile(place, wanted, (share) =>
@@ -92,7 +95,7 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
           )
           first ||= fileId
         }
-        if (files.length > 1) return open(`projects/${place.id}`)
+        if (readable.length > 1) return open(`projects/${place.id}`)
         const ids = dataOf(
           await supabase.from('versalo_translations').select('id, language').eq('file_id', first),
         )
