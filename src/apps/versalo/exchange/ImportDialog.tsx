@@ -1,5 +1,5 @@
 import { useQueries } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -44,6 +44,7 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   )
   const [choices, setChoices] = useState<readonly Choices[]>(files.map(() => ({})))
   const [progress, setProgress] = useState<number>()
+  const made = useRef<Project>(undefined)
   const looks = useQueries({
     queries: files.map((file, i) => ({
       queryKey: [
@@ -77,7 +78,8 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
       onClose={onClose}
       onSubmit={async () => {
         if (!project && !name.trim()) return { name: 'Give it a name.' }
-        const place =
+        // A second try goes into the project of the first.
+        made.current ??=
           project ??
           (await projects.add({
             workspace_id: workspaceId,
@@ -85,10 +87,11 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
             source_language: source,
             target_languages: [...targets],
           }))
+        const place = made.current
         let first = ''
         for (const [i, file] of files.entries()) {
           if (!readable.includes(file)) continue
-          const { own = targets[0] } = choices[i]!
+          const own = found[i]!.hasTranslations ? (choices[i]!.own ?? targets[0]) : undefined
           const wanted = { file, options: { ...optionsOf(choices[i]!), own }, languages: targets }
           const { fileId } = await importFile(place, wanted, (share) =>
             setProgress(((i + share) / files.length) * 100),
