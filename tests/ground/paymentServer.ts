@@ -23,6 +23,7 @@ interface Session {
 interface Transfer {
   id: string
   group: string
+  metadata: { part: string }
   amount: number
   account: string
   charge: string
@@ -89,11 +90,15 @@ export async function openPaymentServer() {
       const made = {
         id: next('tr'),
         group: text('transfer_group'),
+        metadata: { part: text('metadata[part]') },
         amount: Number(text('amount')),
         account: text('destination'),
         charge: text('source_transaction'),
       }
-      if (!payment || made.amount > payment.amount || made.amount <= 0) throw 400
+      const isOfSale = [...sessions.values()].some(
+        ({ purchase, payment: paid }) => paid === payment && purchase === made.group,
+      )
+      if (!payment || !isOfSale || made.amount > payment.amount || made.amount <= 0) throw 400
       transfers.push(made)
       return { id: made.id }
     }

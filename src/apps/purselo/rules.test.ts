@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readCsv } from '#lib/csv.ts'
 import { conversionFunnel } from './analytics/conversionFunnel.ts'
-import { dealVelocity } from './analytics/dealVelocity.ts'
+import { dealVelocity, inOwnMonths } from './analytics/dealVelocity.ts'
 import { newDeal } from './deals/newDeal.ts'
 import { buildImportRecords } from './files/buildImportRecords.ts'
 import { dealsCsv } from './files/dealsCsv.ts'
@@ -113,6 +113,11 @@ it('counts a deal in its month, whatever became of it', () => {
     { label: 'Jan', sourced: 2, screened: 1, closed: 1 },
   ])
   expect(points[0]!.sourced).toBe(0)
+
+  // At 23:30 on the 31st in Berlin, and an hour later.
+  const late = [on('2027-01-31T22:30:00Z', 'sourced'), on('2027-01-31T23:30:00Z', 'sourced')]
+  const months = inOwnMonths(late, '2027-02-01', 'Europe/Berlin')
+  expect(months.map(({ createdAt }) => createdAt)).toEqual(['2027-01', '2027-02'])
 })
 
 it('writes deals so that no name is run as a formula', () => {
@@ -199,7 +204,7 @@ it('draws who belongs together, and never more than a drawing can hold', () => {
   const near = networkAround('p5', { companies: many, people: crowd, deals: [] })
   expect(near.companies[0]!.id).toBe('co5')
   expect(near.people.some(({ id }) => id === 'p5')).toBe(true)
-  expect(near.companies.length + near.people.length).toBeLessThanOrEqual(500)
+  expect(near.companies.length + near.people.length).toBeLessThanOrEqual(300)
 })
 
 it('values a portfolio by what is known, and the rest at cost', () => {

@@ -4,6 +4,7 @@
 export const aiApps = [
   'assistra',
   'dealwright',
+  'deckora',
   'emblaro',
   'examora',
   'fiscora',

@@ -27,11 +27,13 @@ export default async function checkout(request: Request, host: FunctionHost) {
   if (!workspaceId) throw new Refusal(400, 'workspace', 'Choose the workspace that buys it.')
   await requireWorkspaceRole(person, workspaceId, 'editor')
   const db = asService(host)
+  const cancel = wayBack(host, asked.window, asked.cancel_path)
   const sale = allowed(
     await db.rpc('begin_patternly_purchase', {
       p_template_id: asked.template_id,
       p_workspace_id: workspaceId,
       p_buyer_id: person.user.id,
+      p_way_back: cancel,
     }),
   )
   const { id, template_title, price_minor, currency } = sale
@@ -40,7 +42,7 @@ export default async function checkout(request: Request, host: FunctionHost) {
     { id, title: template_title, amount: price_minor, currency },
     {
       success: wayBack(host, asked.window, `${asked.success_path}&purchase=${id}`),
-      cancel: wayBack(host, asked.window, asked.cancel_path),
+      cancel,
       email: person.user.email,
     },
   )

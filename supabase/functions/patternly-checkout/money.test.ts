@@ -47,8 +47,8 @@ const work = async () => {
 
 const text = (words: string) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
 
-async function publish(price = 1999) {
-  const content = [1, 2, 3, 4, 5, 6].map((n) => text(`Secret ${n}`))
+async function publish(price = 1999, length = 6) {
+  const content = Array.from({ length }, (_, n) => text(`Secret ${n + 1}`))
   const { data } = await seller.client
     .from('patternly_templates')
     .insert({ workspace_id: shop, title: 'Lease', body_tiptap: { type: 'doc', content } })
@@ -68,12 +68,8 @@ async function publish(price = 1999) {
   return data.id
 }
 
-const buy = (templateId: string) =>
-  ask(buyer, 'patternly-checkout', {
-    template_id: templateId,
-    buyer_workspace_id: firm,
-    window: pageUrl,
-  })
+const buy = (templateId: string, window = pageUrl) =>
+  ask(buyer, 'patternly-checkout', { template_id: templateId, buyer_workspace_id: firm, window })
 const install = (templateId: string) =>
   buyer.client.rpc('copy_patternly_template', { p_source_id: templateId, p_workspace_id: firm })
 const statusOf = async (id: string) =>
@@ -143,6 +139,51 @@ it('returns a second payment for the same template at once', async () => {
   const [session] = [...service.sessions.values()].filter(({ payment }) => payment?.returned)
   expect(session?.payment?.returned).toBe(1999)
   expect((await balance()).due).toBe(before.due! + 1399)
+})
+
+it('loses no payment, whichever window it was made in', async () => {
+  const templateId = await publish()
+  const first = await buy(templateId)
+  const second = await buy(templateId, 'http://backend.test')
+  expect(second.purchase_id).toBeTruthy()
+  service.pay(first.purchase_id)
+  await work()
+  expect(await statusOf(first.purchase_id)).toBe('paid')
+  expect((await install(templateId)).error).toBeNull()
+  service.pay(second.purchase_id)
+  await work()
+  expect(await statusOf(second.purchase_id)).toBe('refunded')
+})
+
+it('lets nobody pay for what they can’t have', async () => {
+  const [withdrawn, sold] = [await publish(), await publish()]
+  const late = await buy(withdrawn)
+  const paid = await buy(sold)
+  service.pay(paid.purchase_id)
+  await work()
+  const editor = await backend.user(`del-${firm}`)
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id: shop, user_id: editor.id, role: 'editor' })
+  const remove = ({ client }: TestUser) =>
+    client.from('patternly_templates').delete().eq('id', sold).select('id')
+  expect((await remove(editor)).error?.message).toMatch(/in the marketplace/)
+  for (const p_template_id of [withdrawn, sold]) {
+    await seller.client.rpc('withdraw_patternly_listing', { p_template_id }).throwOnError()
+  }
+  expect((await remove(seller)).error?.message).toMatch(/was sold/)
+
+  service.pay(late.purchase_id)
+  await work()
+  expect(await statusOf(late.purchase_id)).toBe('refunded')
+  const { data: copyId } = await install(sold)
+  const copy = await buyer.client
+    .from('patternly_templates')
+    .select('title, body_tiptap')
+    .eq('id', copyId!)
+    .single()
+  expect(copy.data?.title).toBe('Lease')
+  expect(JSON.stringify(copy.data)).toContain('Secret 6')
 })
 
 it('takes a purchase back until the first document, with its copies and the seller’s part', async () => {
@@ -217,11 +258,24 @@ it('pays each sale out once and to the cent, less what banks took back', async (
   await work()
   await work()
   expect(await balance()).toEqual({ due, paid: due, sent: due })
-  expect(new Set(service.transfers.map(({ group }) => group)).size).toBe(service.transfers.length)
+  const partsPaid = new Set(service.transfers.map(({ metadata }) => metadata.part))
+  expect(partsPaid.size).toBe(service.transfers.length)
+
+  // A payout that was given up during an outage is gone on with.
+  const { purchase_id: last } = await buy(await publish(1000))
+  service.pay(last)
+  await work()
+  await age()
+  expect(await payOut()).toMatchObject({ total_minor: 700 })
+  await sql(`update due_work set status = 'failed' where kind = 'patternly-payout'`)
+  await sql(`update patternly_payouts set created_at = created_at - interval '2 days'`)
+  await work()
+  await work()
+  expect(await balance()).toEqual({ due: due! + 700, paid: due! + 700, sent: due! + 700 })
 
   // A bank takes a sale back after it was paid out, and nobody tells us.
   const charged = [...service.payments.values()].find(({ amount }) => amount === 1001)!
-  service.dispute(charged, 'lost')
+  service.dispute(charged, 'needs_response')
   const { purchase_id } = await buy(await publish(2000))
   service.pay(purchase_id)
   await work()
@@ -229,11 +283,30 @@ it('pays each sale out once and to the cent, less what banks took back', async (
   expect(await payOut()).toMatchObject({ ok: true, total_minor: 1400 - 700 })
   await work()
   const after = await balance()
-  expect(after).toEqual({ due: due! + 700, paid: due! + 700, sent: due! + 700 })
-  // The seller wins the dispute after all.
+  expect(after).toEqual({ due: due! + 1400, paid: due! + 1400, sent: due! + 1400 })
+  // The seller wins the dispute.
   await tell(service.dispute(charged, 'won'))
   await work()
   expect(await payOut()).toMatchObject({ total_minor: 700 })
+  await work()
+  // Another one is lost: whoever has their money back keeps no template either.
+  const lost = await buy(await publish(800))
+  service.pay(lost.purchase_id)
+  await work()
+  const { template_id } = (
+    await buyer.client
+      .from('patternly_purchases')
+      .select('template_id')
+      .eq('id', lost.purchase_id)
+      .single()
+      .throwOnError()
+  ).data
+  const { data: copyId } = await install(template_id!)
+  await tell(service.dispute([...service.payments.values()].at(-1)!, 'lost'))
+  await work()
+  expect(await statusOf(lost.purchase_id)).toBe('refunded')
+  const left = buyer.client.from('patternly_templates').select('id')
+  expect((await left.eq('id', copyId!)).data).toEqual([])
 })
 
 it('lets nobody read, price, publish or be paid for what isn’t theirs to', async () => {
@@ -254,6 +327,13 @@ it('lets nobody read, price, publish or be paid for what isn’t theirs to', asy
   const words = JSON.stringify(seen.map(({ data }) => data))
   expect(words).toContain('Secret 1')
   expect(words).not.toContain('Secret 3')
+  // A short one isn't all there to see.
+  const short = await publish(500, 2)
+  const shown = await buyer.client.rpc('read_patternly_listing', {
+    p_template_id: short,
+    p_workspace_id: firm,
+  })
+  expect(JSON.stringify(shown.data)).not.toContain('Secret')
   const refusals = await Promise.all([
     editor.client.rpc('set_patternly_price', { p_template_id: templateId, p_price_minor: 100 }),
     editor.client.rpc('submit_patternly_template', { p_template_id: templateId }),

@@ -9,6 +9,7 @@ import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { countLetter } from '../_shared/mail/countLetter.ts'
 import { letter } from '../_shared/mail/letter.ts'
+import { storable } from '../_shared/mail/storable.ts'
 import { keyedDigest } from '../_shared/outside/codes.ts'
 import { countTry, type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { OutsideRefusal, openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
@@ -17,16 +18,23 @@ import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { callerNetwork } from '../_shared/rights/callerAddress.ts'
 
+/** As the database takes it. */
+const typed = (most: number) =>
+  z
+    .string()
+    .max(most)
+    .transform((text) => storable(text))
+
 const place = { token: z.string().max(100), password: z.string().max(200).optional() }
 
 export const body = z.union([
   z.object({
     ...place,
-    name: z.string().trim().max(300),
-    email: z.string().trim().max(320),
+    name: typed(300),
+    email: typed(320).pipe(z.string().trim()),
     values: z.record(
       z.string().max(100),
-      z.union([z.string().max(5000), z.number(), z.boolean(), z.null()]),
+      z.union([typed(5000), z.number(), z.boolean(), z.null()]),
     ),
   }),
   z.object(place),

@@ -6,6 +6,7 @@ import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
+import { storable } from '../_shared/mail/storable.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { caller } from '../_shared/rights/caller.ts'
@@ -66,7 +67,7 @@ export default async function generate(request: Request, host: FunctionHost) {
         template_id: templateId,
         template_version: readNumber(template.version, 1),
         template_title: readText(template.title, ''),
-        title: fillTitle(asked.title, registry, values, formats).slice(0, 500) || 'Document',
+        title: storable(fillTitle(asked.title, registry, values, formats), 500) || 'Document',
         language: readText(template.language, 'en'),
         jurisdiction_codes: readList(template.jurisdictions).map(String),
         body_tiptap: document as never,

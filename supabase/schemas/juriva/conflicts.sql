@@ -27,7 +27,7 @@ $$;
 select app.offer('public.juriva_known_parties(uuid,text[])', 'service_role');
 
 -- What was found for parties as they were read: [{party_id, other_id, severity, reason}]. Who was renamed meanwhile is looked
--- for again. Pairs that somebody decided about stay as they are.
+-- for again. What somebody decided about a pair holds as long as both have the names and parts that were decided about.
 create or replace function public.juriva_note_conflicts(p_workspace_id uuid, p_checked jsonb, p_found jsonb) returns int
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -49,12 +49,16 @@ begin
     join public.juriva_parties a on a.id = f.party_id join public.juriva_parties b on b.id = f.other_id join public.juriva_matters m on m.id = a.matter_id
     where a.id = any (v_checked) and a.workspace_id = p_workspace_id and b.workspace_id = p_workspace_id and a.matter_id <> b.matter_id
   loop
+    continue when exists (
+      select from public.juriva_conflicts c where (resolved_at is not null or waived_at is not null) and (
+        (party_id, other_id, entity_a, entity_b, role_a, role_b) = (v.party_id, v.other_id, v.entity_a, v.entity_b, v.role_a, v.role_b)
+        or (party_id, other_id, entity_a, entity_b, role_a, role_b) = (v.other_id, v.party_id, v.entity_b, v.entity_a, v.role_b, v.role_a)));
     insert into public.juriva_conflicts (workspace_id, party_id, other_id, matter_id, other_matter_id, entity_a, entity_b, role_a, role_b, severity, reason)
     values (p_workspace_id, v.party_id, v.other_id, v.matter_id, v.other_matter_id, v.entity_a, v.entity_b, v.role_a, v.role_b, v.severity, v.reason)
-    on conflict (least(party_id, other_id), greatest(party_id, other_id)) do nothing returning * into v_conflict;
+    on conflict (least(party_id, other_id), greatest(party_id, other_id)) where resolved_at is null and waived_at is null do nothing returning * into v_conflict;
     continue when v_conflict.id is null;
     v_count := v_count + 1;
-    perform app.happened(v_conflict, 'found', array[app.first_here(p_workspace_id, v.responsible_id, v.created_by)], jsonb_build_object(
+    perform app.happened(v_conflict, 'found', array[app.juriva_first_here(p_workspace_id, v.responsible_id, v.created_by)], jsonb_build_object(
       'by', 'The conflict check', 'severity', 'warning', 'notice', format('%s may be in conflict with %s', v.entity_a, v.entity_b), 'message', v.reason));
     v_conflict := null;
   end loop;

@@ -37,7 +37,7 @@ begin
     select * into v_matter from public.juriva_matters where id = v.matter_id;
     -- What ended while nothing ran is told as missed, and not as still to come.
     if v_matter.id is null or v_matter.status <> 'closed' then
-      perform app.notify(v, 'due', array[app.first_here(v.workspace_id, v.owner_id, v_matter.responsible_id, v.created_by)], jsonb_build_object(
+      perform app.notify(v, 'due', array[app.juriva_first_here(v.workspace_id, v.owner_id, v_matter.responsible_id, v.created_by)], jsonb_build_object(
         'severity', case when v.is_urgent or v.starts_on <= (now() at time zone v.zone)::date then 'critical' else 'warning' end,
         'notice', case when v.due_at <= now() then format('“%s” was due on %s', v.title, app.written_day(v.starts_on))
           else format('“%s” is on %s%s', v.title, app.written_day(v.starts_on), coalesce(to_char(v.start_time, '" at "HH24:MI'), '')) end,

@@ -14,6 +14,26 @@ create or replace function public.juriva_is_open(p_workspace_id uuid) returns bo
 $$;
 select app.offer('public.juriva_is_open(uuid)', 'authenticated');
 
+-- Who hears of something in a practice: the first of these who sees its matters, else an owner. Whoever was responsible and is only a
+-- viewer now would never find the notice, and nobody else would get it.
+create or replace function app.juriva_first_here(p_workspace_id uuid, variadic p_users uuid[]) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_claims constant text := coalesce(current_setting('request.jwt.claims', true), '');
+  v_user_id uuid;
+begin
+  for v_user_id in
+    select user_id from public.workspace_members where workspace_id = p_workspace_id and (user_id = any (p_users) or role = 'owner')
+    order by array_position(p_users, user_id), created_at
+  loop
+    -- The rule that holds on the page, asked for each of them.
+    perform set_config('request.jwt.claims', jsonb_build_object('sub', v_user_id, 'role', 'authenticated')::text, true);
+    exit when p_workspace_id = any (app.my_agreement_workspaces());
+  end loop;
+  perform set_config('request.jwt.claims', v_claims, true);
+  return v_user_id;
+end $$;
+
 -- "M2701-0042": year and month, and a number that goes on counting. One that somebody typed by hand is skipped.
 create or replace function app.juriva_next_number(p_workspace_id uuid) returns text language plpgsql security definer set search_path = '' as $$
 declare

@@ -18,7 +18,7 @@ begin
   select array_agg(user_id) into v_people from (
     select unnest(p_thread.participants || p_thread.created_by) as user_id union select unnest(app.people_named(p_thread.workspace_id, v.body))) p;
   -- Where nobody of them is left, whoever runs the workspace answers.
-  if v.sender_id is null then v_people := v_people || app.first_here(p_thread.workspace_id, variadic v_people); end if;
+  if v.sender_id is null then v_people := v_people || app.juriva_first_here(p_thread.workspace_id, variadic v_people); end if;
   perform app.notify(p_thread, 'message', v_people, jsonb_build_object('notice', format('%s wrote: %s', v.sender_name, p_thread.subject), 'message', left(v.body, 300)));
   return v;
 end $$;
@@ -105,7 +105,7 @@ begin
     elsif v.event in ('sent', 'held', 'failed', 'uncertain', 'dropped', 'bounced') then
       update public.juriva_messages set delivery = v.event, delivery_error = left(v.e ->> 'error', 1000) where id = v_message.id;
       if v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
-        perform app.notify(v_thread, 'failed', array[app.first_here(v_thread.workspace_id, v_message.sender_id)], jsonb_build_object('severity', 'warning',
+        perform app.notify(v_thread, 'failed', array[app.juriva_first_here(v_thread.workspace_id, v_message.sender_id)], jsonb_build_object('severity', 'warning',
           'notice', format(case v.event when 'uncertain' then 'A letter to %s may not have arrived' else 'A letter to %s did not arrive' end, v_thread.recipient_email),
           'message', coalesce(v.e ->> 'error', v_thread.subject)));
       end if;

@@ -10,7 +10,7 @@ begin
   case p_action
     when 'set_status' then perform app.change_by_rule('public.juriva_matters', p_record_id, jsonb_build_object('status', p_settings ->> 'status'));
     when 'send_notification' then
-      perform app.notify(v, 'rule', array[app.first_here(v.workspace_id, v.responsible_id, v.created_by)],
+      perform app.notify(v, 'rule', array[app.juriva_first_here(v.workspace_id, v.responsible_id, v.created_by)],
         jsonb_build_object('notice', app.filled(p_settings ->> 'message', v_known)));
     when 'add_deadline', 'add_milestone' then
       insert into public.juriva_events (workspace_id, matter_id, event_type, title, starts_on, owner_id, for_client)

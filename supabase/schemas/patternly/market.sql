@@ -117,6 +117,17 @@ begin
 end $$;
 select app.offer('public.withdraw_patternly_listing(uuid)', 'authenticated');
 
+-- An editor who deletes a template doesn't thereby take it off the marketplace, nor away from those who paid for it.
+create or replace function app.patternly_keep_sold() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if old.is_published then
+    raise exception '“%” is in the marketplace. An admin takes it off there before it is deleted.', old.title using errcode = 'PT409', detail = 'published';
+  elsif exists (select from public.patternly_purchases where template_id = old.id and status in ('paid', 'refunding')) then
+    raise exception '“%” was sold, and whoever bought it may install it again. So it stays.', old.title using errcode = 'PT409', detail = 'sold';
+  end if;
+  return old;
+end $$;
+
 create or replace function app.patternly_is_entitled(p_template_id uuid, p_workspace_id uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
   select not exists (select from public.patternly_template_pricing where template_id = p_template_id and price_minor > 0)
@@ -179,8 +190,11 @@ begin
   v_blocks := app.list(v_body -> 'content');
   v_is_whole := app.patternly_is_entitled(p_template_id, p_workspace_id) or v_listing.workspace_id = p_workspace_id or app.is_curator();
   if not v_is_whole then
-    select coalesce(jsonb_agg(b order by n), '[]') into v_blocks from jsonb_array_elements(v_blocks) with ordinality e (b, n)
-    where n <= least(greatest(jsonb_array_length(v_blocks) / 6, 2), 10);
+    -- A third of the words at most: a short template would be all there, and so would one that is a single table.
+    select coalesce(jsonb_agg(b order by n), '[]') into v_blocks from (
+      select b, n, sum(length(b::text)) over (order by n) as until, sum(length(b::text)) over () as whole
+      from jsonb_array_elements(v_blocks) with ordinality e (b, n)) s
+    where n <= least(greatest(jsonb_array_length(v_blocks) / 6, 2), 10) and until * 3 <= whole;
   end if;
   if v_listing.workspace_id is distinct from p_workspace_id then
     insert into public.patternly_template_views (template_id, viewed_at, user_id) values (p_template_id, current_date, auth.uid()) on conflict do nothing;
@@ -198,6 +212,7 @@ declare
   v public.patternly_templates;
   v_listing public.patternly_listings;
   v_version public.patternly_template_versions;
+  v_writers uuid[] := '{}';
   v_purchase_id uuid;
   v_copy_id uuid;
 begin
@@ -208,15 +223,25 @@ begin
   select * into v_listing from public.patternly_listings where template_id = p_source_id;
   if v.workspace_id = p_workspace_id then
     v_purchase_id := v.purchase_id;
+    -- Who wrote the original doesn't approve the copy either.
+    v_writers := v.writers;
     v_version.body_tiptap := v.body_tiptap;
     v_version.variables := app.patternly_own_variables(v);
   elsif v.is_standard then v_version.body_tiptap := v.body_tiptap;
-  elsif v_listing.template_id is null then raise exception 'This template isn’t there any more.' using errcode = '42501';
   else
     -- Nobody takes the money back while it is installed.
     select id into v_purchase_id from public.patternly_purchases
     where template_id = v.id and workspace_id = p_workspace_id and status = 'paid' for key share;
-    if v_purchase_id is null and not app.patternly_is_entitled(v.id, p_workspace_id) then
+    -- What was bought can be installed after it left the marketplace, as it stood there last.
+    if v_listing.template_id is null and v_purchase_id is not null then
+      select l.* into v_listing from public.patternly_publish_requests r
+      cross join lateral jsonb_populate_record(null::public.patternly_listings, r.listing || jsonb_build_object('template_id', r.template_id,
+        'workspace_id', r.workspace_id, 'version_id', r.version_id)) l
+      where r.template_id = v.id and r.status = 'approved' order by r.reviewed_at desc limit 1;
+    end if;
+    if v_listing.template_id is null then
+      raise exception 'This template isn’t there any more.' using errcode = '42501';
+    elsif v_purchase_id is null and not app.patternly_is_entitled(v.id, p_workspace_id) then
       raise exception 'Buy this template before you install it.' using errcode = '42501', detail = 'unpaid';
     end if;
     select * into v_version from public.patternly_template_versions where id = v_listing.version_id;
@@ -224,13 +249,13 @@ begin
   end if;
   insert into public.patternly_templates (workspace_id, slug, title, description, summary, category_id, jurisdiction_codes, languages, primary_language,
     body_tiptap, output_formats, signature_required, signature_party_keys, is_personal, tags, cover_image_url, estimated_minutes, difficulty,
-    parent_template_id, purchase_id, created_by)
+    parent_template_id, purchase_id, writers, created_by)
   values (p_workspace_id, left(regexp_replace(lower(v.slug), '\s+', '-', 'g'), 150) || '-copy-' || to_hex((extract(epoch from clock_timestamp()) * 1000)::bigint),
     -- The title stands on what is made of it, so a copy says that it is one only beside the original.
     case when exists (select from public.patternly_templates where workspace_id = p_workspace_id and title = v.title)
       then left(v.title, 290) || ' (Copy)' else v.title end, v.description, v.summary, v.category_id, v.jurisdiction_codes, v.languages, v.primary_language, v_version.body_tiptap,
     v.output_formats, v.signature_required, v.signature_party_keys, v.is_personal, v.tags, v.cover_image_url, v.estimated_minutes, v.difficulty,
-    v.id, v_purchase_id, auth.uid())
+    v.id, v_purchase_id, v_writers, auth.uid())
   returning id into v_copy_id;
   insert into public.patternly_variables_registry
     (workspace_id, template_id, key, label, description, variable_type, validation, default_value, enum_options, category, created_by)

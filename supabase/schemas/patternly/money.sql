@@ -1,8 +1,10 @@
 -- Buying and selling templates. The payment service holds the money and says what became of it: what is stored here follows from
 -- its answers alone, whoever asked for them, in whichever order and however often. All amounts are in hundredths of their currency.
 
--- A sale that waits for its payment. Whoever presses twice comes back to the same one.
-create or replace function public.begin_patternly_purchase(p_template_id uuid, p_workspace_id uuid, p_buyer_id uuid) returns public.patternly_purchases
+-- A sale that waits for its payment. Whoever presses twice comes back to the same one; in another window, which the payment page
+-- couldn't lead back to, it is a sale of its own.
+create or replace function public.begin_patternly_purchase(p_template_id uuid, p_workspace_id uuid, p_buyer_id uuid, p_way_back text)
+returns public.patternly_purchases
 language plpgsql security definer set search_path = '' as $$
 declare
   v_listing public.patternly_listings;
@@ -26,31 +28,32 @@ begin
   end if;
   perform pg_advisory_xact_lock(hashtextextended(p_template_id::text || p_workspace_id, 0));
   select * into v from public.patternly_purchases
-  where template_id = p_template_id and workspace_id = p_workspace_id and buyer_id = p_buyer_id and status = 'open'
+  where template_id = p_template_id and workspace_id = p_workspace_id and buyer_id = p_buyer_id and status = 'open' and way_back = p_way_back
     and price_minor = v_price.price_minor and currency = v_price.currency and created_at > now() - interval '20 hours'
   order by created_at desc limit 1;
   if v.id is null then
     insert into public.patternly_purchases
-      (template_id, template_title, seller_workspace_id, workspace_id, buyer_id, price_minor, currency, royalty_minor)
-    values (p_template_id, v_listing.title, v_price.workspace_id, p_workspace_id, p_buyer_id, v_price.price_minor, v_price.currency,
-      v_price.price_minor * v_price.royalty_percent / 100)
+      (template_id, template_title, seller_workspace_id, workspace_id, buyer_id, way_back, price_minor, currency, royalty_minor)
+    values (p_template_id, v_listing.title, v_price.workspace_id, p_workspace_id, p_buyer_id, p_way_back, v_price.price_minor, v_price.currency,
+      v_price.price_minor::bigint * v_price.royalty_percent / 100)
     returning * into v;
+    perform app.patternly_plan_payments();
   end if;
   return v;
 end $$;
-select app.offer('public.begin_patternly_purchase(uuid,uuid,uuid)', 'service_role');
+select app.offer('public.begin_patternly_purchase(uuid,uuid,uuid,text)', 'service_role');
 
 -- Brings a sale in line with what the payment service says of it:
 --   state     "open", "ended" or "paid"
 --   payment   its payment, and "charge" what was taken
 --   amount, currency, returned   what was paid and what of it went back
 --   disputed  whether the buyer's bank holds it back or has taken it
--- Gives what is to be done next: "refund" where somebody paid for what the workspace had already.
+-- Gives what is to be done next: "refund" where somebody paid for what the workspace had already, or can no longer have.
 create or replace function public.settle_patternly_purchase(p_id uuid, p_facts jsonb) returns text language plpgsql security definer set search_path = '' as $$
 declare
   v public.patternly_purchases;
   v_returned int := coalesce((p_facts ->> 'returned')::int, 0);
-  v_is_second boolean;
+  v_is_vain boolean;
   v_copies uuid[];
   v_template public.patternly_templates;
 begin
@@ -66,13 +69,12 @@ begin
 
   if v.status in ('open', 'ended') then
     perform pg_advisory_xact_lock(hashtextextended(v.template_id::text || v.workspace_id, 0));
-    v_is_second := v.template_id is null or exists (select from public.patternly_purchases
+    v_is_vain := not exists (select from public.patternly_listings where template_id = v.template_id) or exists (select from public.patternly_purchases
       where template_id = v.template_id and workspace_id = v.workspace_id and status in ('paid', 'refunding'));
-    update public.patternly_purchases set status = case when v_is_second then 'refunded' else 'paid' end, paid_at = now(),
-      payment_id = p_facts ->> 'payment', charge_id = p_facts ->> 'charge', refunded_at = case when v_is_second then now() end
+    update public.patternly_purchases set status = case when v_is_vain then 'refunded' else 'paid' end, paid_at = now(),
+      payment_id = p_facts ->> 'payment', charge_id = p_facts ->> 'charge', refunded_at = case when v_is_vain then now() end
     where id = v.id returning * into v;
-    perform app.patternly_plan_payments();
-    if v_is_second then return case when v_returned < v.price_minor then 'refund' end; end if;
+    if v_is_vain then return case when v_returned < v.price_minor then 'refund' end; end if;
     if v.seller_workspace_id is not null then
       insert into public.patternly_earnings (purchase_id, workspace_id, currency, gross_minor, royalty_minor)
       values (v.id, v.seller_workspace_id, v.currency, v.price_minor, v.royalty_minor) on conflict do nothing;
@@ -208,10 +210,20 @@ begin
 end $$;
 select app.offer('public.wake_patternly_sale(uuid,timestamp with time zone)', 'service_role');
 
--- Each day, once anything was sold: what buyers and their banks took back.
+-- Goes on with what was given up while the payment service couldn't be reached.
+create or replace function public.resume_patternly_payments() returns void language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.wake_patternly_sale(id) from public.patternly_purchases
+  where status in ('open', 'refunding') and session_id is not null and created_at < now() - interval '20 hours';
+  perform app.wake_work('patternly-payout', now(), jsonb_build_object('payout_id', id, 'lane', id)) from public.patternly_payouts
+  where status = 'processing' and created_at < now() - interval '20 hours';
+end $$;
+select app.offer('public.resume_patternly_payments()', 'service_role');
+
+-- Each day, once anybody wanted to buy something: what an outage left open, and what buyers and their banks took back.
 create or replace function app.patternly_plan_payments() returns void language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (select from public.patternly_purchases where paid_at is not null) then
+  if exists (select from public.patternly_purchases where session_id is not null or created_at > now() - interval '2 days') then
     perform app.wake_work('patternly-payments', now() + interval '1 day');
   end if;
 end $$;

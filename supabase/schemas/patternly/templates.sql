@@ -81,6 +81,18 @@ language sql stable security definer set search_path = '' as $$
     and p_template.variables_schema -> 'keys' ? key
 $$;
 
+-- What a field says by itself stands in every document, like the text around it. So whoever changes that has written in the
+-- templates with this field that people approved or are asked about.
+create or replace function app.patternly_follow_field() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v constant public.patternly_variables_registry := case tg_op when 'DELETE' then old else new end;
+begin
+  update public.patternly_templates t set revision = revision + 1,
+    writers = case when auth.uid() = any (writers) then writers else writers || auth.uid() end
+  where workspace_id = v.workspace_id and (v.template_id is null or id = v.template_id) and variables_schema -> 'keys' ? v.key
+    and (is_approved or exists (select from public.patternly_template_approvals where template_id = t.id and status in ('pending', 'waiting')));
+  return null;
+end $$;
+
 -- The text as it stands, under the next number.
 create or replace function app.patternly_keep_version(p_template_id uuid, p_changelog text) returns public.patternly_template_versions
 language plpgsql security definer set search_path = '' as $$

@@ -27,6 +27,10 @@ begin
     and a.follow_up_at >= v_today::timestamp at time zone v_zone and a.follow_up_at < (v_today + 1)::timestamp at time zone v_zone
     and not exists (select from public.purselo_deals d where d.id = a.deal_id and d.deleted_at is not null)
   group by a.created_by;
+  -- What a company reported goes with its holding, which can come back for a while.
+  delete from public.purselo_entries e
+  where e.workspace_id = p_workspace_id and e.kind = 'report' and e.updated_at < now() - interval '30 days'
+    and not exists (select from public.purselo_holdings h where h.workspace_id = e.workspace_id and h.id = app.as_id(e.data ->> 'portfolio_id'));
   delete from public.purselo_deals where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
   delete from public.purselo_people where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
   delete from public.purselo_companies where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';

@@ -268,6 +268,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       { title: 'Insight', features: ['Forecasts, and where deals stop', 'Figures by team'] },
     ],
   },
+  deckora: {
+    tagline: 'One talk, built by a team and shown on two screens.',
+    highlights: [
+      'PowerPoint in and out',
+      'Notes on your own screen',
+      'Slides that come from words',
+    ],
+    featureGroups: [
+      {
+        title: 'Building',
+        features: ['Templates, layouts, charts and diagrams', 'Colleagues on the same slide'],
+      },
+      {
+        title: 'Showing',
+        features: ['Notes and the next slide for whoever speaks', 'A link that opens on a phone'],
+      },
+      {
+        title: 'Taking along',
+        features: ['PowerPoint files that can still be edited', 'PDF and pictures'],
+      },
+    ],
+  },
   proselo: {
     tagline: 'Checks spelling, grammar and style, here and in the other apps.',
     highlights: ['On this device or by AI', 'Rules of your own', 'A history of checks'],

@@ -219,6 +219,24 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Weigh deals by how likely they are, and find where they stop.',
     ),
   ],
+  deckora: [
+    use(
+      Rocket,
+      'A pitch by tomorrow',
+      'Describe it, take the first draft, and finish it together with your team.',
+      'Startups',
+    ),
+    use(
+      ChartColumn,
+      'The same report each quarter',
+      'Keep it as a template, and change only the figures.',
+    ),
+    use(
+      Users,
+      'Feedback before the meeting',
+      'Send a link. Customers read it on the phone and comment on each slide.',
+    ),
+  ],
   assistra: [
     use(
       Headset,

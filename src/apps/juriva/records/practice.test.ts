@@ -126,6 +126,18 @@ it('finds a former client under another spelling, and keeps who decided about it
   await ben.client.from('juriva_parties').update({ company: 'Own' }).eq('matter_id', matter.id)
   await doWork()
   expect((await conflicts()).data).toMatchObject([{ id, waived_by: ben.id }])
+  // What was decided about one person says nothing about whoever stands there under another name.
+  const rename = (name: string) =>
+    ben.client.from('juriva_parties').update({ name }).eq('id', conflict!.party_id!)
+  await rename('Jürgen Søndergaard')
+  await doWork()
+  expect((await conflicts()).data!.map(({ waived_at }) => Boolean(waived_at)).sort()).toEqual([
+    false,
+    true,
+  ])
+  await rename('Juergen Sondergard')
+  await doWork()
+  expect((await conflicts()).data).toMatchObject([{ id, waived_by: ben.id }])
   await ann.client.from('juriva_matters').delete().eq('id', matter.id)
   const kept = await ben.client.from('juriva_conflicts').select('waived_by').eq('id', id)
   expect(kept.data).toEqual([{ waived_by: ben.id }])
@@ -176,6 +188,13 @@ it('reminds by the clock at the court, and calls nothing late that is due today'
   await doWork()
   expect((await told()).slice(before)).toEqual(['“First hearing” is on 3 March 2027 at 09:30'])
   expect(await late()).toMatchObject({ late: 1 })
+
+  // Whoever was responsible for a date and no longer sees matters can't be who hears of it.
+  const date = { ...event, title: 'Second hearing', starts_on: '2027-03-05', owner_id: vic.id }
+  await ann.client.from('juriva_events').insert(date).throwOnError()
+  vi.setSystemTime('2027-03-04T12:01:00Z')
+  await doWork()
+  expect(await told()).toContain('“Second hearing” is on 5 March 2027 at 09:30')
   vi.setSystemTime(start)
 })
 

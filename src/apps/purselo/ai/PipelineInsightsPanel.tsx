@@ -5,13 +5,11 @@ import { AnswerText } from '#core/ai/AnswerText.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { useDesk } from '../frame/desk.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
-import { usePipelineInsights } from './useDealFlowAi.ts'
 
 /** Over the board: where deals get stuck, and which ones need a decision. */
 export default function PipelineInsightsPanel() {
   const { deals, canEdit } = useDealFlowState()
-  const { toggleInsights } = useDesk()
-  const insights = usePipelineInsights()
+  const { toggleInsights, insights } = useDesk()
   return (
     <aside
       aria-label="AI Insights"

@@ -20,13 +20,16 @@ export function ConversionFunnelPanel({ deals, stages }: ConversionFunnelPanelPr
       </p>
       <ol className="flex flex-col">
         {rows.map(({ name, color, count, value, width, conversion }, i) => (
-          <li key={name} className="grid grid-cols-[7rem_1fr_2.75rem] items-center gap-x-3">
+          <li
+            key={name}
+            className="grid grid-cols-[minmax(3rem,7rem)_1fr_2.5rem] items-center gap-x-3"
+          >
             {i > 0 && <span aria-hidden className="col-start-2 mx-auto h-1.5 w-px bg-border" />}
             <span className="col-start-1 truncate text-xs" title={name}>
               {name}
             </span>
             <span
-              className="mx-auto flex h-8 min-w-36 items-center justify-between gap-2 overflow-hidden rounded-sm border-l-[3px] px-2 text-xs tabular-nums"
+              className="mx-auto flex h-8 min-w-34 items-center justify-between gap-2 overflow-hidden rounded-sm border-l-[3px] px-2 text-xs tabular-nums"
               style={{ width: `${width}%`, background: `${color}20`, borderColor: color }}
             >
               <span className="truncate font-medium">{writeFigure(count)} deals</span>

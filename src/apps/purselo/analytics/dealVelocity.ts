@@ -1,4 +1,5 @@
 import { addMonths, type Day, monthNames } from '#lib/day.ts'
+import { monthsAround, startOfDayIn } from '#lib/zone.ts'
 import type { FundDeal } from '../records/records.ts'
 
 export interface VelocityPoint {
@@ -24,5 +25,16 @@ export function dealVelocity(deals: readonly Told[], today: Day): VelocityPoint[
       closed: own.filter(({ stageId, outcome }) => outcome === 'invested' || stageId === 'closed')
         .length,
     }
+  })
+}
+
+/** The same deals, each created in the month that it was in the fund's zone. */
+export function inOwnMonths(deals: readonly Told[], today: Day, zone: string): Told[] {
+  // The calendar is asked for six months, and not for each of thousands of deals.
+  const months = monthsAround(zone, startOfDayIn(zone, today), 5)
+  return deals.map(({ createdAt = '', stageId, outcome }) => {
+    const at = Date.parse(createdAt)
+    const month = months.find(({ from, to }) => at >= from && at < to)
+    return { createdAt: month?.key, stageId, outcome }
   })
 }

@@ -1,11 +1,9 @@
-import { Ban, CalendarPlus, PartyPopper, Pencil, Trash2, Undo2 } from 'lucide-react'
+import { Ban, CalendarPlus, PartyPopper, Undo2 } from 'lucide-react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { SidePane } from '#core/frame/SidePane.tsx'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
@@ -19,86 +17,67 @@ import { useDealMemo, useDealScore } from '../ai/useDealFlowAi.ts'
 import { useDesk } from '../frame/desk.ts'
 import { Facts } from '../parts/Facts.tsx'
 import { Millions } from '../parts/money.tsx'
+import { RecordPane } from '../parts/RecordPane.tsx'
 import { committeeStatuses, labelled } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundDeal } from '../records/records.ts'
 
 /** A deal beside the view: its stage, the committee's decision, the memo, and what happened. */
 export function DealPanel({ deal }: { deal: FundDeal }) {
-  const { canEdit, stages, activities, open, moveDeal, reopenDeal, removeDeals } =
+  const { canEdit, stages, activities, companyOf, open, moveDeal, reopenDeal, removeDeals } =
     useDealFlowState()
   const { ask } = useDesk()
   const { id, title, companyId, companyName, outcome } = deal
   const own = activities.filter(({ dealId }) => dealId === id)
   const isOpen = outcome === 'active'
   return (
-    <SidePane
-      label={title}
-      onClose={() => open(undefined)}
-      head={
+    <RecordPane
+      title={title}
+      subtitle={
         <>
-          <div className="min-w-0 flex-1">
-            <h2 className="truncate font-semibold">{title}</h2>
-            <p className="truncate text-muted-foreground text-xs">
-              {companyId ? (
-                <button
-                  type="button"
-                  className="rounded-sm hover:underline"
-                  onClick={() => open({ kind: 'company', id: companyId })}
-                >
-                  {companyName}
-                </button>
-              ) : (
-                companyName
-              )}{' '}
-              · {deal.roundType}
-            </p>
-          </div>
-          {canEdit && (
-            <IconButton icon={Pencil} label="Edit" onClick={() => ask({ kind: 'edit-deal', id })} />
-          )}
+          {companyOf(companyId) ? (
+            <button
+              type="button"
+              className="rounded-sm hover:underline"
+              onClick={() => open({ kind: 'company', id: companyId })}
+            >
+              {companyName}
+            </button>
+          ) : (
+            companyName
+          )}{' '}
+          · {deal.roundType}
         </>
       }
-      foot={
-        canEdit && (
-          <>
-            {isOpen ? (
-              <>
-                <Button size="sm" onClick={() => ask({ kind: 'close', id, type: 'invested' })}>
-                  <PartyPopper aria-hidden /> Invest
-                </Button>
-                <Button
-                  size="sm"
-                  variant="outline"
-                  onClick={() => ask({ kind: 'close', id, type: 'passed' })}
-                >
-                  <Ban aria-hidden /> Pass
-                </Button>
-              </>
-            ) : (
-              <Button size="sm" variant="outline" onClick={() => reopenDeal(id)}>
-                <Undo2 aria-hidden /> Take up again
+      onEdit={() => ask({ kind: 'edit-deal', id })}
+      onDelete={() => {
+        open(undefined)
+        removeDeals([id])
+      }}
+      actions={
+        <>
+          {isOpen ? (
+            <>
+              <Button size="sm" onClick={() => ask({ kind: 'close', id, type: 'invested' })}>
+                <PartyPopper aria-hidden /> Invest
               </Button>
-            )}
-            <Button
-              size="sm"
-              variant="outline"
-              onClick={() => ask({ kind: 'activity', dealId: id })}
-            >
-              <CalendarPlus aria-hidden /> Log
+              <Button
+                size="sm"
+                variant="outline"
+                onClick={() => ask({ kind: 'close', id, type: 'passed' })}
+              >
+                <Ban aria-hidden /> Pass
+              </Button>
+            </>
+          ) : (
+            <Button size="sm" variant="outline" onClick={() => reopenDeal(id)}>
+              <Undo2 aria-hidden /> Take up again
             </Button>
-            <IconButton
-              icon={Trash2}
-              size="icon-sm"
-              label="Delete"
-              className="ml-auto text-destructive"
-              onClick={() => {
-                open(undefined)
-                removeDeals([id])
-              }}
-            />
-          </>
-        )
+          )}
+          <Button size="sm" variant="outline" onClick={() => ask({ kind: 'activity', dealId: id })}>
+            <CalendarPlus aria-hidden /> Log
+          </Button>
+        </>
       }
     >
       {!isOpen && <OutcomeNotice deal={deal} />}
@@ -131,7 +110,7 @@ export function DealPanel({ deal }: { deal: FundDeal }) {
           <ActivityTimeline activities={own} />
         </TabPanel>
       </Tabs>
-    </SidePane>
+    </RecordPane>
   )
 }
 

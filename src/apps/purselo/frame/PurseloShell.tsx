@@ -1,5 +1,5 @@
 import { Building2, CalendarPlus, Handshake, Sparkles, UserPlus } from 'lucide-react'
-import { Suspense, useCallback, useMemo, useState } from 'react'
+import { Suspense, useCallback, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
@@ -13,6 +13,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ActivityDialog } from '../activities/ActivityDialog.tsx'
+import { usePipelineInsights } from '../ai/useDealFlowAi.ts'
 import { AddDealDialog } from '../deals/AddDealDialog.tsx'
 import { DealCloseDialog } from '../deals/DealCloseDialog.tsx'
 import { EditDealDialog } from '../deals/EditDealDialog.tsx'
@@ -38,10 +39,8 @@ export function PurseloShell() {
     state
   const [asked, ask] = useState<Asked>()
   const [hasInsights, setInsights] = useState(false)
-  const desk = useMemo(
-    () => ({ ask, hasInsights, toggleInsights: () => setInsights((shown) => !shown) }),
-    [hasInsights],
-  )
+  const insights = usePipelineInsights()
+  const toggleInsights = () => setInsights(!hasInsights)
   const close = () => ask(undefined)
   const isReady = !isLoading
   const navigate = useNavigate()
@@ -80,6 +79,7 @@ export function PurseloShell() {
   ]
   useCommands([newDeal, ...others])
   usePreloadedViews(views)
+  useEffect(() => void OpenedPanel.preload(), [])
   useUndoKey()
   useDealFlowFinders()
   useLinkedDeal()
@@ -99,7 +99,7 @@ export function PurseloShell() {
   })
 
   return (
-    <DeskContext value={desk}>
+    <DeskContext value={{ ask, hasInsights, toggleInsights, insights }}>
       <AppFrame
         app="purselo"
         groups={views}
@@ -115,7 +115,7 @@ export function PurseloShell() {
                 size="sm"
                 aria-pressed={hasInsights}
                 aria-label="AI Insights"
-                onClick={desk.toggleInsights}
+                onClick={toggleInsights}
               >
                 <Sparkles aria-hidden />
                 <span className="max-xl:sr-only">AI Insights</span>
@@ -123,7 +123,15 @@ export function PurseloShell() {
             )}
             {isReady && <Reminders />}
             {state.sync && <SyncChip lists={state.sync} />}
-            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />}
+            {canEdit && (
+              // On a phone, the button in the corner adds it.
+              <CommandButton
+                command={newDeal}
+                variant="default"
+                size="sm"
+                className="max-sm:hidden"
+              />
+            )}
           </>
         }
         aside={
@@ -140,7 +148,7 @@ export function PurseloShell() {
           </QueryView>
         )}
       </AppFrame>
-      {mayAdd && <MobileQuickAddButton commands={[newDeal, ...others.slice(0, 2)]} />}
+      {mayAdd && !opened && <MobileQuickAddButton commands={[newDeal, ...others.slice(0, 2)]} />}
       {asked?.kind === 'deal' && (
         <AddDealDialog
           companies={state.companies}

@@ -1,5 +1,6 @@
 import { createContext } from 'react'
 import { useRequired } from '#core/ui/useRequired.ts'
+import type { usePipelineInsights } from '../ai/useDealFlowAi.ts'
 import type { CloseKind } from '../records/choices.ts'
 
 /** A dialog that any view can open. Without an id it makes a new record. */
@@ -16,6 +17,8 @@ interface Desk {
   /** The AI's insights lie over the board. */
   hasInsights: boolean
   toggleInsights: () => void
+  /** Kept while the panel is closed, or another view is in front. */
+  insights: ReturnType<typeof usePipelineInsights>
 }
 
 export const DeskContext = createContext<Desk | undefined>(undefined)

@@ -1,7 +1,5 @@
-import { Handshake, Pencil, Trash2 } from 'lucide-react'
-import { SidePane } from '#core/frame/SidePane.tsx'
+import { Handshake } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { ActivityTimeline } from '../activities/ActivityTimeline.tsx'
@@ -10,6 +8,7 @@ import { Facts } from '../parts/Facts.tsx'
 import { StageTag } from '../parts/marks.tsx'
 import { Millions } from '../parts/money.tsx'
 import { OpenableList } from '../parts/OpenableList.tsx'
+import { RecordPane } from '../parts/RecordPane.tsx'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundCompany } from '../records/records.ts'
 
@@ -18,7 +17,7 @@ const addressOf = (text: string | undefined) =>
 
 /** A company beside the view, with its deals, its people and what happened there. */
 export function CompanyPanel({ company }: { company: FundCompany }) {
-  const { canEdit, deals, people, activities, open, removeCompany } = useDealFlowState()
+  const { deals, people, activities, open, removeCompany } = useDealFlowState()
   const { ask } = useDesk()
   const { figure } = useNotation()
   const { id, name } = company
@@ -45,40 +44,18 @@ export function CompanyPanel({ company }: { company: FundCompany }) {
     )
   }
   return (
-    <SidePane
-      label={name}
-      onClose={() => open(undefined)}
-      head={
-        <>
-          <div className="min-w-0 flex-1">
-            <h2 className="truncate font-semibold">{name}</h2>
-            <p className="truncate text-muted-foreground text-xs">
-              {company.sector} · {company.stage}
-            </p>
-          </div>
-          {canEdit && (
-            <IconButton icon={Pencil} label="Edit" onClick={() => ask({ kind: 'company', id })} />
-          )}
-        </>
-      }
-      foot={
-        canEdit && (
-          <>
-            <Button size="sm" onClick={() => ask({ kind: 'deal', companyId: id })}>
-              <Handshake aria-hidden /> Add deal
-            </Button>
-            <IconButton
-              icon={Trash2}
-              size="icon-sm"
-              label="Delete"
-              className="ml-auto text-destructive"
-              onClick={() => {
-                open(undefined)
-                removeCompany(id)
-              }}
-            />
-          </>
-        )
+    <RecordPane
+      title={name}
+      subtitle={`${company.sector} · ${company.stage}`}
+      onEdit={() => ask({ kind: 'company', id })}
+      onDelete={() => {
+        open(undefined)
+        removeCompany(id)
+      }}
+      actions={
+        <Button size="sm" onClick={() => ask({ kind: 'deal', companyId: id })}>
+          <Handshake aria-hidden /> Add deal
+        </Button>
       }
     >
       {company.description && <p className="whitespace-pre-wrap">{company.description}</p>}
@@ -123,6 +100,6 @@ export function CompanyPanel({ company }: { company: FundCompany }) {
         <h3 className="font-medium">Activities</h3>
         <ActivityTimeline activities={happened} />
       </section>
-    </SidePane>
+    </RecordPane>
   )
 }

@@ -1,15 +1,14 @@
-import { CalendarPlus, Mail, Network, Pencil, Trash2 } from 'lucide-react'
+import { CalendarPlus, Mail, Network } from 'lucide-react'
 import { Suspense, useState } from 'react'
-import { SidePane } from '#core/frame/SidePane.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { ActivityTimeline } from '../activities/ActivityTimeline.tsx'
 import { useDesk } from '../frame/desk.ts'
 import { Facts } from '../parts/Facts.tsx'
+import { RecordPane } from '../parts/RecordPane.tsx'
 import { labelled, warmths } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundContact } from '../records/records.ts'
@@ -18,36 +17,28 @@ const RelationshipGraphView = lazyView(() => import('./RelationshipGraphView.tsx
 
 /** Somebody beside the view: how to reach them, how close they are, and what happened. */
 export function PersonPanel({ person }: { person: FundContact }) {
-  const { canEdit, activities, open, changePerson, removePerson } = useDealFlowState()
+  const { canEdit, activities, companyOf, open, changePerson, removePerson } = useDealFlowState()
   const { ask } = useDesk()
   const { date } = useNotation()
   const [isGraph, setGraph] = useState(false)
   const { id, name, email, phone, title, companyId, companyName } = person
   const own = activities.filter(({ personId }) => personId === id)
   return (
-    <SidePane
-      label={name}
-      onClose={() => open(undefined)}
-      head={
-        <>
-          <div className="min-w-0 flex-1">
-            <h2 className="truncate font-semibold">{name}</h2>
-            <p className="truncate text-muted-foreground text-xs">
-              {[title, companyName].filter(Boolean).join(', ') || person.roleType}
-            </p>
-          </div>
-          {canEdit && (
-            <IconButton icon={Pencil} label="Edit" onClick={() => ask({ kind: 'person', id })} />
-          )}
-        </>
+    <RecordPane
+      title={name}
+      subtitle={[title, companyName].filter(Boolean).join(', ') || person.roleType}
+      onEdit={() => ask({ kind: 'person', id })}
+      onDelete={() => {
+        open(undefined)
+        removePerson(id)
+      }}
+      actions={
+        <Button size="sm" onClick={() => ask({ kind: 'activity', personId: id })}>
+          <CalendarPlus aria-hidden /> Log
+        </Button>
       }
-      foot={
+      links={
         <>
-          {canEdit && (
-            <Button size="sm" onClick={() => ask({ kind: 'activity', personId: id })}>
-              <CalendarPlus aria-hidden /> Log
-            </Button>
-          )}
           {email && (
             <Button size="sm" variant="outline" render={<a href={`mailto:${email}`} />}>
               <Mail aria-hidden /> Write
@@ -56,18 +47,6 @@ export function PersonPanel({ person }: { person: FundContact }) {
           <Button size="sm" variant="outline" onClick={() => setGraph(true)}>
             <Network aria-hidden /> Around them
           </Button>
-          {canEdit && (
-            <IconButton
-              icon={Trash2}
-              size="icon-sm"
-              label="Delete"
-              className="ml-auto text-destructive"
-              onClick={() => {
-                open(undefined)
-                removePerson(id)
-              }}
-            />
-          )}
         </>
       }
     >
@@ -83,7 +62,7 @@ export function PersonPanel({ person }: { person: FundContact }) {
         facts={[
           [
             'Company',
-            companyId && companyName ? (
+            companyId && companyOf(companyId) ? (
               <button
                 key="company"
                 type="button"
@@ -114,6 +93,6 @@ export function PersonPanel({ person }: { person: FundContact }) {
           <RelationshipGraphView around={companyId} onClose={() => setGraph(false)} />
         </Suspense>
       )}
-    </SidePane>
+    </RecordPane>
   )
 }

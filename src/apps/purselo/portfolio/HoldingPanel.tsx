@@ -1,15 +1,14 @@
-import { ChartColumn, Pencil, Trash2 } from 'lucide-react'
+import { ChartColumn } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { SidePane } from '#core/frame/SidePane.tsx'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
-import { IconButton } from '#core/ui/IconButton.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Sparkline } from '#core/ui/Sparkline.tsx'
 import { Facts } from '../parts/Facts.tsx'
 import { Millions } from '../parts/money.tsx'
+import { RecordPane } from '../parts/RecordPane.tsx'
 import { holdingStatuses } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { ReportEntry } from '../records/entries.ts'
@@ -20,7 +19,15 @@ import { worthOf } from './worth.ts'
 
 /** A holding beside the view: what it is worth, and what the company reports. */
 export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
-  const { canEdit, workspaceId = '', holdingRowOf, reports, open, dealOf } = useDealFlowState()
+  const {
+    canEdit,
+    workspaceId = '',
+    holdingRowOf,
+    reports,
+    open,
+    dealOf,
+    companyOf,
+  } = useDealFlowState()
   const { day, figure } = useNotation()
   const [edited, setEdited] = useState<ReportEntry | 'holding' | 'report'>()
   const { id, companyName, companyId, status } = holding
@@ -49,37 +56,15 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
     await holdings.records.remove(id)
   }
   return (
-    <SidePane
-      label={companyName}
-      onClose={() => open(undefined)}
-      head={
-        <>
-          <div className="min-w-0 flex-1">
-            <h2 className="truncate font-semibold">{companyName}</h2>
-            <p className="truncate text-muted-foreground text-xs">
-              {holding.roundType} · {holding.sector}
-            </p>
-          </div>
-          {canEdit && (
-            <IconButton icon={Pencil} label="Edit" onClick={() => setEdited('holding')} />
-          )}
-        </>
-      }
-      foot={
-        canEdit && (
-          <>
-            <Button size="sm" onClick={() => setEdited('report')}>
-              <ChartColumn aria-hidden /> Add figure
-            </Button>
-            <IconButton
-              icon={Trash2}
-              size="icon-sm"
-              label="Delete"
-              className="ml-auto text-destructive"
-              onClick={remove}
-            />
-          </>
-        )
+    <RecordPane
+      title={companyName}
+      subtitle={`${holding.roundType} · ${holding.sector}`}
+      onEdit={() => setEdited('holding')}
+      onDelete={remove}
+      actions={
+        <Button size="sm" onClick={() => setEdited('report')}>
+          <ChartColumn aria-hidden /> Add figure
+        </Button>
       }
     >
       <Facts
@@ -107,7 +92,7 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
             Open the deal
           </Button>
         )}
-        {companyId && (
+        {companyOf(companyId) && (
           <Button
             size="sm"
             variant="outline"
@@ -145,7 +130,7 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
           onClose={close}
         />
       )}
-    </SidePane>
+    </RecordPane>
   )
 }
 

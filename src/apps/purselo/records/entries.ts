@@ -33,7 +33,6 @@ export interface EventEntry {
   time?: string | null
   place?: string | null
   company_id?: string | null
-  person_ids?: readonly string[]
   notes?: string | null
 }
 

@@ -4,6 +4,7 @@ import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
 import { dealwrightHandlers } from './dealwright.ts'
+import { deckoraHandlers } from './deckora.ts'
 import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
 import { gridmereHandlers } from './gridmere.ts'
@@ -48,6 +49,7 @@ export const dueHandlers: DueHandlers = {
   ...gridmereHandlers,
   ...heraldoHandlers,
   ...dealwrightHandlers,
+  ...deckoraHandlers,
   ...suiteryHandlers,
   ...assistraHandlers,
   ...crewdenHandlers,

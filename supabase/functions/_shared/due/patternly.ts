@@ -83,5 +83,8 @@ export const patternlyHandlers: DueHandlers = {
   'patternly-sale': followSale,
   'patternly-payout': (payload, host) =>
     sendPayout(host, readText(readObject(payload).payout_id, '')),
-  'patternly-payments': (_, host) => followPayments(host, Date.now() - lately),
+  'patternly-payments': async (_, host) => {
+    dataOf(await asService(host).rpc('resume_patternly_payments'))
+    await followPayments(host, Date.now() - lately)
+  },
 }

@@ -89,23 +89,32 @@ export async function sendPayout(host: FunctionHost, payoutId: string): Promise<
     await db
       .from('patternly_payout_parts')
       .select(
-        'id, sent_minor, earning:patternly_earnings!inner(purchase:patternly_purchases!inner(charge_id))',
+        'id, sent_minor, earning:patternly_earnings!inner(purchase:patternly_purchases!inner(id, charge_id))',
       )
       .eq('payout_id', payoutId)
       .gt('sent_minor', 0)
       .is('transfer_id', null)
       .order('id'),
   )
+  const refusals: Refusal[] = []
   for (const { id, sent_minor, earning } of parts) {
-    const transferId = await transfer(host, {
-      id,
-      amount: sent_minor,
-      currency: payout.currency,
-      account: account_id,
-      charge: earning.purchase.charge_id ?? '',
-    })
-    dataOf(await db.rpc('keep_patternly_transfer', { p_part_id: id, p_transfer_id: transferId }))
+    try {
+      const transferId = await transfer(host, {
+        id,
+        amount: sent_minor,
+        currency: payout.currency,
+        account: account_id,
+        sale: earning.purchase.id,
+        charge: earning.purchase.charge_id ?? '',
+      })
+      dataOf(await db.rpc('keep_patternly_transfer', { p_part_id: id, p_transfer_id: transferId }))
+    } catch (error) {
+      // One that the service refuses holds up no other.
+      if (!(error instanceof Refusal) || error.code !== 'payment_service') throw error
+      refusals.push(error)
+    }
   }
+  if (refusals[0]) throw refusals[0]
 }
 
 /** Reads how a seller's account stands, and keeps that. */

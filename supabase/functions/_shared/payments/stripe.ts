@@ -8,6 +8,9 @@ interface Fields {
   [name: string]: Value
 }
 
+/** The answers are read as this version of the service gives them, whatever the account is set to. */
+const version = '2024-11-20.acacia'
+
 export const canTakePayments = (host: Pick<FunctionHost, 'env'>): boolean =>
   Boolean(host.env('STRIPE_SECRET_KEY'))
 
@@ -43,6 +46,7 @@ async function ask(
       method: isWish ? 'POST' : 'GET',
       headers: {
         authorization: `Bearer ${secret}`,
+        'stripe-version': version,
         ...(isWish && {
           'content-type': 'application/x-www-form-urlencoded',
           'idempotency-key': key,
@@ -91,6 +95,8 @@ export async function openCheckout(
         },
       ],
       payment_intent_data: { transfer_group: id },
+      // Nobody pays in another currency than the one asked for.
+      adaptive_pricing: { enabled: false },
       metadata: { purchase: id },
     },
   })
@@ -107,24 +113,26 @@ export async function factsOf(host: FunctionHost, sessionId: string) {
   }
   const payment = readObject(session.payment_intent)
   const charge = readObject(payment.latest_charge)
+  const amount = readNumber(charge.amount, 0)
+  const dispute = charge.disputed === true && (await disputeOf(host, readText(charge.id, '')))
   return {
     state: 'paid',
     payment: readText(payment.id, ''),
     charge: readText(charge.id, ''),
-    amount: readNumber(charge.amount, 0),
+    amount,
     currency: readText(charge.currency, '').toUpperCase(),
-    returned: readNumber(charge.amount_refunded, 0),
-    disputed: charge.disputed === true && !(await isWon(host, readText(charge.id, ''))),
+    // Whoever's bank took the money back has it, as after a refund.
+    returned: dispute === 'lost' ? amount : readNumber(charge.amount_refunded, 0),
+    disputed: dispute === 'open',
   }
 }
 
-async function isWon(host: FunctionHost, charge: string): Promise<boolean> {
+async function disputeOf(host: FunctionHost, charge: string): Promise<'open' | 'lost' | 'won'> {
   const { data } = await ask(host, 'disputes', { fields: { charge, limit: 100 } })
-  const disputes = readList(data).map(readObject)
-  return (
-    disputes.length > 0 &&
-    disputes.every(({ status }) => status === 'won' || status === 'warning_closed')
-  )
+  const states = readList(data).map((dispute) => readText(readObject(dispute).status, ''))
+  if (states.includes('lost')) return 'lost'
+  const isWon = states.every((state) => state === 'won' || state === 'warning_closed')
+  return states.length > 0 && isWon ? 'won' : 'open'
 }
 
 export const giveBack = (host: FunctionHost, { id, payment }: { id: string; payment: string }) =>
@@ -160,17 +168,21 @@ interface Transfer {
   amount: number
   currency: string
   account: string
-  /** The sale out of which it is paid. */
+  /** The sale out of which it is paid, and what was taken for it. */
+  sale: string
   charge: string
 }
 
 /** Pays a seller out of one of their sales, once: an earlier attempt whose answer was lost is found again. */
 export async function transfer(
   host: FunctionHost,
-  { id, amount, currency, account, charge }: Transfer,
+  { id, amount, currency, account, sale, charge }: Transfer,
 ): Promise<string> {
-  const { data } = await ask(host, 'transfers', { fields: { transfer_group: id, limit: 1 } })
-  const [known] = readList(data).map(readObject)
+  // A transfer belongs to the group of the payment that it comes out of.
+  const { data } = await ask(host, 'transfers', { fields: { transfer_group: sale, limit: 100 } })
+  const known = readList(data)
+    .map(readObject)
+    .find(({ metadata }) => readObject(metadata).part === id)
   if (known) return readText(known.id, '')
   const made = await ask(host, 'transfers', {
     key: id,
@@ -179,7 +191,8 @@ export async function transfer(
       currency: currency.toLowerCase(),
       destination: account,
       source_transaction: charge,
-      transfer_group: id,
+      transfer_group: sale,
+      metadata: { part: id },
     },
   })
   return readText(made.id, '')

@@ -43,6 +43,8 @@ export const templateKit: TextKit = {
 export const templateSchema = getSchema(extensionsOf(templateKit))
 
 export const templateViews: NodeViews = {
+  // A stranger's template loads nothing. Its editor knows no pictures either.
+  image: () => null,
   [variableType]: (node) => (
     <span className="rounded-sm bg-primary-tint px-1 py-0.5 text-primary">
       {textAttribute(node, 'label') ?? textAttribute(node, 'key')}

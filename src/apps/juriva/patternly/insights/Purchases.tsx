@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { ShoppingBag, Undo2 } from 'lucide-react'
+import { Download, ShoppingBag, Undo2 } from 'lucide-react'
+import { useNavigate } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -9,6 +10,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Price } from '../market/Price.tsx'
 import { usePatternly } from '../parts/usePatternly.ts'
 import { giveBack, purchases } from '../records/money.ts'
+import { copyTemplate } from '../records/templates.ts'
 
 const states: Record<string, { label: string; tone: Tone }> = {
   open: { label: 'Waits for payment', tone: 'neutral' },
@@ -21,7 +23,8 @@ const twoWeeks = 14 * 86_400_000
 
 /** What the workspace bought. */
 export function Purchases() {
-  const { workspaceId, isAdmin, userId } = usePatternly()
+  const { workspaceId = '', isAdmin, canEdit, userId } = usePatternly()
+  const navigate = useNavigate()
   const { shortMoment } = useNotation()
   useLiveRows(['patternly_purchases'], 'workspace_id', workspaceId)
   const query = useQuery(purchases(workspaceId))
@@ -56,6 +59,17 @@ export function Purchases() {
         },
       ]}
       rowCommands={(row) => [
+        {
+          id: `purchase.install.${row.id}`,
+          label: 'Install',
+          icon: Download,
+          available: canEdit && row.status === 'paid' && Boolean(row.template_id),
+          run: async () => {
+            const success = 'Template installed in your workspace'
+            const copyId = await copyTemplate(row.template_id ?? '', workspaceId, success)
+            void navigate(`/juriva/templates/${copyId}`)
+          },
+        },
         {
           id: `purchase.return.${row.id}`,
           label: 'Give back…',

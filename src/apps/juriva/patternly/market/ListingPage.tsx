@@ -97,10 +97,18 @@ function Page({ row, text, onBack, onOpen }: PageProps) {
         {row.summary && <p>{row.summary}</p>}
         {text.description && <p className="whitespace-pre-line">{text.description}</p>}
         <div className="rounded-lg border bg-card p-6">
-          <RichText content={withoutEmptyHeadings(text.body)} views={templateViews} />
+          {text.isWhole || text.body.content?.length ? (
+            <RichText content={withoutEmptyHeadings(text.body)} views={templateViews} />
+          ) : (
+            <p className="text-center text-muted-foreground">
+              It is too short to show a part of it.
+            </p>
+          )}
           {!text.isWhole && (
             <p className="mt-6 border-t pt-4 text-center text-muted-foreground">
-              This is how it begins. Buy it to read on.
+              {text.body.content?.length
+                ? 'This is how it begins. Buy it to read on.'
+                : 'Buy it to read it.'}
             </p>
           )}
         </div>

@@ -131,6 +131,27 @@ it('is approved by others than its writers, and until it says something else', a
   expect((await stateOf(id)).is_approved).toBe(false)
 })
 
+it('is no longer approved once a field says something else by itself, and no copy gets round its writers', async () => {
+  const { id } = await addTemplate('Pay to {{iban}}')
+  const review = (p_template_id: string, { id: reviewer }: TestUser, { client }: TestUser) =>
+    client.rpc('ask_patternly_review', { p_template_id, p_reviewer_ids: [reviewer] })
+  const copy = { p_source_id: id, p_workspace_id: workspaceId }
+  const { data: copyId } = await ben.client.rpc('copy_patternly_template', copy).throwOnError()
+  expect((await review(copyId, ann, ben)).error?.message).toMatch(/what they wrote/)
+
+  await review(id, ben, ann).throwOnError()
+  const asked = ben.client.from('patternly_template_approvals').select('id, revision')
+  const request = (await asked.eq('template_id', id).single().throwOnError()).data
+  const decision = { p_id: request.id, p_revision: request.revision, p_status: 'approved' }
+  const p_table = 'patternly_template_approvals'
+  await ben.client.rpc('decide_approval', { p_table, ...decision }).throwOnError()
+  expect((await stateOf(id)).is_approved).toBe(true)
+  const field = { workspace_id: workspaceId, key: 'iban', label: 'IBAN', default_value: 'DE00' }
+  await ben.client.from('patternly_variables_registry').insert(field).throwOnError()
+  expect((await stateOf(id)).is_approved).toBe(false)
+  expect((await review(id, ben, ann)).error?.message).toMatch(/what they wrote/)
+})
+
 it('gives the last use of a link to one visitor, with their document', async () => {
   const { id } = await addTemplate('Dear {{name}}')
   const { token, read } = await linkTo(id, { max_uses: 3 })

@@ -7,6 +7,7 @@ import { changeContent, useElementWork } from '../elementActions.ts'
 import type { ContentList } from '../elementKind.ts'
 import { InlineField } from '../InlineField.tsx'
 import { WidgetCard } from '../WidgetCard.tsx'
+import { goOnWriting, writeInNew } from '../writeNext.ts'
 
 interface CellProps {
   label: string
@@ -47,7 +48,7 @@ export function ListCell({
       <ul className="mt-1 space-y-0.5 text-[0.92em]">
         {items.map((item, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the items are plain texts in an order
-          <li key={i} className="group/item flex items-start gap-1.5">
+          <li key={i} data-line className="group/item flex items-start gap-1.5">
             <span aria-hidden style={{ color }}>
               ●
             </span>
@@ -56,6 +57,9 @@ export function ListCell({
               value={item}
               onChange={
                 onItems && ((text) => onItems(items.map((each, k) => (k === i ? text : each))))
+              }
+              onEnter={
+                onItems && ((text, field) => goOnWriting(field, items, i, [text, newItem], onItems))
               }
               className="flex-1"
             />
@@ -76,7 +80,9 @@ export function ListCell({
         <button
           type="button"
           className="mt-1 flex items-center gap-1 text-[0.85em] opacity-60 hover:opacity-100"
-          onClick={() => onItems([...items, newItem])}
+          onClick={({ currentTarget }) =>
+            writeInNew(currentTarget.parentElement, () => onItems([...items, newItem]))
+          }
         >
           <Plus aria-hidden className="size-[1em]" /> Add
         </button>

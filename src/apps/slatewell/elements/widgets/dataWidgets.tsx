@@ -1,11 +1,12 @@
 import { ArrowDownRight, ArrowRight, ArrowUpRight, Check } from 'lucide-react'
 import { readNumber, readText } from '#lib/read.ts'
 import { cssColor } from '../colors.ts'
-import { isChecked, numberOf, rowsIn, textOf } from '../contentRows.ts'
+import { type ContentRow, isChecked, newId, numberOf, rowsIn, textOf } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { DrawnProps } from '../elementKind.ts'
 import { InlineField } from '../InlineField.tsx'
 import { WidgetCard } from '../WidgetCard.tsx'
+import { goOnWriting } from '../writeNext.ts'
 
 const shade = (i: number) => `var(--chart-${(i % 8) + 1})`
 const muted = 'text-muted-foreground'
@@ -218,10 +219,10 @@ export function RadarChart({ element }: DrawnProps) {
 export function Checklist({ element }: DrawnProps) {
   const { actions, isActive } = useElementWork(element.id)
   const items = rowsIn(element.content, 'items')
+  const writeAll = (next: readonly ContentRow[]) =>
+    changeContent(actions!, element, { items: next })
   const write = (at: number, change: object) =>
-    changeContent(actions!, element, {
-      items: items.map((item, i) => (i === at ? { ...item, ...change } : item)),
-    })
+    writeAll(items.map((item, i) => (i === at ? { ...item, ...change } : item)))
   return (
     <WidgetCard element={element} title="Checklist">
       <ul className="space-y-1.5">
@@ -241,7 +242,7 @@ export function Checklist({ element }: DrawnProps) {
           )
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: old lists have no names for their items
-            <li key={i} className="flex items-start gap-2">
+            <li key={i} data-line className="flex items-start gap-2">
               {actions ? (
                 <button
                   type="button"
@@ -259,6 +260,10 @@ export function Checklist({ element }: DrawnProps) {
                 label={`Item ${i + 1}`}
                 value={textOf(item, 'text')}
                 onChange={isActive ? (text) => write(i, { text }) : undefined}
+                onEnter={(text, field) => {
+                  const next = { id: newId(), text: '', checked: false }
+                  goOnWriting(field, items, i, [{ ...item, text }, next], writeAll)
+                }}
                 className={checked ? 'line-through opacity-60' : ''}
               />
             </li>

@@ -1,0 +1,26 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function public.purselo_morning(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_zone constant text := app.workspace_zone(p_workspace_id);
+  v_today constant date := app.workspace_day(p_workspace_id);
+begin
+  perform app.notify(array_agg(a order by a.follow_up_at), 'follow_up_due', array[a.created_by], jsonb_build_object(
+    'notice', 'A follow-up is due today', 'notices', '%s follow-ups are due today', 'place', 'activities'))
+  from public.purselo_activities a
+  where a.workspace_id = p_workspace_id and a.completed_at is null and a.created_by is not null
+    and a.follow_up_at >= v_today::timestamp at time zone v_zone and a.follow_up_at < (v_today + 1)::timestamp at time zone v_zone
+    and not exists (select from public.purselo_deals d where d.id = a.deal_id and d.deleted_at is not null)
+  group by a.created_by;
+  -- What a company reported goes with its holding, which can come back for a while.
+  delete from public.purselo_entries e
+  where e.workspace_id = p_workspace_id and e.kind = 'report' and e.updated_at < now() - interval '30 days'
+    and not exists (select from public.purselo_holdings h where h.workspace_id = e.workspace_id and h.id = app.as_id(e.data ->> 'portfolio_id'));
+  delete from public.purselo_deals where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
+  delete from public.purselo_people where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
+  delete from public.purselo_companies where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
+end $$;
+
+select app.offer('public.purselo_morning(uuid)', 'service_role');
+set check_function_bodies = on;
+-- End of the functions.
