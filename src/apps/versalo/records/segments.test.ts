@@ -172,7 +172,7 @@ it('lets no confirmation and no verdict land on words that came a moment before'
   // Ben translated it himself; Ann is named.
   await ben.client
     .from('versalo_segment_comments')
-    .insert({ segment_id: segment!.id, comment_text: 'Fine, @ann?' })
+    .insert({ segment_id: segment!.id, comment_text: 'Fine, @ann?' } as never)
     .throwOnError()
   const { data: notices } = await ann.client.from('notices').select('event, place').throwOnError()
   expect(notices).toEqual([{ event: 'commented', place: `editor/${id}?segment=${segment!.id}` }])
