@@ -112,6 +112,10 @@ SECRET=${randomBytes(48).toString('base64url')}
 # LOGOKIT_SERVER=https://img.logokit.com
 # SITE_ICON_SERVER=https://icons.duckduckgo.com
 
+# Moving pictures for slides, found at Klipy. Without a key, people bring their own.
+# KLIPY_API_KEY=
+# KLIPY_API_URL=https://api.klipy.com/v2
+
 # Icons beyond the 50,000 that come along: any service that speaks as Iconify's does.
 # ICON_SERVER=https://api.iconify.design
 

@@ -23,6 +23,10 @@ const permissions = new Set([
   'camera',
   'audioCapture',
   'videoCapture',
+  // A talk fills the screen, ends with Escape, and the screen stays on.
+  'fullscreen',
+  'keyboardLock',
+  'screen-wake-lock',
   // The backend answers on this machine or in the company's network.
   'local-network-access',
   'loopback-network',

@@ -1,5 +1,5 @@
 import { useCallback, useEffect } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -9,6 +9,7 @@ import { SyncChip } from '#core/live/SyncChip.tsx'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { matchesSearch } from '#lib/text.ts'
+import { boardKeys } from './board/boardKeys.ts'
 import { useSlatewell } from './parts/useSlatewell.ts'
 import { useBoards } from './records/boards.ts'
 import { keptConnectors } from './records/connectors.ts'
@@ -26,6 +27,7 @@ export default function SlatewellContent() {
     sendKept(keptConnectors, userId)
   }, [userId])
   const navigate = useNavigate()
+  const isBoard = /\/boards\/./.test(useLocation().pathname)
   const open = useCallback((place: string) => void navigate(`/slatewell/${place}`), [navigate])
   const notices = useNotices(recordNotices, open, { app: 'slatewell', workspace_id: workspaceId })
   useFinder({
@@ -41,6 +43,7 @@ export default function SlatewellContent() {
       app="slatewell"
       groups={views}
       notices={notices}
+      keys={isBoard ? boardKeys : undefined}
       buttons={<BoardSync boards={list} />}
     />
   )

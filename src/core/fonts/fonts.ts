@@ -31,6 +31,12 @@ export const fonts: readonly Font[] = [
   font('Work Sans', 'sans-serif', () => import('@fontsource-variable/work-sans/wght.css')),
   font('Nunito', 'sans-serif', () => import('@fontsource-variable/nunito/wght.css')),
   font('Montserrat', 'sans-serif', () => import('@fontsource-variable/montserrat/wght.css')),
+  font('Outfit', 'sans-serif', () => import('@fontsource-variable/outfit/wght.css')),
+  font(
+    'Plus Jakarta Sans',
+    'sans-serif',
+    () => import('@fontsource-variable/plus-jakarta-sans/wght.css'),
+  ),
   font('Space Grotesk', 'sans-serif', () => import('@fontsource-variable/space-grotesk/wght.css')),
   font('Poppins', 'sans-serif', () => import('./poppins.css'), 'Poppins'),
   font('Lato', 'sans-serif', () => import('./lato.css'), 'Lato'),

@@ -20,11 +20,12 @@ let begun: { id: string; steps: Step[]; fields: string; at: number } | undefined
 let isRecent = false
 let isLeftOut = false
 
-/** The field in which somebody writes. */
+/** The field in which somebody writes. A gesture that changes several, such as both of a place, is a step of its own. */
 function fieldsOf<Row extends KeptRow>({ added, removed, changed }: KeptChange<Row>): string {
   const [one, more] = [...(changed ?? [])]
   if (added?.length || removed?.length || !one || more) return ''
-  return `${one[0]} ${Object.keys(one[1]).join()}`
+  const fields = Object.keys(one[1])
+  return fields.length === 1 ? `${one[0]} ${fields[0]}` : ''
 }
 
 /** What a change does, for whoever takes it back. Asked before it is made: a deleted row has no name afterwards. */
@@ -41,6 +42,11 @@ export function wordsFor<Row extends KeptRow>(
   return `${verb} “${name}”${others.length ? ` and ${counted(others.length, 'other')}` : ''}`
 }
 
+/** What is done next is a step of its own, though it may change the same fields: a second drag is no typing. */
+export function beginStep(): void {
+  if (begun) begun.fields = ''
+}
+
 /** Enters a change of a list. `isOpen` says whether the list is still on screen. */
 export function recordStep<Row extends KeptRow>(
   change: KeptChange<Row>,
@@ -49,7 +55,7 @@ export function recordStep<Row extends KeptRow>(
   isOpen: () => boolean,
 ): void {
   if (isLeftOut) return
-  const fields = fieldsOf(change)
+  const fields = fieldsOf(step.change ?? change)
   const isSameText =
     fields !== '' &&
     begun?.fields === fields &&

@@ -1,6 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useSyncExternalStore } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { changeInParts } from './fieldRules.ts'
 import type { KeptChange, KeptRow } from './keptChange.ts'
 import type { ChangeOptions, Step } from './keptList.ts'
 import type { KeptListKind } from './listKind.ts'
@@ -34,8 +35,10 @@ export function changeKeptList<Row extends KeptRow>(
 ): Step {
   const list = keptListOf(kind, userId, scope)
   const words = wordsFor(change, kind, list.rowOf)
+  // Who writes in two parts of one JSON column does two things.
+  const parts = change.changed?.size === 1 ? changeInParts(kind, change, list.rowOf) : change
   const step = list.change(change, options)
-  recordStep(change, step, words, () => isOnScreen(kind, userId, scope))
+  recordStep(parts, step, words, () => isOnScreen(kind, userId, scope))
   return step
 }
 

@@ -54,7 +54,8 @@ it('takes back by keyboard what was done last in lists, and does it again', asyn
       undo: async () => void done.splice(done.indexOf(name), 1),
       redo: async () => void done.push(name),
     }
-    recordStep({ changed: new Map([['row', { [fields]: name }]]) }, step, name, () => isOnScreen)
+    const values = Object.fromEntries(fields.split(' ').map((field) => [field, name]))
+    recordStep({ changed: new Map([['row', values]]) }, step, name, () => isOnScreen)
     return step
   }
   const press = async (init: KeyboardEventInit, target: EventTarget = window) => {
@@ -90,6 +91,15 @@ it('takes back by keyboard what was done last in lists, and does it again', asyn
   expect(done).toEqual(['import', 'delete', 'tick', 'move', 'renumber'])
   await press({ key: 'z' })
   expect(done).toEqual(['import', 'delete', 'tick'])
+
+  // Two moves are two steps, however soon one follows the other.
+  change('there', 'x y')
+  await rest()
+  change('and back', 'x y')
+  await rest()
+  await press({ key: 'z' })
+  expect(done).toEqual(['import', 'delete', 'tick', 'there'])
+  await press({ key: 'z' })
 
   // A text has an undo of its own, and nobody changes what they don't see.
   const field = document.body.appendChild(document.createElement('input'))

@@ -85,6 +85,8 @@ export interface StageControl<E extends StageElement = StageElement> {
   change: (changed: ReadonlyMap<string, Fields>, added?: readonly E[]) => void
   /** Moves the selection; presses that follow each other are one change. */
   nudge: (dx: number, dy: number) => void
+  /** Writes down what such presses moved, before anything else is done. */
+  settle: () => void
 }
 
 const nudgePause = 500
@@ -130,6 +132,10 @@ export function openStage<E extends StageElement>(
     change(movedBy(ids, element, { x, y }))
   }
 
+  const settle = () => {
+    if (timer) endNudge()
+  }
+
   return {
     view,
     live,
@@ -142,7 +148,7 @@ export function openStage<E extends StageElement>(
     element,
     selection,
     select(next) {
-      if (timer) endNudge()
+      settle()
       const { groupOf } = options()
       const all = new Set(next)
       if (groupOf) {
@@ -170,6 +176,7 @@ export function openStage<E extends StageElement>(
       return snapToElements(box, near.slice(0, 200), snapThreshold / zoom)
     },
     change,
+    settle,
     nudge(dx, dy) {
       if (!timer) ids = movable()
       if (!ids.size || !options().mayEdit) return

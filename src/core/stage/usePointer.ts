@@ -1,12 +1,26 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { beginStep } from '#core/live/offerUndo.ts'
 import { isEditable } from '#core/ui/keyboardScope.ts'
-import type { Point } from '#lib/shapes/box.ts'
+import { isWithin, type Point } from '#lib/shapes/box.ts'
 import { selectTool } from './selectTool.ts'
 import type { Gesture, StageControl, StageElement } from './stage.ts'
 import { toBoard, wheelFactor, zoomedTo } from './view.ts'
 
 /** What is worked by itself within an element, such as the field in which its text is written. */
 const ownWork = 'button, a, input, textarea, select, [contenteditable=true], [data-stage-own]'
+
+/** On Linux the middle button pastes as it is let go, a moment after the view was moved with it. */
+function pasteNothing(): () => void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  addEventListener('paste', swallow, true)
+  return () => void setTimeout(() => removeEventListener('paste', swallow, true), 100)
+}
+
+/** How far from an element its ports and their rings reach, in pixels. */
+const portReach = 56
 
 const middleOf = (points: readonly Point[]): Point => ({
   x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
@@ -58,7 +72,9 @@ export function usePointer<E extends StageElement>(
     const pan = (event: PointerEvent) => {
       let last = pointOf(event)
       setPanning(true)
+      const mayPaste = event.button === 1 ? pasteNothing() : undefined
       const end = () => {
+        mayPaste?.()
         stop()
         setPanning(false)
       }
@@ -143,7 +159,13 @@ export function usePointer<E extends StageElement>(
     }
     const hover = (event: PointerEvent) => {
       if (event.buttons || event.pointerType === 'touch') return
-      stage.hovered.set(stage.elementAt(toBoard(view.get(), pointOf(event)))?.id)
+      const at = toBoard(view.get(), pointOf(event))
+      const hit = stage.elementAt(at)?.id
+      const held = stage.element(stage.hovered.get() ?? '')
+      // On the way to its ports, which stand around it, the pointer is still with an element.
+      const isNear =
+        !hit && held && !isWithin(held, at) && isWithin(held, at, portReach / view.get().zoom)
+      stage.hovered.set(isNear ? held.id : hit)
     }
     const leave = () => stage.hovered.set(undefined)
     const turn = (event: WheelEvent) => {
@@ -170,6 +192,10 @@ export function usePointer<E extends StageElement>(
       isSpace = false
       setSpaceHeld(false)
     }
+    // An undo takes back the presses on arrows that were just made, and not what was done before them.
+    const settle = (event: KeyboardEvent | PointerEvent) => {
+      if (!('key' in event && /^(Arrow|Shift)/.test(event.key))) stage.settle()
+    }
     const keyUp = (event: KeyboardEvent) => event.code === 'Space' && release()
     const leaveWindow = () => {
       cancel()
@@ -181,22 +207,28 @@ export function usePointer<E extends StageElement>(
     })
     watcher.observe(container)
     view.size.set({ width: container.clientWidth, height: container.clientHeight })
+    container.addEventListener('pointerdown', beginStep, true)
     container.addEventListener('pointerdown', press)
     container.addEventListener('pointermove', hover)
     container.addEventListener('pointerleave', leave)
     container.addEventListener('dblclick', open)
     container.addEventListener('wheel', turn, { passive: false })
+    addEventListener('keydown', settle, true)
+    addEventListener('pointerdown', settle, true)
     addEventListener('keydown', keyDown)
     addEventListener('keyup', keyUp)
     addEventListener('blur', leaveWindow)
     return () => {
       cancel()
       watcher.disconnect()
+      container.removeEventListener('pointerdown', beginStep, true)
       container.removeEventListener('pointerdown', press)
       container.removeEventListener('pointermove', hover)
       container.removeEventListener('pointerleave', leave)
       container.removeEventListener('dblclick', open)
       container.removeEventListener('wheel', turn)
+      removeEventListener('keydown', settle, true)
+      removeEventListener('pointerdown', settle, true)
       removeEventListener('keydown', keyDown)
       removeEventListener('keyup', keyUp)
       removeEventListener('blur', leaveWindow)

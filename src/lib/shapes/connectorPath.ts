@@ -1,4 +1,4 @@
-import { middleOf, type Point, type TurnedBox, turned } from './box.ts'
+import { isWithin, middleOf, type Point, type TurnedBox, turned } from './box.ts'
 
 export const ports = ['top', 'right', 'bottom', 'left'] as const
 /** The side on which a connector leaves or enters. */
@@ -37,6 +37,13 @@ export const nearestPort = (box: TurnedBox, { x, y }: Point): Port =>
         ? each
         : best,
     ).port
+
+/** Where a connector ends that was let go over a box: in its middle no side was meant, and the one that it comes from is next. */
+export const endPort = (box: TurnedBox, at: Point, from: Point): Port => {
+  const inner = { width: box.width / 2, height: box.height / 2 }
+  const core = { ...inner, x: box.x + inner.width / 2, y: box.y + inner.height / 2 }
+  return nearestPort(box, isWithin({ ...core, rotation: box.rotation }, at) ? from : at)
+}
 
 const polyline = (points: readonly Point[]) =>
   points.map(({ x, y }, i) => `${i ? 'L' : 'M'} ${x} ${y}`).join(' ')

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { aligned } from './alignment.ts'
-import { computeConnectorPath, facing, nearestPort } from './connectorPath.ts'
+import { computeConnectorPath, endPort, facing, nearestPort } from './connectorPath.ts'
 import { arrangePyramid, computeSelectionLayout, tidyUp } from './layouts.ts'
 import { curved, polygonPoints, starPoints } from './outlines.ts'
 import { pointInPolygon, recognizeShape } from './recognizeShape.ts'
@@ -101,6 +101,12 @@ describe('connectors', () => {
     const turned = { ...box(0, 0, 200, 20), rotation: 90 }
     expect(nearestPort(turned, at(100, 120))).toBe('right')
     expect(facing('right', 90)).toBe('bottom')
+  })
+
+  it('ends on the side that it comes from, unless another one was meant', () => {
+    const wide = box(200, 0, 140, 40)
+    expect(endPort(wide, at(275, 22), at(100, 20))).toBe('left')
+    expect(endPort(wide, at(275, 38), at(100, 20))).toBe('bottom')
   })
 })
 

@@ -125,16 +125,19 @@ begin
       'message', coalesce(new.outcome_reason, '')));
   end if;
   if new.ic_status <> old.ic_status then
+    perform app.purselo_log(new, 'Committee: ' || new.ic_status, jsonb_build_object('committee', new.ic_status), p_type => 'ic_presentation');
     perform app.happened(new, 'committee', app.workspace_team(new.workspace_id), jsonb_build_object(
       'from', old.ic_status, 'to', new.ic_status, 'notice', format('The committee on %s: %s', v_name, new.ic_status)));
   end if;
   return null;
 end $$;
 
-create or replace function app.purselo_log(p_deal public.purselo_deals, p_title text, p_details jsonb, p_description text default null) returns void
+create or replace function app.purselo_log(
+  p_deal public.purselo_deals, p_title text, p_details jsonb, p_description text default null, p_type text default 'stage_change'
+) returns void
 language sql set search_path = '' as $$
   insert into public.purselo_activities (workspace_id, deal_id, company_id, type, title, description, scheduled_at, completed_at, details, created_by)
-  values (p_deal.workspace_id, p_deal.id, p_deal.company_id, 'stage_change', left(p_title, 1000), coalesce(p_description, ''), now(), now(), p_details, auth.uid())
+  values (p_deal.workspace_id, p_deal.id, p_deal.company_id, p_type, left(p_title, 1000), coalesce(p_description, ''), now(), now(), p_details, auth.uid())
 $$;
 
 -- For each stage that deals have left, how often and after how many days. What was moved on at once was a slip of the hand.

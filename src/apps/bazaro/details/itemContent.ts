@@ -268,6 +268,28 @@ const features: Record<string, FeatureInfo | undefined> = {
       { title: 'Insight', features: ['Forecasts, and where deals stop', 'Figures by team'] },
     ],
   },
+  deckora: {
+    tagline: 'One talk, built by a team and shown on two screens.',
+    highlights: [
+      'PowerPoint in and out',
+      'Notes on your own screen',
+      'Slides that come from words',
+    ],
+    featureGroups: [
+      {
+        title: 'Building',
+        features: ['Templates, layouts, charts and diagrams', 'Colleagues on the same slide'],
+      },
+      {
+        title: 'Showing',
+        features: ['Notes and the next slide for whoever speaks', 'A link that opens on a phone'],
+      },
+      {
+        title: 'Taking along',
+        features: ['PowerPoint files that can still be edited', 'PDF and pictures'],
+      },
+    ],
+  },
   proselo: {
     tagline: 'Checks spelling, grammar and style, here and in the other apps.',
     highlights: ['On this device or by AI', 'Rules of your own', 'A history of checks'],
@@ -318,6 +340,30 @@ const features: Record<string, FeatureInfo | undefined> = {
       {
         title: 'Insight',
         features: ['Reports by agent that stay true', 'One question to the customer afterwards'],
+      },
+    ],
+  },
+  calendar: {
+    tagline: 'A link, and the hour is found.',
+    highlights: [
+      'Times that suit both clocks',
+      'Whichever colleague is free',
+      'Moved and cancelled by letter',
+    ],
+    featureGroups: [
+      {
+        title: 'Booking',
+        features: [
+          'Event types with their own questions',
+          'Requests that keep their hour until you answer',
+        ],
+      },
+      {
+        title: 'Hours',
+        features: [
+          'Your week, your absences and your other calendars',
+          'Buffers and limits by day and week',
+        ],
       },
     ],
   },
@@ -417,6 +463,24 @@ const features: Record<string, FeatureInfo | undefined> = {
       {
         title: 'Handing over',
         features: ['The same file in its new language', 'XLIFF for outside translators and back'],
+      },
+    ],
+  },
+  meet: {
+    tagline: 'What was said, and who promised what.',
+    highlights: [
+      'Each second kept on your device',
+      'Every sentence found again',
+      'Tasks with their names',
+    ],
+    featureGroups: [
+      {
+        title: 'Recording',
+        features: ['Goes on after a lost connection', 'For the workspace, or for you alone'],
+      },
+      {
+        title: 'Afterwards',
+        features: ['Texts, summaries and highlights', 'Links for people outside that end'],
       },
     ],
   },

@@ -219,6 +219,24 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Weigh deals by how likely they are, and find where they stop.',
     ),
   ],
+  deckora: [
+    use(
+      Rocket,
+      'A pitch by tomorrow',
+      'Describe it, take the first draft, and finish it together with your team.',
+      'Startups',
+    ),
+    use(
+      ChartColumn,
+      'The same report each quarter',
+      'Keep it as a template, and change only the figures.',
+    ),
+    use(
+      Users,
+      'Feedback before the meeting',
+      'Send a link. Customers read it on the phone and comment on each slide.',
+    ),
+  ],
   assistra: [
     use(
       Headset,
@@ -236,6 +254,20 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       ClipboardCheck,
       'Deadlines that are kept',
       'Say how long customers may wait by priority, and hear of it before it is too late.',
+    ),
+  ],
+  calendar: [
+    use(
+      Users,
+      'Customers who find you',
+      'They take an hour with whoever of your team is free, and nobody writes five letters about it.',
+      'Sales',
+    ),
+    use(
+      CalendarDays,
+      'Interviews with two people',
+      'Only hours that suit both are offered.',
+      'People',
     ),
   ],
   capitra: [
@@ -287,6 +319,13 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       Users,
       'Outside translators',
       'Send them the texts in the form that their own tools read, and take in what they did.',
+    ),
+  ],
+  meet: [
+    use(
+      Users,
+      'The colleague who was away',
+      'Reads what was decided, and hears the sentence that matters.',
     ),
   ],
   pactora: [

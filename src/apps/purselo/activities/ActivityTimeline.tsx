@@ -1,5 +1,6 @@
 import { CalendarClock, History } from 'lucide-react'
 import { useState } from 'react'
+import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
@@ -17,6 +18,12 @@ const atOnce = 50
 export function ActivityTimeline({ activities }: { activities: readonly FundActivity[] }) {
   const [shown, setShown] = useState(atOnce)
   const { date } = useNotation()
+  const { activityRowOf } = useDealFlowState()
+  const colleagues = useColleagues()
+  const authorOf = (id: string) => {
+    const author = activityRowOf(id)?.created_by
+    return colleagues.find(({ userId }) => userId === author)?.name
+  }
   if (activities.length === 0) {
     return (
       <EmptyHint
@@ -38,7 +45,7 @@ export function ActivityTimeline({ activities }: { activities: readonly FundActi
               {isFirst && (
                 <h3 className="pt-3 pb-1 font-medium text-muted-foreground text-xs">{day}</h3>
               )}
-              <ActivityTimelineItem activity={activity} />
+              <ActivityTimelineItem activity={activity} author={authorOf(activity.id)} />
             </li>
           )
         })}
@@ -52,7 +59,13 @@ export function ActivityTimeline({ activities }: { activities: readonly FundActi
   )
 }
 
-function ActivityTimelineItem({ activity }: { activity: FundActivity }) {
+interface ActivityTimelineItemProps {
+  activity: FundActivity
+  /** Who logged it. */
+  author: string | undefined
+}
+
+function ActivityTimelineItem({ activity, author }: ActivityTimelineItemProps) {
   const { dealOf, personOf, handleDealClick, canEdit, opened } = useDealFlowState()
   const { time, shortDay } = useNotation()
   const { ask } = useDesk()
@@ -98,6 +111,7 @@ function ActivityTimelineItem({ activity }: { activity: FundActivity }) {
         {description && <p className="line-clamp-2 text-muted-foreground text-xs">{description}</p>}
         <p className="flex flex-wrap items-center gap-x-1.5 text-muted-foreground text-xs tabular-nums">
           {activityTypeLabel(type)} · {scheduledAt && time(scheduledAt)}
+          {author && ` · ${author}`}
           {followUpAt && (
             <span className={cn('inline-flex items-center gap-1', isLate && 'text-destructive')}>
               <CalendarClock aria-hidden className="size-3" />

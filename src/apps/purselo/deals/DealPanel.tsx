@@ -24,7 +24,7 @@ import type { FundDeal } from '../records/records.ts'
 
 /** A deal beside the view: its stage, the committee's decision, the memo, and what happened. */
 export function DealPanel({ deal }: { deal: FundDeal }) {
-  const { canEdit, stages, activities, open, moveDeal, reopenDeal, removeDeals } =
+  const { canEdit, stages, activities, companyOf, open, moveDeal, reopenDeal, removeDeals } =
     useDealFlowState()
   const { ask } = useDesk()
   const { id, title, companyId, companyName, outcome } = deal
@@ -35,7 +35,7 @@ export function DealPanel({ deal }: { deal: FundDeal }) {
       title={title}
       subtitle={
         <>
-          {companyId ? (
+          {companyOf(companyId) ? (
             <button
               type="button"
               className="rounded-sm hover:underline"

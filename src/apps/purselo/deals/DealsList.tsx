@@ -1,5 +1,6 @@
 import { Columns3, Download, Handshake, SearchX, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -16,6 +17,7 @@ import { exportDealsCsv } from '../files/exportDealsCsv.ts'
 import { useDesk } from '../frame/desk.ts'
 import { CommitteeTag, SectorTag, StageTag } from '../parts/marks.tsx'
 import { Millions, useMillions } from '../parts/money.tsx'
+import { dealOutcomes, labelled } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundDeal, FundStage } from '../records/records.ts'
 import { daysInStageClass, probabilityColor } from './bands.ts'
@@ -23,9 +25,7 @@ import { CompareDeals } from './CompareDeals.tsx'
 
 const outcomes = [
   { value: '', label: 'All deals' },
-  { value: 'active', label: 'Open' },
-  { value: 'invested', label: 'Invested' },
-  { value: 'passed', label: 'Passed' },
+  ...labelled(dealOutcomes).map(({ value, label }) => ({ value, label })),
 ]
 
 const columnsWith = (stages: readonly FundStage[]): Column<FundDeal>[] => {
@@ -120,6 +120,17 @@ const columnsWith = (stages: readonly FundStage[]): Column<FundDeal>[] => {
         <span className={cn(daysInStageClass(daysInStage))}>{daysInStage}d</span>
       ),
       sort: ({ daysInStage }) => daysInStage,
+    },
+    {
+      id: 'outcome',
+      header: 'Outcome',
+      width: 105,
+      cell: ({ outcome }) => {
+        const { label, tone } = dealOutcomes[outcome] ?? {}
+        return <StatusBadge tone={tone}>{label ?? outcome}</StatusBadge>
+      },
+      sort: ({ outcome }) => outcome,
+      spare: 7,
     },
   ]
 }

@@ -148,7 +148,7 @@ export function PurseloShell() {
           </QueryView>
         )}
       </AppFrame>
-      {mayAdd && <MobileQuickAddButton commands={[newDeal, ...others.slice(0, 2)]} />}
+      {mayAdd && !opened && <MobileQuickAddButton commands={[newDeal, ...others.slice(0, 2)]} />}
       {asked?.kind === 'deal' && (
         <AddDealDialog
           companies={state.companies}

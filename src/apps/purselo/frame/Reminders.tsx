@@ -22,7 +22,13 @@ export function Reminders() {
     <Popover
       align="end"
       trigger={
-        <Button variant="ghost" size="sm" aria-label={`Follow-ups due: ${count}`}>
+        // A phone has no room for it beside the title; its home view begins with the same.
+        <Button
+          variant="ghost"
+          size="sm"
+          aria-label={`Follow-ups due: ${count}`}
+          className="max-sm:hidden"
+        >
           <AlarmClock aria-hidden />
           {count > 0 && (
             <span className={overdue.length > 0 ? 'text-destructive' : 'text-warning'}>

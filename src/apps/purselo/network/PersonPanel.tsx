@@ -17,7 +17,7 @@ const RelationshipGraphView = lazyView(() => import('./RelationshipGraphView.tsx
 
 /** Somebody beside the view: how to reach them, how close they are, and what happened. */
 export function PersonPanel({ person }: { person: FundContact }) {
-  const { canEdit, activities, open, changePerson, removePerson } = useDealFlowState()
+  const { canEdit, activities, companyOf, open, changePerson, removePerson } = useDealFlowState()
   const { ask } = useDesk()
   const { date } = useNotation()
   const [isGraph, setGraph] = useState(false)
@@ -62,7 +62,7 @@ export function PersonPanel({ person }: { person: FundContact }) {
         facts={[
           [
             'Company',
-            companyId && companyName ? (
+            companyId && companyOf(companyId) ? (
               <button
                 key="company"
                 type="button"

@@ -19,7 +19,15 @@ import { worthOf } from './worth.ts'
 
 /** A holding beside the view: what it is worth, and what the company reports. */
 export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
-  const { canEdit, workspaceId = '', holdingRowOf, reports, open, dealOf } = useDealFlowState()
+  const {
+    canEdit,
+    workspaceId = '',
+    holdingRowOf,
+    reports,
+    open,
+    dealOf,
+    companyOf,
+  } = useDealFlowState()
   const { day, figure } = useNotation()
   const [edited, setEdited] = useState<ReportEntry | 'holding' | 'report'>()
   const { id, companyName, companyId, status } = holding
@@ -84,7 +92,7 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
             Open the deal
           </Button>
         )}
-        {companyId && (
+        {companyOf(companyId) && (
           <Button
             size="sm"
             variant="outline"

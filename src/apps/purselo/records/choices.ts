@@ -7,6 +7,7 @@ export const roundTypes = [
   'Series A',
   'Series B',
   'Series C',
+  'Series D',
   'Growth',
   'Bridge',
   'Secondary',
@@ -28,7 +29,7 @@ export const sectorColors: Readonly<Record<string, string>> = {
 }
 export const sectors = Object.keys(sectorColors)
 
-export const companyStages = [...roundTypes.slice(0, 6), 'Public']
+export const companyStages = [...roundTypes.slice(0, 7), 'Public']
 
 export const personRoles = [
   'Founder',
@@ -57,6 +58,12 @@ export const committeeStatuses: Record<string, Look> = {
   discussed: { label: 'Discussed', tone: 'warning' },
   approved: { label: 'Approved', tone: 'success' },
   rejected: { label: 'Rejected', tone: 'destructive' },
+}
+
+export const dealOutcomes: Record<string, Look> = {
+  active: { label: 'Open', tone: 'primary' },
+  invested: { label: 'Invested', tone: 'success' },
+  passed: { label: 'Passed', tone: 'neutral' },
 }
 
 export const holdingStatuses: Record<string, Look> = {

@@ -63,6 +63,8 @@ it('stamps who decided in the committee, whatever name is sent', async () => {
   const decided = await change(id, { ic_status: 'rejected' })
   expect(decided.ic_decided_by).toBe(ann.id)
   expect(decided.ic_decided_at! > '2027').toBe(true)
+  const { data } = await ben.client.from('purselo_activities').select().eq('deal_id', id)
+  expect(data).toMatchObject([{ title: 'Committee: rejected', created_by: ann.id }])
 })
 
 it('counts the days in a stage from the move, logs each, and forgives a slip of the hand', async () => {

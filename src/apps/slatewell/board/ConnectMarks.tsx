@@ -2,10 +2,20 @@ import { ConnectionPorts } from '#core/stage/ConnectionPorts.tsx'
 import { followMark } from '#core/stage/SelectionMarks.tsx'
 import { useValue } from '#core/stage/value.ts'
 import { toBoard } from '#core/stage/view.ts'
-import { nearestPort, type Port } from '#lib/shapes/connectorPath.ts'
+import type { Point } from '#lib/shapes/box.ts'
+import { endPort, type Port, portPoint } from '#lib/shapes/connectorPath.ts'
 import { useBoard } from './boardContext.ts'
+import type { BoardControl, ConnectorEnd } from './boardControl.ts'
 
 const isJoined = (type: string) => !['line', 'arrow', 'pen'].includes(type)
+
+/** What a connector that is let go at a point would join, and on which side. */
+export function joinedAt(board: BoardControl, { elementId, port }: ConnectorEnd, at: Point) {
+  const { stage } = board
+  const from = stage.element(elementId)
+  const target = stage.elementAt(at, ({ id, type }) => id !== elementId && isJoined(type))
+  return from && target && { target, port: endPort(target, at, portPoint(from, port)) }
+}
 
 /** The ports of the selected element, or of the one under the pointer, and the connector that is drawn from there. */
 export function ConnectMarks() {
@@ -35,14 +45,13 @@ export function ConnectMarks() {
       () => {
         const wasDrawn = board.ink.get()
         board.ink.set(undefined)
-        const target =
-          wasDrawn && stage.elementAt(to, (each) => each.id !== elementId && isJoined(each.type))
-        if (!target) return
+        const end = wasDrawn && joinedAt(board, { elementId, port }, to)
+        if (!end) return
         board.connect({
           fromElementId: elementId,
           fromPort: port,
-          toElementId: target.id,
-          toPort: nearestPort(target, to),
+          toElementId: end.target.id,
+          toPort: end.port,
         })
       },
       () => board.ink.set(undefined),

@@ -1,10 +1,11 @@
 import { useValue } from '#core/stage/value.ts'
-import { computeConnectorPath, nearestPort, portPoint } from '#lib/shapes/connectorPath.ts'
+import { computeConnectorPath, portPoint } from '#lib/shapes/connectorPath.ts'
 import { smoothStrokePath, strokePath } from '#lib/shapes/strokes.ts'
 import { cssColor } from '../elements/colors.ts'
 import { arrowHead } from '../elements/LineElement.tsx'
 import { useBoard } from './boardContext.ts'
 import type { Ink } from './boardControl.ts'
+import { joinedAt } from './ConnectMarks.tsx'
 
 const pixels = { vectorEffect: 'non-scaling-stroke', fill: 'none' } as const
 
@@ -66,10 +67,10 @@ function InkShape({ ink }: { ink: Ink }) {
       const from = board.stage.element(ink.from.elementId)
       if (!from) return null
       const start = portPoint(from, ink.from.port)
-      const target = board.stage.elementAt(ink.to, ({ id }) => id !== from.id)
-      const port = target && nearestPort(target, ink.to)
-      const end = target && port ? portPoint(target, port) : ink.to
-      const into = port ?? (end.x > start.x ? 'left' : 'right')
+      const joined = joinedAt(board, ink.from, ink.to)
+      const target = joined?.target
+      const end = joined ? portPoint(joined.target, joined.port) : ink.to
+      const into = joined?.port ?? (end.x > start.x ? 'left' : 'right')
       return (
         <g>
           {target && (

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import type { Fields, KeptChange } from '#core/live/keptChange.ts'
 import type { Step } from '#core/live/keptList.ts'
 import { leaveOut, offerUndo } from '#core/live/offerUndo.ts'
@@ -73,7 +74,11 @@ export interface BoardControl extends ElementActions {
   /** Puts elements on top, as one step, and gives their ids. */
   create: (elements: readonly NewElement[], connectors?: readonly NewConnector[]) => string[]
   /** The same without a step of undo: the way back is offered in a message. */
-  place: (label: string, elements: readonly NewElement[]) => string[]
+  place: (
+    label: string,
+    elements: readonly NewElement[],
+    connectors?: readonly NewConnector[],
+  ) => string[]
   change: (changed: ReadonlyMap<string, Partial<BoardElement>>) => void
   remove: (ids: readonly string[]) => void
   erase: (ids: readonly string[]) => void
@@ -109,6 +114,29 @@ export function newRow(
     created_by: userId || null,
     created_at: now,
     updated_at: now,
+  }
+}
+
+export function newConnectorRow(
+  board_id: string,
+  { id = crypto.randomUUID(), ...view }: NewConnector,
+): BoardConnector {
+  return {
+    id,
+    board_id,
+    style: 'curved',
+    color: 'hsl(var(--primary))',
+    stroke_width: 2,
+    label: '',
+    start_arrow: 'none',
+    end_arrow: 'filled',
+    waypoints: [],
+    show_label: true,
+    created_at: new Date().toISOString(),
+    ...(toConnectorRow(view) as Pick<
+      BoardConnector,
+      'from_element_id' | 'from_port' | 'to_element_id' | 'to_port'
+    >),
   }
 }
 
@@ -152,23 +180,7 @@ export function openBoardControl(
     const z = nextZ()
     return some.map((each, i) => newRow(lists(), each, z + i))
   }
-  const connectorRow = ({ id = crypto.randomUUID(), ...view }: NewConnector): BoardConnector => ({
-    id,
-    board_id: lists().board.id,
-    style: 'curved',
-    color: 'hsl(var(--primary))',
-    stroke_width: 2,
-    label: '',
-    start_arrow: 'none',
-    end_arrow: 'filled',
-    waypoints: [],
-    show_label: true,
-    created_at: new Date().toISOString(),
-    ...(toConnectorRow(view) as Pick<
-      BoardConnector,
-      'from_element_id' | 'from_port' | 'to_element_id' | 'to_port'
-    >),
-  })
+  const connectorRow = (line: NewConnector) => newConnectorRow(lists().board.id, line)
   /** What goes with elements: the connectors that hang on them. */
   const attached = (ids: ReadonlySet<string>) =>
     lists()
@@ -214,14 +226,24 @@ export function openBoardControl(
     create(some, lines = []) {
       const { changeElements, changeConnectors } = lists()
       const added = rowsOf(some)
-      if (added.length) changeElements({ added })
-      if (lines.length) changeConnectors({ added: lines.map(connectorRow) })
+      // Whoever selects them next, or brings them into view, finds them on the board.
+      flushSync(() => {
+        if (added.length) changeElements({ added })
+        if (lines.length) changeConnectors({ added: lines.map(connectorRow) })
+      })
       return added.map(({ id }) => id)
     },
-    place(label, some) {
+    place(label, some, lines = []) {
+      const { changeElements, changeConnectors } = lists()
       const added = rowsOf(some)
-      const step = leaveOut(() => lists().changeElements({ added }))
-      offerBack(label, [step])
+      const put = () => [
+        changeElements({ added }),
+        ...(lines.length ? [changeConnectors({ added: lines.map(connectorRow) })] : []),
+      ]
+      offerBack(
+        label,
+        flushSync(() => leaveOut(put)),
+      )
       return added.map(({ id }) => id)
     },
     remove(ids) {

@@ -7,7 +7,7 @@ import type { ConnectorView } from '../records/connectors.ts'
 import { withOwnPictures } from '../records/pictures.ts'
 import { type BoardControl, type NewElement, newOfKind } from './boardControl.ts'
 import { addPictures } from './pictures.ts'
-import { inDrawingOrder, removeSelected } from './selectionCommands.ts'
+import { inDrawingOrder } from './selectionCommands.ts'
 
 const format = 'application/slatewell-elements'
 
@@ -124,7 +124,10 @@ export function followClipboard(
     if (isBusy(event) || !getSelection()?.isCollapsed || !event.clipboardData) return
     if (!copySelected(board, event.clipboardData)) return
     event.preventDefault()
-    if (event.type === 'cut' && board.lists().canEdit) removeSelected(board)
+    // What lies in a frame was copied with it.
+    if (event.type === 'cut' && board.lists().canEdit) {
+      board.remove(inDrawingOrder(board).flatMap(({ id, is_locked }) => (is_locked ? [] : id)))
+    }
   }
   const put = (event: ClipboardEvent) => {
     if (isBusy(event) || !board.lists().canEdit || !event.clipboardData) return

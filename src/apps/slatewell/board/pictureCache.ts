@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { openPicture } from '#core/files/openPicture.ts'
+import { pictureAddress } from '#core/stage/picture/pictureStore.ts'
 import type { PictureSource } from '../elements/paintElement.ts'
-import { pictureAddress } from '../records/pictures.ts'
 
 const small = 320
 const atOnce = 6

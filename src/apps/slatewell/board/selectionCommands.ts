@@ -3,6 +3,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { type Alignment, aligned, type Places } from '#lib/shapes/alignment.ts'
 import type { Point } from '#lib/shapes/box.ts'
 import { kinds } from '../elements/kinds.ts'
+import { elementsIn } from '../pictures/boardPicture.tsx'
 import type { BoardElement } from '../records/elements.ts'
 import type { BoardControl, NewConnector, NewElement } from './boardControl.ts'
 
@@ -12,7 +13,9 @@ export function copiesOf(
   elements: readonly BoardElement[],
   by: Point = { x: 20, y: 20 },
 ): { elements: NewElement[]; connectors: NewConnector[] } {
-  const ids = new Map(elements.map(({ id }) => [id, crypto.randomUUID()]))
+  // Where copies share a place in the drawing order, their ids decide: in their order, none comes to lie on another.
+  const fresh = elements.map(() => crypto.randomUUID()).sort()
+  const ids = new Map(elements.map(({ id }, i) => [id, fresh[i]!]))
   const groups = new Map<string, string>()
   const groupOf = (id: string | null) => {
     if (!id) return null
@@ -46,10 +49,13 @@ export function copiesOf(
   }
 }
 
-/** The selection in the order in which it is drawn. */
+/** The selection in the order in which it is drawn, and with a frame all that lies in it. */
 export function inDrawingOrder(board: BoardControl): BoardElement[] {
-  const selected = board.selected.get()
-  return board.lists().elements.filter(({ id }) => selected.has(id))
+  const { elements } = board.lists()
+  const frames = board.stage.selection().filter(({ type }) => type === 'frame')
+  const inside = frames.flatMap((frame) => elementsIn(frame, elements))
+  const ids = new Set([...board.selected.get(), ...inside.map(({ id }) => id)])
+  return elements.filter(({ id }) => ids.has(id))
 }
 
 export function duplicate(board: BoardControl): void {

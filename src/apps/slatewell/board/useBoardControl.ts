@@ -91,7 +91,8 @@ export function useBoardControl(board: Board, means: ToolMeans) {
     carriedBy: (moved) => carriedBy(elements.rows, moved),
     copiesOf: (some) => {
       const z = control.current!.nextZ()
-      return copiesOf(control.current!, some, { x: 0, y: 0 }).elements.map((each) =>
+      const inOrder = some.toSorted(keptElements.order)
+      return copiesOf(control.current!, inOrder, { x: 0, y: 0 }).elements.map((each) =>
         newRow(lists, each, z),
       )
     },

@@ -1,11 +1,11 @@
 import { Globe } from 'lucide-react'
+import { useMemberPicture } from '#core/stage/picture/pictureStore.ts'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { cssColor } from '../elements/colors.ts'
 import type { Board } from '../records/boards.ts'
-import { useMemberPicture } from '../records/pictures.ts'
 import { BoardPreview } from './BoardPreview.tsx'
 
 interface BoardCardProps {

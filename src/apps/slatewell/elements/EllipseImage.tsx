@@ -1,5 +1,5 @@
+import { Picture } from '#core/stage/picture/Picture.tsx'
 import { readFilled, readNumber, readOneOf } from '#lib/read.ts'
-import { Picture } from './pictures.tsx'
 
 export const imageFits = ['cover', 'contain', 'fill'] as const
 

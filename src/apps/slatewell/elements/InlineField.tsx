@@ -3,16 +3,19 @@ import { useDraft } from '#core/ui/useDraft.ts'
 
 interface InlineFieldProps {
   value: string
-  /** Missing while the element only shows itself. */
-  onChange?: (value: string) => void
+  /** Missing while the element only shows itself. `seen` is what stood there before a colleague wrote there, too. */
+  onChange?: (value: string, seen?: string) => void
   label: string
   placeholder?: string
   className?: string
+  /** Goes on after Enter, as in the next item of a list. */
+  onEnter?: (field: HTMLInputElement) => void
 }
 
 /** A text within an element: it is read, and written in the same place once the element is selected. */
-export function InlineField({ value, onChange, label, placeholder, className }: InlineFieldProps) {
-  if (onChange) return <Written {...{ value, onChange, label, placeholder, className }} />
+export function InlineField(props: InlineFieldProps) {
+  const { value, onChange, className } = props
+  if (onChange) return <Written {...props} onChange={onChange} />
   return (
     <span dir="auto" className={cn('block min-w-0 [overflow-wrap:anywhere]', className)}>
       {value || '\u00a0'}
@@ -26,6 +29,7 @@ function Written({
   label,
   placeholder,
   className,
+  onEnter,
 }: Required<Pick<InlineFieldProps, 'onChange'>> & InlineFieldProps) {
   const draft = useDraft(value, onChange)
   return (
@@ -36,7 +40,10 @@ function Written({
       {...draft}
       onKeyDown={(event) => {
         event.stopPropagation()
-        if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+        // Enter also ends a word that is still being composed, as in Japanese.
+        if (event.nativeEvent.isComposing) return
+        if (event.key === 'Enter' && onEnter) onEnter(event.currentTarget)
+        else if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
       }}
       className={cn(
         'block w-full min-w-0 select-text rounded-sm bg-transparent outline-none placeholder:opacity-50 focus:bg-foreground/5',

@@ -2,6 +2,7 @@ import { CircleCheck, Info, Lightbulb, OctagonAlert, TriangleAlert } from 'lucid
 import { useMemo } from 'react'
 import { CodeText } from '#core/richText/code/CodeText.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
+import { Picture } from '#core/stage/picture/Picture.tsx'
 import { readFilled, readOneOf, readText } from '#lib/read.ts'
 import { fromMarkdown } from '#lib/richText/fromMarkdown.ts'
 import { cssColor, isLight } from './colors.ts'
@@ -9,7 +10,6 @@ import { ElementText } from './ElementText.tsx'
 import { useElementWork } from './elementActions.ts'
 import type { DrawnProps } from './elementKind.ts'
 import { lookOf } from './look.ts'
-import { Picture } from './pictures.tsx'
 import { ShapeElement } from './ShapeElement.tsx'
 
 export function Sticky({ element }: DrawnProps) {

@@ -18,10 +18,12 @@ import {
   rowsIn,
   textOf,
   textsIn,
+  withText,
 } from '../elements/contentRows.ts'
 import type { ContentColumn, ContentField } from '../elements/elementKind.ts'
 import { kinds } from '../elements/kinds.ts'
 import { percentOf } from '../elements/widgets/dataWidgets.tsx'
+import { writeInNew } from '../elements/writeNext.ts'
 import type { BoardElement } from '../records/elements.ts'
 
 /** What an element holds, field by field. Nothing for one that is written where it stands. */
@@ -145,7 +147,7 @@ function ContentFieldEditor({ field, content, merge }: ContentFieldEditorProps) 
 
 interface DraftInputProps {
   value: string
-  onChange: (text: string) => void
+  onChange: (text: string, seen?: string) => void
   placeholder?: string
   label?: string
   className?: string
@@ -205,6 +207,7 @@ function RowsEditor({ label, columns, addLabel, newRow, rows, onChange }: RowsEd
       {rows.map((row, i) => (
         <div
           key={textOf(row, 'id') || i}
+          data-line
           className={cn('flex items-center gap-1.5', isTall && 'flex-wrap rounded-lg border p-2')}
         >
           {columns.map((column) => (
@@ -228,7 +231,11 @@ function RowsEditor({ label, columns, addLabel, newRow, rows, onChange }: RowsEd
         variant="outline"
         size="sm"
         className="self-start"
-        onClick={() => onChange([...rows, { id: newId(), ...newRow(rows.length) }])}
+        onClick={({ currentTarget }) =>
+          writeInNew(currentTarget.parentElement, () =>
+            onChange([...rows, { id: newId(), ...newRow(rows.length) }]),
+          )
+        }
       >
         <Plus aria-hidden /> {addLabel}
       </Button>
@@ -344,11 +351,11 @@ function TextListEditor({ label, color, items, onChange }: TextListEditorProps) 
       </legend>
       {items.map((item, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the items are plain texts in an order
-        <div key={i} className="flex items-center gap-1.5">
+        <div key={i} data-line className="flex items-center gap-1.5">
           <DraftInput
             label={`${label}, item ${i + 1}`}
             value={item}
-            onChange={(text) => onChange(items.map((each, k) => (k === i ? text : each)))}
+            onChange={(text, seen) => onChange(withText(items, i, text, seen))}
           />
           <RemoveButton
             what={`item ${i + 1}`}
@@ -360,7 +367,9 @@ function TextListEditor({ label, color, items, onChange }: TextListEditorProps) 
         variant="ghost"
         size="sm"
         className="self-start"
-        onClick={() => onChange([...items, ''])}
+        onClick={({ currentTarget }) =>
+          writeInNew(currentTarget.parentElement, () => onChange([...items, '']))
+        }
       >
         <Plus aria-hidden /> Add
       </Button>

@@ -1,7 +1,7 @@
 import type { PropsWithChildren } from 'react'
+import { PictureContext } from '#core/stage/picture/Picture.tsx'
 import { ConnectorDrawing, connectorWay } from '../board/ConnectorLayer.tsx'
 import { ElementView } from '../elements/ElementView.tsx'
-import { PictureContext } from '../elements/pictures.tsx'
 import { SketchContext } from '../elements/sketchContext.ts'
 import type { ConnectorView } from '../records/connectors.ts'
 import type { BoardElement } from '../records/elements.ts'

@@ -1,10 +1,12 @@
 import { saveFile } from '#core/files/saveFile.ts'
+import { leaveOut } from '#core/live/offerUndo.ts'
 import { drawAway, svgToPng } from '#core/stage/picture/drawAway.tsx'
+import { useMemberPicture } from '#core/stage/picture/pictureStore.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { type Box, boundsOf, grown, isWithin, meets, middleOf } from '#lib/shapes/box.ts'
 import type { BoardControl } from '../board/boardControl.ts'
 import type { BoardElement } from '../records/elements.ts'
-import { uploadThumbnail, useMemberPicture } from '../records/pictures.ts'
+import { uploadThumbnail } from '../records/pictures.ts'
 import { BoardDrawing, type Drawn } from './BoardDrawing.tsx'
 
 /** What belongs to a frame: all that has its middle in it. */
@@ -109,7 +111,9 @@ export async function captureBoardThumbnail(board: BoardControl, announce = true
     canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const file = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', 0.85))
     if (!file) throw new Error('toBlob failed')
-    changeBoard({ thumbnail: await uploadThumbnail(file, row.id, row.workspace_id, row.thumbnail) })
+    const thumbnail = await uploadThumbnail(file, row.id, row.workspace_id, row.thumbnail)
+    // No step of undo: the picture before is gone.
+    leaveOut(() => changeBoard({ thumbnail }))
     if (announce) toast.success('Board snapshot saved', { duration: 2000 })
   } catch (error) {
     console.error('Thumbnail capture failed:', error)

@@ -3,6 +3,7 @@ import { AnimatePresence, motion } from 'motion/react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { LaserPointerTrail } from '#core/stage/LaserPointerTrail.tsx'
+import { useMemberPicture } from '#core/stage/picture/pictureStore.ts'
 import { SpotlightOverlay } from '#core/stage/SpotlightOverlay.tsx'
 import { slideTransition } from '#core/stage/slideTransition.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -13,7 +14,6 @@ import { frameTitle } from '../board/FrameBreadcrumb.tsx'
 import { BoardDrawing } from '../pictures/BoardDrawing.tsx'
 import { elementsIn } from '../pictures/boardPicture.tsx'
 import type { BoardElement } from '../records/elements.ts'
-import { useMemberPicture } from '../records/pictures.ts'
 
 interface Slide {
   id: string

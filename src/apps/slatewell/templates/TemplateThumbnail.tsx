@@ -1,10 +1,12 @@
 import { Fragment } from 'react'
 import { readNumber, readText } from '#lib/read.ts'
 import { boundsOf, grown } from '#lib/shapes/box.ts'
+import { computeConnectorPath, portPoint } from '#lib/shapes/connectorPath.ts'
 import { ElementView } from '../elements/ElementView.tsx'
 import { ElementActionsContext } from '../elements/elementActions.ts'
 import { widgetTypes } from '../elements/kinds.ts'
 import type { BoardElement } from '../records/elements.ts'
+import { fromTemplate } from './fromTemplate.ts'
 import type { TemplateShape } from './templates.ts'
 
 const blank = { rotation: 0, is_visible: true, is_locked: false } as BoardElement
@@ -20,9 +22,26 @@ export function TemplateThumbnail({ elements }: { elements: readonly TemplateSha
   const bounds = boundsOf(boxes)
   if (!bounds) return null
   const { x, y, width, height } = grown(bounds, 6)
+  const { elements: placed, connectors } = fromTemplate(elements, { x: 0, y: 0 })
   return (
     <ElementActionsContext value={undefined}>
       <svg aria-hidden viewBox={`${x} ${y} ${width} ${height}`} className="h-15 w-full">
+        {connectors.flatMap(({ fromElementId, fromPort, toElementId, toPort, style }) => {
+          const [from, to] = [fromElementId, toElementId].map((id) =>
+            placed.find((each) => each.id === id),
+          )
+          if (!from || !to) return []
+          const ends = [portPoint(from, fromPort), portPoint(to, toPort)] as const
+          return (
+            <path
+              key={`${fromElementId} ${toElementId}`}
+              d={computeConnectorPath(...ends, fromPort, toPort, style)}
+              fill="none"
+              stroke="#94a3b8"
+              strokeWidth={3}
+            />
+          )
+        })}
         {elements.map(({ type, dx, dy, style = {}, content = {} }, i) => {
           const box = boxes[i]!
           // biome-ignore-start lint/suspicious/noArrayIndexKey: a template's shapes have an order and no names

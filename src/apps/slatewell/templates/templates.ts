@@ -1,5 +1,19 @@
+import type { Port } from '#lib/shapes/connectorPath.ts'
+
+/** A connector of a template, between two of its shapes by their places in the list. */
+export interface TemplateLine {
+  from: number
+  fromPort: Port
+  to: number
+  toPort: Port
+  style: 'curved' | 'straight' | 'elbow'
+  endArrow: 'filled' | 'none'
+}
+
 /** A shape of a template; its middle stands so far from the template's own. */
 export interface TemplateShape {
+  /** Connectors that go out from here, and follow when something is moved. */
+  lines?: readonly TemplateLine[]
   type: string
   dx: number
   dy: number
@@ -56,20 +70,13 @@ const heading = (dx: number, dy: number, text: string, width = 220): TemplateSha
   content: { text },
 })
 
-const arrow = (dx: number, dy: number, width: number, height: number): TemplateShape => ({
-  type: 'arrow',
-  dx,
-  dy,
-  width: Math.max(1, width),
-  height: Math.max(1, height),
-  style: { stroke: '#64748b', strokeWidth: 2, arrowEnd: true },
-  content: {
-    points: [
-      [0, 0],
-      [width, height],
-    ],
-  },
-})
+const line = (
+  from: number,
+  fromPort: Port,
+  to: number,
+  toPort: Port,
+  look: Partial<TemplateLine> = {},
+): TemplateLine => ({ from, fromPort, to, toPort, style: 'straight', endArrow: 'filled', ...look })
 
 /** Columns in which notes are gathered. */
 const columns = (
@@ -96,41 +103,44 @@ const columns = (
   })
 
 const process: TemplateShape[] = [
-  box(0, -240, 'Start', '#dcfce7', '#22c55e', 'ellipse'),
-  arrow(0, -190, 0, 34),
+  {
+    ...box(0, -240, 'Start', '#dcfce7', '#22c55e', 'ellipse'),
+    lines: [
+      ...[0, 1, 2, 3].map((step) => line(step, 'bottom', step + 1, 'top')),
+      line(2, 'right', 5, 'left'),
+    ],
+  },
   box(0, -140, 'Step'),
-  arrow(0, -91, 0, 30),
   box(0, -20, 'Good?', '#fef3c7', '#f59e0b', 'diamond'),
-  arrow(0, 52, 0, 30),
   box(0, 102, 'Next step'),
-  arrow(0, 151, 0, 30),
   box(0, 200, 'End', '#fee2e2', '#ef4444', 'ellipse'),
-  arrow(110, -20, 58, 0),
   box(220, -20, 'Do it again'),
 ]
 
+const branches: readonly (readonly [
+  dx: number,
+  dy: number,
+  fill: string,
+  out: Port,
+  into: Port,
+])[] = [
+  [290, 0, '#dbeafe', 'right', 'left'],
+  [145, 165, '#dcfce7', 'bottom', 'top'],
+  [-145, 165, '#fef3c7', 'bottom', 'top'],
+  [-290, 0, '#fce7f3', 'left', 'right'],
+  [-145, -165, '#f3e8ff', 'top', 'bottom'],
+  [145, -165, '#ffedd5', 'top', 'bottom'],
+]
 const mind: TemplateShape[] = [
-  ...[0, 1, 2, 3, 4, 5].flatMap((i) => {
-    const angle = (i / 6) * 2 * Math.PI
-    const [dx, dy] = [Math.round(Math.cos(angle) * 290), Math.round(Math.sin(angle) * 190)]
-    const line: TemplateShape = {
-      type: 'line',
-      dx: dx / 2,
-      dy: dy / 2,
-      width: Math.max(1, Math.abs(dx)),
-      height: Math.max(1, Math.abs(dy)),
-      style: { stroke: '#94a3b8', strokeWidth: 2 },
-      content: {
-        points: [
-          [Math.max(0, -dx), Math.max(0, -dy)],
-          [Math.max(0, dx), Math.max(0, dy)],
-        ],
-      },
-    }
-    const fills = ['#dbeafe', '#dcfce7', '#fef3c7', '#fce7f3', '#f3e8ff', '#ffedd5']
-    return [line, box(dx, dy, `Branch ${i + 1}`, fills[i], '#94a3b8')]
-  }),
-  { ...box(0, 0, 'Main idea', '#3b82f6', '#2563eb', 'ellipse'), width: 200, height: 100 },
+  {
+    ...box(0, 0, 'Main idea', '#3b82f6', '#2563eb', 'ellipse'),
+    width: 200,
+    height: 100,
+    lines: branches.map(([, , , out, into], i) =>
+      line(0, out, i + 1, into, { style: 'curved', endArrow: 'none' }),
+    ),
+  },
+  ...branches.map(([dx, dy, fill], i) => box(dx, dy, `Branch ${i + 1}`, fill, '#94a3b8')),
 ]
 
 const timeline: TemplateShape[] = [
@@ -171,35 +181,13 @@ const timeline: TemplateShape[] = [
 ]
 
 const organization: TemplateShape[] = [
-  box(0, -130, 'Lead', '#dbeafe'),
-  ...[-200, 0, 200].flatMap((dx) => [
-    {
-      type: 'line',
-      dx: dx / 2,
-      dy: -65,
-      width: Math.max(1, Math.abs(dx)),
-      height: 66,
-      style: { stroke: '#94a3b8', strokeWidth: 2 },
-      content: {
-        points:
-          dx < 0
-            ? [
-                [200, 0],
-                [0, 66],
-              ]
-            : dx > 0
-              ? [
-                  [0, 0],
-                  [200, 66],
-                ]
-              : [
-                  [0, 0],
-                  [0, 66],
-                ],
-      },
-    },
-    box(dx, 0, 'Team', '#dcfce7', '#22c55e'),
-  ]),
+  {
+    ...box(0, -130, 'Lead', '#dbeafe'),
+    lines: [1, 2, 3].map((team) =>
+      line(0, 'bottom', team, 'top', { style: 'elbow', endArrow: 'none' }),
+    ),
+  },
+  ...[-200, 0, 200].map((dx) => box(dx, 0, 'Team', '#dcfce7', '#22c55e')),
 ]
 
 const single = (

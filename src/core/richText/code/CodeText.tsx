@@ -4,10 +4,8 @@ import { type Grammar, grammarOf, languageOf } from './codeLanguages.ts'
 import { colourCode, loadGrammar } from './colourCode.ts'
 import './code.css'
 
-/** A piece of code for readers, coloured as soon as its grammar is there. */
-export function CodeText({ node }: { node: RichNode }) {
-  const code = useMemo(() => (node.content ?? []).map(({ text = '' }) => text).join(''), [node])
-  const grammar = useMemo(() => grammarOf(languageOf(node.attrs ?? {}, code)), [node, code])
+/** Code as it is shown: in colours as soon as its grammar is there. */
+export function useColouredCode(code: string, grammar: Grammar): ReactNode {
   const [ready, setReady] = useState<Grammar>()
   useEffect(() => {
     let isShown = true
@@ -21,10 +19,17 @@ export function CodeText({ node }: { node: RichNode }) {
       isShown = false
     }
   }, [grammar])
-  const shown = useMemo(
+  return useMemo(
     () => (ready === grammar ? withColours(code, grammar) : code),
     [code, grammar, ready],
   )
+}
+
+/** A piece of code for readers, coloured as soon as its grammar is there. */
+export function CodeText({ node }: { node: RichNode }) {
+  const code = useMemo(() => (node.content ?? []).map(({ text = '' }) => text).join(''), [node])
+  const grammar = useMemo(() => grammarOf(languageOf(node.attrs ?? {}, code)), [node, code])
+  const shown = useColouredCode(code, grammar)
   const caption = textAttribute(node, 'caption')
   return (
     <div className="code-block" data-wrap={node.attrs?.wrap !== false}>

@@ -1,12 +1,13 @@
 import { Plus, X } from 'lucide-react'
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useRef } from 'react'
 import { readText } from '#lib/read.ts'
 import type { BoardElement } from '../../records/elements.ts'
-import { textsIn } from '../contentRows.ts'
+import { textsIn, withText } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { ContentList } from '../elementKind.ts'
 import { InlineField } from '../InlineField.tsx'
 import { WidgetCard } from '../WidgetCard.tsx'
+import { goOnWriting, writeInNew } from '../writeNext.ts'
 
 interface CellProps {
   label: string
@@ -31,10 +32,13 @@ export function ListCell({
   newItem = '',
   style,
 }: CellProps) {
+  const latest = useRef(items)
+  latest.current = items
   const tint = (share: number) => `color-mix(in srgb, ${color} ${share}%, transparent)`
   return (
     <section
-      className="min-h-0 min-w-0 overflow-hidden rounded-md border p-2"
+      data-list-box
+      className="min-h-0 min-w-0 overflow-clip rounded-md border p-2"
       style={{ ...style, borderColor: tint(19), background: tint(6) }}
     >
       <h4
@@ -47,15 +51,17 @@ export function ListCell({
       <ul className="mt-1 space-y-0.5 text-[0.92em]">
         {items.map((item, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the items are plain texts in an order
-          <li key={i} className="group/item flex items-start gap-1.5">
+          <li key={i} data-line className="group/item flex items-start gap-1.5">
             <span aria-hidden style={{ color }}>
               ●
             </span>
             <InlineField
               label={`${label}, item ${i + 1}`}
               value={item}
-              onChange={
-                onItems && ((text) => onItems(items.map((each, k) => (k === i ? text : each))))
+              onChange={onItems && ((text, seen) => onItems(withText(items, i, text, seen)))}
+              onEnter={
+                onItems &&
+                ((field) => goOnWriting(field, i, newItem, () => latest.current, onItems))
               }
               className="flex-1"
             />
@@ -76,7 +82,9 @@ export function ListCell({
         <button
           type="button"
           className="mt-1 flex items-center gap-1 text-[0.85em] opacity-60 hover:opacity-100"
-          onClick={() => onItems([...items, newItem])}
+          onClick={({ currentTarget }) =>
+            writeInNew(currentTarget.parentElement, () => onItems([...items, newItem]))
+          }
         >
           <Plus aria-hidden className="size-[1em]" /> Add
         </button>

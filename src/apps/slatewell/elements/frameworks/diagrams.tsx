@@ -479,7 +479,13 @@ export function HubDiagram({
                 fillOpacity={0.1}
                 strokeWidth={isHub ? 2 : 1.2}
               />
-              <text x={x} y={y - 0.25 * r} fontSize={(isHub ? 14 : 12) * scale} textAnchor="middle">
+              <text
+                x={x}
+                y={y - 0.25 * r}
+                fontSize={(isHub ? 14 : 12) * scale}
+                textAnchor="middle"
+                style={{ fill: 'var(--foreground)' }}
+              >
                 {emoji}
               </text>
               <text

@@ -1,11 +1,13 @@
 import { ArrowDownRight, ArrowRight, ArrowUpRight, Check } from 'lucide-react'
+import { useRef } from 'react'
 import { readNumber, readText } from '#lib/read.ts'
 import { cssColor } from '../colors.ts'
-import { isChecked, numberOf, rowsIn, textOf } from '../contentRows.ts'
+import { type ContentRow, isChecked, newId, numberOf, rowsIn, textOf } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { DrawnProps } from '../elementKind.ts'
 import { InlineField } from '../InlineField.tsx'
 import { WidgetCard } from '../WidgetCard.tsx'
+import { goOnWriting } from '../writeNext.ts'
 
 const shade = (i: number) => `var(--chart-${(i % 8) + 1})`
 const muted = 'text-muted-foreground'
@@ -218,10 +220,12 @@ export function RadarChart({ element }: DrawnProps) {
 export function Checklist({ element }: DrawnProps) {
   const { actions, isActive } = useElementWork(element.id)
   const items = rowsIn(element.content, 'items')
+  const latest = useRef(items)
+  latest.current = items
+  const writeAll = (next: readonly ContentRow[]) =>
+    changeContent(actions!, element, { items: next })
   const write = (at: number, change: object) =>
-    changeContent(actions!, element, {
-      items: items.map((item, i) => (i === at ? { ...item, ...change } : item)),
-    })
+    writeAll(items.map((item, i) => (i === at ? { ...item, ...change } : item)))
   return (
     <WidgetCard element={element} title="Checklist">
       <ul className="space-y-1.5">
@@ -240,8 +244,8 @@ export function Checklist({ element }: DrawnProps) {
             </span>
           )
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: old lists have no names for their items
-            <li key={i} className="flex items-start gap-2">
+            // Old lists have no names for their items.
+            <li key={textOf(item, 'id') || i} data-line className="flex items-start gap-2">
               {actions ? (
                 <button
                   type="button"
@@ -259,6 +263,10 @@ export function Checklist({ element }: DrawnProps) {
                 label={`Item ${i + 1}`}
                 value={textOf(item, 'text')}
                 onChange={isActive ? (text) => write(i, { text }) : undefined}
+                onEnter={(field) => {
+                  const next = { id: newId(), text: '', checked: false }
+                  goOnWriting(field, i, next, () => latest.current, writeAll)
+                }}
                 className={checked ? 'line-through opacity-60' : ''}
               />
             </li>

@@ -1,0 +1,29 @@
+import { Suspense } from 'react'
+import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
+import { lazyView } from '#core/ui/lazyView.ts'
+
+const dialogs = {
+  share: lazyView(() => import('../dialogs/ShareDialog.tsx')),
+  import: lazyView(() => import('../dialogs/ImportDialog.tsx')),
+  versions: lazyView(() => import('../dialogs/VersionHistory.tsx')),
+  find: lazyView(() => import('../dialogs/FindReplace.tsx')),
+  shortcuts: lazyView(() => import('../dialogs/KeyboardShortcuts.tsx')),
+  redesign: lazyView(() => import('../dialogs/RedesignDialog.tsx')),
+  template: lazyView(() => import('../dialogs/SaveTemplateDialog.tsx')),
+  theme: lazyView(() => import('../dialogs/ThemeDialog.tsx')),
+  wizard: lazyView(() => import('../ai/SlidesWizard.tsx')),
+}
+export type DialogId = keyof typeof dialogs | undefined
+
+/** The editor's dialogs, each fetched when it is first opened. */
+export function EditorDialogs({ dialog, onClose }: { dialog: DialogId; onClose: () => void }) {
+  if (!dialog) return null
+  const Dialog = dialogs[dialog]
+  return (
+    <AppErrorBoundary>
+      <Suspense>
+        <Dialog onClose={onClose} />
+      </Suspense>
+    </AppErrorBoundary>
+  )
+}

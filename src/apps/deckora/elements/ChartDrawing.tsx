@@ -1,0 +1,130 @@
+import {
+  Area,
+  AreaChart,
+  Bar,
+  BarChart,
+  CartesianGrid,
+  Legend,
+  Line,
+  LineChart,
+  Pie,
+  PieChart,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from 'recharts'
+import { readNumber, readText } from '#lib/read.ts'
+import { colorOf } from '../model/plainStyle.ts'
+import type { Values } from '../model/slide.ts'
+import { chartPalette, readChartData } from './chartData.ts'
+
+interface ChartDrawingProps {
+  content: Values
+  style: Values
+  width: number
+  height: number
+}
+
+const still = { isAnimationActive: false } as const
+
+/** The figures of a chart element, as large as its box. */
+export default function ChartDrawing({ content, style, width, height }: ChartDrawingProps) {
+  const kind = readText(content.chartType, 'bar')
+  const { labels, datasets } = readChartData(content.data)
+  const fontSize = readNumber(style.fontSize, 11)
+  const color = colorOf(style.color, '#64748b')
+  const colorAt = (i: number) => chartPalette[i % chartPalette.length]!
+  const isRound = kind === 'pie' || kind === 'donut'
+  const isKnown = ['bar', 'line', 'area'].includes(kind)
+  // Two series may have one name, and each needs its own values.
+  const series = (isKnown ? datasets : datasets.slice(0, 1)).map((set, i) => ({
+    ...set,
+    key: `series${i}`,
+    name: set.label || `series${i}`,
+    color: colorOf(set.color, colorAt(i)),
+  }))
+  const rows = labels.map((name, at) => ({
+    name,
+    ...Object.fromEntries(series.map(({ key, values }) => [key, values[at] ?? 0])),
+  }))
+  const tooltip = <Tooltip {...still} wrapperStyle={{ fontSize }} />
+  if (isRound) {
+    const slices = labels.map((name, i) => ({
+      name,
+      value: datasets[0]?.values[i] ?? 0,
+      fill: colorAt(i),
+    }))
+    return (
+      <PieChart width={width} height={height} accessibilityLayer={false}>
+        <Pie
+          {...still}
+          data={slices}
+          dataKey="value"
+          nameKey="name"
+          outerRadius={fontSize > 14 ? '68%' : '80%'}
+          innerRadius={kind === 'donut' ? '40%' : 0}
+          label={({ name, percent }: { name?: string; percent?: number }) =>
+            `${name} ${Math.round((percent ?? 0) * 100)}%`
+          }
+          labelLine
+          style={{ fontSize }}
+          rootTabIndex={-1}
+        />
+        {tooltip}
+      </PieChart>
+    )
+  }
+  const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
+  const tick = { fontSize, fill: color }
+  // Measured on a slide that is shown smaller, it would be too narrow.
+  const values = series.flatMap((set) => set.values)
+  const digits = Math.max(1, ...values.map((value) => `${Math.ceil(Math.abs(value) * 1.2)}`.length))
+  const hasSigns = values.some((value) => value < 0) || Math.max(0, ...values) < 5
+  const axisWidth = (digits + (hasSigns ? 1.5 : 0)) * 0.62 * fontSize + 14
+  return (
+    <Frame
+      width={width}
+      height={height}
+      data={rows}
+      accessibilityLayer={false}
+      margin={{ top: fontSize, right: fontSize, bottom: fontSize / 2, left: 0 }}
+    >
+      <CartesianGrid strokeDasharray="3 3" stroke={isKnown ? '#e2e8f0' : undefined} />
+      <XAxis dataKey="name" tick={tick} height={fontSize * 2.2} tickMargin={fontSize / 3} />
+      <YAxis tick={tick} width={axisWidth} />
+      {isKnown && tooltip}
+      {isKnown && series.length > 1 && <Legend wrapperStyle={{ fontSize }} itemSorter={null} />}
+      {series.map((set) => {
+        const common = { ...still, dataKey: set.key, name: set.name }
+        if (kind === 'line') {
+          return (
+            <Line
+              key={set.key}
+              {...common}
+              type="monotone"
+              stroke={set.color}
+              strokeWidth={fontSize > 14 ? 4 : 2}
+              dot={{ r: 4 }}
+            />
+          )
+        }
+        if (kind === 'area') {
+          return (
+            <Area
+              key={set.key}
+              {...common}
+              type="monotone"
+              stroke={set.color}
+              strokeWidth={2}
+              fill={set.color}
+              fillOpacity={0.3}
+            />
+          )
+        }
+        return (
+          <Bar key={set.key} {...common} fill={set.color} radius={isKnown ? [4, 4, 0, 0] : 0} />
+        )
+      })}
+    </Frame>
+  )
+}

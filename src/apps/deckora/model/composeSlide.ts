@@ -1,0 +1,586 @@
+import { darkenColor, isDark, lightenColor } from './colors.ts'
+import { fittingSize } from './fitText.ts'
+import { type NewElement, type SlidePlan, slideBox, type Values } from './slide.ts'
+import type { DeckTheme } from './theme.ts'
+
+// Words come from templates, from people or from a model; where they stand is decided here alone. Each element knows by
+// its `slot` what it is to the slide, so that a deck can be arranged anew without touching a word.
+
+export const slideKinds = [
+  'title',
+  'bullets',
+  'two-column',
+  'three-stats',
+  'full-image',
+  'quote',
+  'comparison',
+  'timeline',
+  'icon-grid',
+  'chart-focus',
+  'table-content',
+  'section',
+  'closing',
+] as const
+export type SlideKind = (typeof slideKinds)[number]
+
+export const deckStyles = ['professional', 'creative', 'minimal', 'bold'] as const
+export type DeckStyle = (typeof deckStyles)[number]
+
+export interface SlideItem {
+  title?: string
+  text?: string
+  /** A figure, a date or a step. */
+  value?: string
+  icon?: string
+}
+
+/** What a slide says. */
+export interface SlideWords {
+  kind: SlideKind
+  title: string
+  subtitle?: string
+  items?: readonly SlideItem[]
+  chart?: {
+    type: string
+    labels: readonly string[]
+    series: readonly { label: string; values: readonly number[] }[]
+  }
+  rows?: readonly (readonly string[])[]
+  notes?: string
+}
+
+export interface Look {
+  theme: DeckTheme
+  style: DeckStyle
+}
+
+type Place = readonly [x: number, y: number, width: number, height: number]
+
+interface TextLook {
+  size: number
+  color?: string
+  isBold?: boolean
+  isHeading?: boolean
+  align?: 'left' | 'center' | 'right'
+  vertical?: 'top' | 'middle' | 'bottom'
+  isItalic?: boolean
+  level?: 'h1' | 'h2' | 'p'
+  lineHeight?: number
+  isList?: boolean
+}
+
+const margin = 140
+const inner = slideBox.width - 2 * margin
+
+/** Colours and corners of a style. */
+function dress({ theme, style }: Look) {
+  const { primary, secondary, accent, background, text } = theme.colors
+  const onDark = isDark(background)
+  const quiet = onDark ? lightenColor(background, 0.62) : lightenColor(text, 0.35)
+  const cover = style === 'minimal' ? background : style === 'professional' ? secondary : primary
+  const coverEnd = style === 'creative' ? secondary : darkenColor(primary, 0.25)
+  const ink = isDark(cover) ? '#ffffff' : text
+  return {
+    primary,
+    accent,
+    text,
+    background,
+    quiet,
+    cover,
+    coverEnd,
+    ink,
+    quietInk: isDark(cover) ? lightenColor(cover, 0.78) : quiet,
+    radius: { professional: 12, creative: 32, minimal: 0, bold: 0 }[style],
+    series: [
+      primary,
+      accent,
+      isDark(secondary) && onDark ? lightenColor(secondary, 0.4) : secondary,
+    ],
+  }
+}
+
+function openSlide(look: Look, kind: SlideKind) {
+  const { theme } = look
+  const colors = dress(look)
+  const elements: NewElement[] = []
+  const add = (type: string, slot: string, place: Place, content: Values, style: Values) => {
+    const [x, y, width, height] = place.map(Math.round) as [number, number, number, number]
+    elements.push({
+      type,
+      x,
+      y,
+      width,
+      height,
+      rotation: 0,
+      locked: false,
+      content: { ...content, slot: `${kind}.${slot}` },
+      style,
+    })
+  }
+  return {
+    colors,
+    elements,
+    add,
+    text(slot: string, place: Place, text: string | undefined, options: TextLook) {
+      if (!text?.trim()) return
+      const { isBold = false, isHeading = false, lineHeight = isHeading ? 1.12 : 1.4 } = options
+      const room = { width: place[2] - (options.isList ? 40 : 4), height: place[3] }
+      add(
+        'text',
+        slot,
+        place,
+        {
+          text,
+          level: options.level ?? 'p',
+          ...(options.isList && { listType: 'bullet' }),
+        },
+        {
+          fontSize: fittingSize(text, room, options.size, { isBold, lineHeight }),
+          fontWeight: isBold ? 'bold' : 'normal',
+          fontFamily: isHeading ? theme.fonts.heading : theme.fonts.body,
+          textAlign: options.align ?? 'left',
+          verticalAlign: options.vertical ?? 'top',
+          color: options.color ?? colors.text,
+          lineHeight,
+          ...(options.isItalic && { fontStyle: 'italic' }),
+        },
+      )
+    },
+    shape(place: Place, fill: string, style: Values = {}, shapeType = 'rectangle') {
+      add('shape', 'decor', place, { shapeType }, { fill, opacity: 1, ...style })
+    },
+  }
+}
+type Open = ReturnType<typeof openSlide>
+
+/** The heading of a slide, and where its content begins. */
+function heading({ colors, text, shape }: Open, { style }: Look, words: SlideWords): number {
+  const { title, subtitle } = words
+  if (style === 'bold') {
+    shape([0, 0, 36, 1080], colors.primary)
+    text('title', [margin, 84, inner, 120], title, {
+      size: 68,
+      isBold: true,
+      isHeading: true,
+      level: 'h2',
+      vertical: 'middle',
+    })
+  } else if (style === 'creative') {
+    shape([1650, -170, 420, 420], colors.accent, { opacity: 0.18 }, 'circle')
+    text('title', [margin, 92, 1480, 104], title, {
+      size: 62,
+      isBold: true,
+      isHeading: true,
+      level: 'h2',
+      vertical: 'middle',
+      color: colors.primary,
+    })
+  } else if (style === 'minimal') {
+    text('title', [margin, 92, inner, 104], title, {
+      size: 58,
+      isBold: true,
+      isHeading: true,
+      level: 'h2',
+      vertical: 'middle',
+    })
+    shape([margin, 214, inner, 2], colors.text, { opacity: 0.16 })
+  } else {
+    shape([margin, 82, 96, 8], colors.accent, { borderRadius: 4 })
+    text('title', [margin, 104, inner, 96], title, {
+      size: 60,
+      isBold: true,
+      isHeading: true,
+      level: 'h2',
+      vertical: 'middle',
+    })
+  }
+  text('subtitle', [margin, 228, inner, 48], subtitle, { size: 32, color: colors.quiet })
+  return subtitle ? 320 : 270
+}
+
+function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWords): void {
+  const { colors, text, shape } = open
+  const { ink, quietInk } = colors
+  const size = kind === 'title' ? 120 : 104
+  if (style === 'minimal') {
+    shape([margin, 300, 72, 6], colors.primary)
+    text('title', [margin, 340, 1500, 280], title, {
+      size,
+      isBold: true,
+      isHeading: true,
+      level: 'h1',
+      vertical: 'middle',
+      color: ink,
+    })
+    text('subtitle', [margin, 650, 1300, 130], subtitle, { size: 40, color: quietInk })
+  } else if (style === 'creative') {
+    shape([-220, 640, 720, 720], '#ffffff', { opacity: 0.08 }, 'circle')
+    shape([1420, -260, 780, 780], colors.accent, { opacity: 0.35 }, 'circle')
+    text('title', [260, 330, 1400, 280], title, {
+      size,
+      isBold: true,
+      isHeading: true,
+      level: 'h1',
+      align: 'center',
+      vertical: 'middle',
+      color: ink,
+    })
+    text('subtitle', [360, 650, 1200, 130], subtitle, {
+      size: 46,
+      align: 'center',
+      color: quietInk,
+    })
+  } else if (style === 'bold') {
+    shape([1500, 0, 420, 1080], colors.accent)
+    text('title', [margin, 250, 1260, 400], title, {
+      size: size + 24,
+      isBold: true,
+      isHeading: true,
+      level: 'h1',
+      vertical: 'bottom',
+      color: ink,
+    })
+    text('subtitle', [margin, 690, 1200, 140], subtitle, { size: 36, color: quietInk })
+  } else {
+    shape([1290, -180, 980, 980], colors.primary, { opacity: 0.28 }, 'circle')
+    shape([1560, 520, 620, 620], colors.accent, { opacity: 0.22 }, 'circle')
+    shape([margin, 318, 120, 10], colors.accent, { borderRadius: 5 })
+    text('title', [margin, 360, 1240, 270], title, {
+      size,
+      isBold: true,
+      isHeading: true,
+      level: 'h1',
+      vertical: 'middle',
+      color: ink,
+    })
+    text('subtitle', [margin, 662, 1100, 130], subtitle, { size: 40, color: quietInk })
+  }
+}
+
+/** Places side by side, with room between them. */
+const columns = (count: number, y: number, height: number, gap = 40): Place[] => {
+  const width = (inner - gap * (count - 1)) / count
+  return Array.from({ length: count }, (_, i) => [margin + i * (width + gap), y, width, height])
+}
+
+function card(
+  { colors, shape }: Open,
+  { style }: Look,
+  [x, y, width, height]: Place,
+  color: string,
+) {
+  const { radius: borderRadius } = colors
+  if (style === 'minimal') {
+    shape([x, y, width, 3], color)
+  } else {
+    shape([x, y, width, height], color, { opacity: 0.1, borderRadius })
+    if (style === 'bold') shape([x, y, width, 12], color)
+    if (style === 'professional') shape([x, y + 24, 6, height - 48], color, { borderRadius: 3 })
+  }
+}
+
+type Arrange = (open: Open, look: Look, words: SlideWords) => void
+
+/** Content ends here, and what is lower than its room stands in the middle of it. */
+const bottom = 990
+const centred = (top: number, height: number) => top + Math.max(0, (bottom - top - height) / 2 - 10)
+
+const arrangements: Record<SlideKind, Arrange> = {
+  title: cover,
+  section: cover,
+  closing: cover,
+
+  bullets(open, look, words) {
+    const top = heading(open, look, words)
+    const lines = (words.items ?? []).map(({ title, text }) =>
+      [title, text].filter(Boolean).join(': '),
+    )
+    const place: Place = [margin, top + 10, inner, bottom - top - 10]
+    open.text('body', place, lines.join('\n'), { size: 46, isList: true, lineHeight: 1.9 })
+  },
+
+  'two-column'(open, look, words) {
+    const top = heading(open, look, words) + 20
+    const { items = [] } = words
+    columns(2, top, bottom - top, 100).forEach(([x, y, width, height], i) => {
+      const { title, text } = items[i] ?? {}
+      const { primary } = open.colors
+      open.text(`${i}.title`, [x, y, width, 64], title, {
+        size: 42,
+        isBold: true,
+        isHeading: true,
+        color: primary,
+        vertical: 'middle',
+      })
+      open.shape([x, y + 84, width, 3], primary, { opacity: 0.25 })
+      open.text(`${i}.text`, [x, y + 120, width, height - 120], text, {
+        size: 38,
+        lineHeight: 1.6,
+        isList: text?.includes('\n'),
+      })
+    })
+  },
+
+  'three-stats'(open, look, words) {
+    const top = heading(open, look, words)
+    const items = (words.items ?? []).slice(0, 4)
+    const hasText = items.some(({ text }) => text)
+    const height = hasText ? 540 : 400
+    columns(items.length, centred(top, height), height).forEach((place, i) => {
+      const { value, title, text } = items[i]!
+      const [x, y, width] = place
+      const color = open.colors.series[i % 2]!
+      card(open, look, place, color)
+      const wide = width - 88
+      open.text(`${i}.value`, [x + 44, y + 60, wide, 160], value, {
+        size: 132,
+        isBold: true,
+        isHeading: true,
+        color,
+        vertical: 'middle',
+      })
+      open.text(`${i}.title`, [x + 44, y + 250, wide, 100], title, {
+        size: 40,
+        isBold: true,
+        lineHeight: 1.2,
+      })
+      open.text(`${i}.text`, [x + 44, y + 370, wide, 140], text, {
+        size: 32,
+        color: open.colors.quiet,
+      })
+    })
+  },
+
+  'full-image'(open, look, words) {
+    const { subtitle, items = [], title } = words
+    open.add(
+      'placeholder',
+      'image',
+      [960, 0, 960, 1080],
+      { label: items[0]?.text || 'Add a picture' },
+      {},
+    )
+    if (look.style !== 'minimal') {
+      open.shape([margin, 300, 96, 8], open.colors.accent, { borderRadius: 4 })
+    }
+    open.text('title', [margin, 336, 720, 270], title, {
+      size: 80,
+      isBold: true,
+      isHeading: true,
+      level: 'h2',
+      vertical: 'middle',
+    })
+    open.text('subtitle', [margin, 640, 700, 280], subtitle, { size: 38, color: open.colors.quiet })
+  },
+
+  quote(open, look, words) {
+    const { colors } = open
+    const isCentred = look.style === 'creative' || look.style === 'minimal'
+    const align = isCentred ? 'center' : 'left'
+    open.add(
+      'text',
+      'decor',
+      isCentred ? [860, 130, 200, 190] : [margin + 30, 130, 200, 190],
+      { text: '“', level: 'p' },
+      {
+        fontSize: 260,
+        fontWeight: 'bold',
+        fontFamily: 'Playfair Display',
+        textAlign: align,
+        color: colors.accent,
+        lineHeight: 1,
+      },
+    )
+    open.text('title', [margin + 40, 330, inner - 80, 400], words.title, {
+      size: 72,
+      isHeading: true,
+      level: 'h2',
+      align,
+      vertical: 'middle',
+      lineHeight: 1.25,
+      color: colors.ink,
+    })
+    open.text('subtitle', [margin + 40, 780, inner - 80, 70], words.subtitle, {
+      size: 36,
+      align,
+      color: colors.quietInk,
+    })
+  },
+
+  comparison(open, look, words) {
+    const top = heading(open, look, words) + 10
+    const { items = [] } = words
+    const lines = Math.max(1, ...items.map(({ text = '' }) => text.split('\n').length))
+    const height = Math.min(bottom - top, 260 + lines * 96)
+    columns(2, centred(top, height), height, 60).forEach((place, i) => {
+      const { title, text } = items[i] ?? {}
+      const [x, y, width] = place
+      const color = i ? open.colors.accent : open.colors.primary
+      card(open, look, place, color)
+      open.text(`${i}.title`, [x + 56, y + 44, width - 112, 80], title, {
+        size: 48,
+        isBold: true,
+        isHeading: true,
+        color: i ? open.colors.text : color,
+        vertical: 'middle',
+      })
+      open.text(`${i}.text`, [x + 56, y + 156, width - 112, height - 196], text, {
+        size: 38,
+        lineHeight: 1.7,
+        isList: text?.includes('\n'),
+      })
+    })
+  },
+
+  timeline(open, look, words) {
+    const top = heading(open, look, words)
+    const items = (words.items ?? []).slice(0, 6)
+    const y = centred(top, 500) + 130
+    open.shape([margin, y - 3, inner, 6], open.colors.primary, { opacity: 0.3, borderRadius: 3 })
+    columns(items.length, top, 600, 36).forEach(([x, , width], i) => {
+      const { value, title, text } = items[i]!
+      const color = open.colors.series[i % 2]!
+      open.shape([x, y - 22, 44, 44], color, {}, 'circle')
+      open.text(`${i}.value`, [x, y - 130, width, 80], value, {
+        size: 42,
+        isBold: true,
+        isHeading: true,
+        color: i % 2 ? open.colors.text : color,
+        vertical: 'bottom',
+      })
+      open.text(`${i}.title`, [x, y + 60, width, 110], title, {
+        size: 38,
+        isBold: true,
+        lineHeight: 1.2,
+      })
+      open.text(`${i}.text`, [x, y + 180, width, 220], text, { size: 32, color: open.colors.quiet })
+    })
+  },
+
+  'icon-grid'(open, look, words) {
+    const top = heading(open, look, words)
+    const items = (words.items ?? []).slice(0, 6)
+    const across = items.length > 4 ? 3 : items.length === 4 ? 2 : Math.max(1, items.length)
+    const rows = Math.ceil(items.length / across)
+    const isFlat = rows > 1
+    const high = isFlat ? (bottom - top - 40) / 2 : 500
+    const from = isFlat ? top : centred(top, high)
+    items.forEach(({ icon = 'lucide:star', title, text }, i) => {
+      const [x, , width] = columns(across, top, high)[i % across]!
+      const y = from + Math.floor(i / across) * (high + 40)
+      const color = open.colors.series[i % 2]!
+      card(open, look, [x, y, width, high], color)
+      const size = isFlat ? 76 : 104
+      open.add(
+        'icon',
+        `${i}.icon`,
+        [x + 48, y + 52, size, size],
+        { iconName: icon, iconColor: color },
+        { opacity: 1 },
+      )
+      const [left, wide] = isFlat ? [x + 164, width - 204] : [x + 48, width - 96]
+      const below = isFlat ? y + 48 : y + 196
+      open.text(`${i}.title`, [left, below, wide, 76], title, {
+        size: 42,
+        isBold: true,
+        isHeading: true,
+        vertical: 'middle',
+      })
+      open.text(`${i}.text`, [left, below + 90, wide, y + high - below - 120], text, {
+        size: 34,
+        color: open.colors.quiet,
+      })
+    })
+  },
+
+  'chart-focus'(open, look, words) {
+    const top = heading(open, look, words)
+    const { chart, items = [] } = words
+    const {
+      type = 'bar',
+      labels = ['A', 'B', 'C'],
+      series = [{ label: 'Series 1', values: [30, 50, 20] }],
+    } = chart ?? {}
+    const data = {
+      labels,
+      datasets: series.map((one, i) => ({ ...one, color: open.colors.series[i % 3] })),
+    }
+    const place: Place = [margin, top, items.length ? 1060 : inner, bottom - top]
+    open.add(
+      'chart',
+      'chart',
+      place,
+      { chartType: type, data },
+      { fontSize: 24, color: open.colors.quiet },
+    )
+    const some = items.slice(0, 3)
+    const high = 220
+    const from = centred(top, some.length * high)
+    some.forEach(({ value, title, text }, i) => {
+      const y = from + i * high
+      const [x, width] = [margin + 1130, inner - 1130]
+      open.text(`${i}.value`, [x, y, width, 90], value ?? title, {
+        size: value ? 72 : 42,
+        isBold: true,
+        isHeading: true,
+        color: open.colors.primary,
+        vertical: 'middle',
+      })
+      open.text(`${i}.text`, [x, y + 98, width, high - 110], text ?? (value ? title : undefined), {
+        size: 32,
+        color: open.colors.quiet,
+      })
+    })
+  },
+
+  'table-content'(open, look, words) {
+    const top = heading(open, look, words) + 10
+    const { rows = [] } = words
+    const height = Math.min(bottom - top, rows.length * 128)
+    open.add(
+      'table',
+      'table',
+      [margin, top, inner, height],
+      { rows, headerRow: true },
+      {
+        headerBg: open.colors.primary,
+        borderColor: isDark(open.colors.background) ? '#475569' : '#e2e8f0',
+        cellPadding: 20,
+        fontSize: rows.length > 7 ? 24 : 32,
+        fontFamily: look.theme.fonts.body,
+        color: open.colors.text,
+      },
+    )
+  },
+}
+
+/** Titles side by side are as large as the longest of them allows. */
+function evenSizes(elements: readonly NewElement[]): NewElement[] {
+  const partOf = ({ content }: NewElement) => /\.\d+\.(\w+)$/.exec(String(content.slot))?.[1]
+  const sizes = new Map<string, number>()
+  for (const element of elements) {
+    const part = partOf(element)
+    const size = Number(element.style.fontSize)
+    if (part && size) sizes.set(part, Math.min(size, sizes.get(part) ?? size))
+  }
+  return elements.map((element) => {
+    const fontSize = element.type === 'text' && sizes.get(partOf(element) ?? '')
+    return fontSize ? { ...element, style: { ...element.style, fontSize } } : element
+  })
+}
+
+/** Lays out what a slide says, in the colours, the fonts and the manner of a deck. */
+export function composeSlide(words: SlideWords, look: Look): SlidePlan {
+  const open = openSlide(look, words.kind)
+  arrangements[words.kind](open, look, words)
+  const { cover: color, coverEnd, background } = open.colors
+  const isCover = ['title', 'section', 'closing', 'quote'].includes(words.kind)
+  return {
+    elements: evenSizes(open.elements),
+    background:
+      isCover && look.style === 'creative'
+        ? { type: 'gradient', value: `linear-gradient(135deg, ${color} 0%, ${coverEnd} 100%)` }
+        : { type: 'solid', value: isCover ? color : background },
+    notes: words.notes ?? '',
+  }
+}

@@ -1,0 +1,169 @@
+import { Plus, X } from 'lucide-react'
+import { Button } from '#core/ui/Button.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { type ChartData, chartPalette } from '../elements/chartData.ts'
+import type { DeckTheme } from '../model/theme.ts'
+import { DraftInput } from './ControlFields.tsx'
+import { DeckColorPicker } from './DeckColorPicker.tsx'
+
+interface ChartDataEditorProps {
+  chartType: string
+  data: ChartData
+  theme: DeckTheme
+  onTypeChange: (type: string) => void
+  onDataChange: (data: ChartData) => void
+}
+
+const types = ['bar', 'line', 'area', 'pie', 'donut'].map((value) => ({
+  value,
+  label: value[0]!.toUpperCase() + value.slice(1),
+}))
+
+/** A typed figure: 1,500 and 1 500 are what they look like; what isn't one stays what it was. */
+function readFigure(text: string): number | undefined {
+  const plain = text.replace(/[\s'’](?=\d{3})|,(?=\d{3}(?:\D|$))/g, '').replace(',', '.')
+  const value = Number(plain)
+  return plain.trim() !== '' && Number.isFinite(value) ? value : undefined
+}
+
+/** The figures of a chart as a small table. */
+export function ChartDataEditor(props: ChartDataEditorProps) {
+  const { chartType, data, theme, onTypeChange, onDataChange } = props
+  const { labels, datasets } = data
+  const changeSet = (at: number, change: Partial<ChartData['datasets'][number]>) =>
+    onDataChange({
+      ...data,
+      datasets: datasets.map((set, i) => (i === at ? { ...set, ...change } : set)),
+    })
+  return (
+    <div className="flex flex-col gap-3">
+      <Field label="Chart">
+        <Select options={types} value={chartType} onValueChange={onTypeChange} />
+      </Field>
+      <div className="overflow-x-auto">
+        <table className="w-full border-separate border-spacing-1">
+          <thead>
+            <tr>
+              <td />
+              {datasets.map((set, i) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: series have an order and no names of their own
+                <td key={i} className="min-w-20">
+                  <DraftInput
+                    aria-label={`Name of series ${i + 1}`}
+                    value={set.label}
+                    onChange={(label) => changeSet(i, { label })}
+                  />
+                </td>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {labels.map((label, row) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: categories have an order and no names of their own
+              <tr key={row}>
+                <td className="min-w-20">
+                  <DraftInput
+                    aria-label={`Label ${row + 1}`}
+                    value={label}
+                    onChange={(text) => onDataChange({ ...data, labels: labels.with(row, text) })}
+                  />
+                </td>
+                {datasets.map((set, i) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: series have an order and no names of their own
+                  <td key={i}>
+                    <DraftInput
+                      aria-label={`${label}, ${set.label}`}
+                      value={String(set.values[row] ?? 0)}
+                      onChange={(text) => {
+                        const value = readFigure(text)
+                        if (value === undefined) return
+                        const values = labels.map((_, at) => set.values[at] ?? 0)
+                        changeSet(i, { values: values.with(row, value) })
+                      }}
+                    />
+                  </td>
+                ))}
+                <td>
+                  <IconButton
+                    icon={X}
+                    size="icon-sm"
+                    label={`Remove ${label}`}
+                    disabled={labels.length < 2}
+                    onClick={() =>
+                      onDataChange({
+                        labels: labels.toSpliced(row, 1),
+                        datasets: datasets.map((set) => ({
+                          ...set,
+                          values: set.values.toSpliced(row, 1),
+                        })),
+                      })
+                    }
+                  />
+                </td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
+      <div className="flex gap-2">
+        <Button
+          variant="outline"
+          size="sm"
+          onClick={() =>
+            onDataChange({
+              labels: [...labels, `${labels.length + 1}`],
+              datasets: datasets.map((set) => ({
+                ...set,
+                values: [...labels.map((_, at) => set.values[at] ?? 0), 0],
+              })),
+            })
+          }
+        >
+          <Plus aria-hidden /> Row
+        </Button>
+        <Button
+          variant="outline"
+          size="sm"
+          disabled={datasets.length >= 8}
+          onClick={() =>
+            onDataChange({
+              ...data,
+              datasets: [
+                ...datasets,
+                {
+                  label: `Series ${datasets.length + 1}`,
+                  values: labels.map(() => 0),
+                  color: chartPalette[datasets.length % chartPalette.length],
+                },
+              ],
+            })
+          }
+        >
+          <Plus aria-hidden /> Series
+        </Button>
+        {datasets.length > 1 && (
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={() => onDataChange({ ...data, datasets: datasets.slice(0, -1) })}
+          >
+            Remove last
+          </Button>
+        )}
+      </div>
+      {!['pie', 'donut'].includes(chartType) &&
+        datasets.map((set, i) => (
+          <DeckColorPicker
+            // biome-ignore lint/suspicious/noArrayIndexKey: series have an order and no names of their own
+            key={i}
+            label={set.label || `Series ${i + 1}`}
+            theme={theme}
+            value={set.color ?? chartPalette[i % chartPalette.length]!}
+            onChange={(color) => changeSet(i, { color })}
+          />
+        ))}
+    </div>
+  )
+}

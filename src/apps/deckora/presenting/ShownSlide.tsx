@@ -1,0 +1,57 @@
+import { AnimatePresence, motion } from 'motion/react'
+import { useState } from 'react'
+import { useWidth } from '#core/ui/useWidth.ts'
+import { ConnectorDrawings } from '../elements/connectors.tsx'
+import { ElementDrawing, PlacedElement } from '../elements/ElementDrawing.tsx'
+import { PlayingContext } from '../elements/MediaDrawing.tsx'
+import { type DrawnSlide, SlideGround } from '../elements/SlideDrawing.tsx'
+import { type SlideElement, slideHeight, slideWidth } from '../model/slide.ts'
+import { atRest, elementMotions } from '../panels/slideMotions.ts'
+import { isShownAt } from './buildSteps.ts'
+
+/** A slide in the middle of its screen, built as far as a step goes. */
+export function ShownSlide({ slide, step }: { slide: DrawnSlide; step: number }) {
+  const [box, setBox] = useState<HTMLDivElement | null>(null)
+  const width = useWidth(box)
+  const height = box?.clientHeight ?? 0
+  const scale = Math.min(width / slideWidth, height / slideHeight)
+  const shown = slide.elements.filter((element) => isShownAt(slide.elements, element, step))
+  return (
+    <div ref={setBox} className="relative size-full">
+      <PlayingContext value>
+        <div
+          className="slide absolute top-1/2 left-1/2 overflow-hidden"
+          style={{
+            width: slideWidth,
+            height: slideHeight,
+            transform: `translate(-50%, -50%) scale(${scale || 0.001})`,
+          }}
+        >
+          <SlideGround background={slide.background} />
+          <AnimatePresence initial={false}>
+            {shown.map((element) =>
+              element.type === 'connector' ? null : (
+                <PlacedElement key={element.id} element={element}>
+                  <Built element={element} />
+                </PlacedElement>
+              ),
+            )}
+          </AnimatePresence>
+          <ConnectorDrawings elements={shown} />
+        </div>
+      </PlayingContext>
+    </div>
+  )
+}
+
+function Built({ element }: { element: SlideElement }) {
+  const { animation } = element
+  const comes = animation?.type && animation.type !== 'none' && elementMotions[animation.type]
+  if (!comes) return <ElementDrawing element={element} />
+  const transition = { delay: animation.delay ?? 0, duration: animation.duration || 0.4 }
+  return (
+    <motion.div className="size-full" initial={comes} animate={{ ...atRest, transition }}>
+      <ElementDrawing element={element} />
+    </motion.div>
+  )
+}

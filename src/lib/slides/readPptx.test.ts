@@ -1,0 +1,98 @@
+import { strToU8, zipSync } from 'fflate'
+import PptxGenJS from 'pptxgenjs'
+import { expect, it } from 'vitest'
+import { readPptx } from './readPptx.ts'
+
+it('reads texts, shapes, tables, charts and notes as what they are', async () => {
+  const file = new PptxGenJS()
+  file.title = 'Results'
+  file.layout = 'LAYOUT_WIDE'
+  const page = file.addSlide()
+  page.background = { color: '102030' }
+  page.addNotes('Say hello')
+  page.addText([{ text: 'Plain and ' }, { text: 'bold', options: { bold: true } }], {
+    ...{ x: 1, y: 1, w: 5, h: 1, fontSize: 24, color: 'AA0000', align: 'center', margin: 0 },
+  })
+  page.addShape('chevron', { x: 0, y: 3, w: 2, h: 1, fill: { color: '00AA00' }, rotate: 90 })
+  page.addTable(
+    [
+      [{ text: 'A', options: { bold: true } }, { text: 'B' }],
+      [{ text: '1' }, { text: '2' }],
+    ],
+    { x: 1, y: 4, w: 4 },
+  )
+  page.addChart('bar', [{ name: 'Sales', labels: ['Q1', 'Q2'], values: [3, 5.5] }], {
+    x: 7,
+    y: 1,
+    w: 5,
+    h: 4,
+  })
+  const { title, slides } = readPptx((await file.write({ outputType: 'uint8array' })) as Uint8Array)
+  expect(title).toBe('Results')
+  expect(slides).toHaveLength(1)
+  const [slide] = slides
+  expect(slide).toMatchObject({
+    notes: 'Say hello',
+    background: { type: 'solid', value: '#102030' },
+  })
+  const [text, shape, table, chart] = slide!.elements
+  expect(text).toMatchObject({
+    ...{ type: 'text', x: 144, y: 144, width: 720, height: 144 },
+    content: { text: 'Plain and bold', html: 'Plain and <b>bold</b>' },
+    style: { fontSize: 48, color: '#aa0000', textAlign: 'center' },
+  })
+  expect(shape).toMatchObject({
+    type: 'shape',
+    rotation: 90,
+    content: { shapeType: 'chevron' },
+    style: { fill: '#00aa00' },
+  })
+  expect(table!.content.rows).toMatchObject([
+    [{ text: 'A', bold: true }, { text: 'B' }],
+    [{ text: '1' }, { text: '2' }],
+  ])
+  expect(chart!.content).toMatchObject({
+    chartType: 'bar',
+    data: { labels: ['Q1', 'Q2'], datasets: [{ label: 'Sales', values: [3, 5.5] }] },
+  })
+})
+
+const presentation = `<p:presentation xmlns:p="p" xmlns:r="r"><p:sldIdLst><p:sldId r:id="rId1"/></p:sldIdLst></p:presentation>`
+const links = (target: string, more = '') =>
+  `<Relationships><Relationship Id="rId1" Type="x/slide" Target="${target}"${more}/></Relationships>`
+const picture = `<p:sld xmlns:p="p" xmlns:a="a" xmlns:r="r"><p:cSld><p:spTree><p:pic><p:blipFill><a:blip r:embed="rId1"/></p:blipFill>
+  <p:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="9" cy="9"/></a:xfrm></p:spPr></p:pic></p:spTree></p:cSld></p:sld>`
+const packed = (files: Record<string, string | Uint8Array>) =>
+  zipSync(
+    Object.fromEntries(
+      Object.entries(files).map(([name, content]) => [
+        name,
+        typeof content === 'string' ? strToU8(content) : content,
+      ]),
+    ),
+  )
+
+it('follows no picture out of the file', () => {
+  const deck = (more: string) =>
+    readPptx(
+      packed({
+        'ppt/presentation.xml': presentation,
+        'ppt/_rels/presentation.xml.rels': links('slides/slide1.xml'),
+        'ppt/slides/slide1.xml': picture,
+        'ppt/slides/_rels/slide1.xml.rels': links(
+          more ? 'http://169.254.169.254/key' : '../media/a.png',
+          more,
+        ),
+      }),
+    ).slides[0]!.elements
+  expect(deck('')).toMatchObject([{ type: 'image', content: { src: 'media:ppt/media/a.png' } }])
+  expect(deck(' TargetMode="External"')).toEqual([])
+})
+
+it('refuses what would unpack to more than fits, and what is no presentation', () => {
+  const bomb = packed({ 'ppt/presentation.xml': new Uint8Array(70 * 1024 * 1024) })
+  expect(bomb.length).toBeLessThan(200_000)
+  expect(() => readPptx(bomb)).toThrow('too much')
+  expect(() => readPptx(strToU8('no archive'))).toThrow('no PowerPoint file')
+  expect(() => readPptx(packed({ 'word/document.xml': '<a/>' }))).toThrow('no PowerPoint file')
+})
