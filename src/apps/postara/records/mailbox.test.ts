@@ -195,3 +195,26 @@ it('hands a letter to one sender, to another where that one was stopped early, a
   expect((await claim())?.id).toBeFalsy()
   expect((await sends.select('status').eq('id', data.id).single()).data?.status).toBe('uncertain')
 })
+
+it('finds words that no space parts and names of files, and has filters follow a renamed label', async () => {
+  const kim = await backend.user('kim')
+  const { accountId, store } = await connectMailbox(backend, kim)
+  const plan = { id: '2', filename: 'Büroplan.pdf', content_type: 'application/pdf', size_bytes: 1 }
+  await store([mailHead(1, { subject: '来週の打ち合わせについて', attachments: [plan] })])
+  const hits = async (p_query: string) =>
+    (await kim.client.rpc('search_postara_threads', { p_account_id: accountId, p_query })).data
+      ?.length
+  expect(await Promise.all(['打ち合わせ', 'buroplan', '合打'].map(hits))).toEqual([1, 1, 0])
+
+  const own = { account_id: accountId }
+  await kim.client
+    .from('postara_labels')
+    .insert({ ...own, name: 'Money' })
+    .throwOnError()
+  const actions = [{ type: 'archive' }, { type: 'label', value: 'money' }]
+  const filter = { ...own, name: 'Bills', actions }
+  await kim.client.from('postara_filters').insert(filter).throwOnError()
+  await kim.client.from('postara_labels').update({ name: 'Taxes' }).eq('name', 'Money')
+  const { data } = await kim.client.from('postara_filters').select('actions').single()
+  expect(data?.actions).toEqual([{ type: 'archive' }, { type: 'label', value: 'Taxes' }])
+})
