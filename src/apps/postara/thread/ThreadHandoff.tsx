@@ -130,15 +130,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
       {meeting && (
         <ScheduleMeetingDialog
           initial={meeting}
-          onSubmit={async (form) => {
-            await planMeeting(workspaceId, form)
-            toast.success(t('handoff.done'), {
-              action: {
-                label: t('handoff.open'),
-                onClick: () => void navigate('/daymark/schedule'),
-              },
-            })
-          }}
+          onSubmit={(form) => planMeeting(workspaceId, form)}
           onClose={() => setPlanning(false)}
         />
       )}
