@@ -218,3 +218,32 @@ it('finds words that no space parts and names of files, and has filters follow a
   const { data } = await kim.client.from('postara_filters').select('actions').single()
   expect(data?.actions).toEqual([{ type: 'archive' }, { type: 'label', value: 'Taxes' }])
 })
+
+it('goes on with the next letter of a sequence where somebody waits for one that is taken out', async () => {
+  const lou = await backend.user('lou')
+  const { accountId: account_id } = await connectMailbox(backend, lou)
+  const made = await lou.client
+    .from('postara_sequences')
+    .insert({ account_id, name: 'Welcome' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const own = { account_id, sequence_id: made.data.id }
+  const letters = [1, 2, 3].map((step_order) => ({ ...own, step_order, body: 'Hello' }))
+  const { data: steps } = await lou.client
+    .from('postara_sequence_steps')
+    .insert(letters)
+    .select('id')
+    .order('step_order')
+    .throwOnError()
+  const person = { ...own, contact_email: 'max@x.example' }
+  await lou.client.from('postara_sequence_enrollments').insert(person).throwOnError()
+  const people = backend.service.from('postara_sequence_enrollments')
+  await people.update({ step_id: steps[1]!.id }).match(person).throwOnError()
+  const without = async (at: number) => {
+    await lou.client.from('postara_sequence_steps').delete().eq('id', steps[at]!.id).throwOnError()
+    return (await people.select('step_id, status').match(person).single()).data
+  }
+  expect(await without(1)).toEqual({ step_id: steps[2]!.id, status: 'pending' })
+  expect(await without(2)).toEqual({ step_id: null, status: 'completed' })
+})

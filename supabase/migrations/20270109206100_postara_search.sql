@@ -95,9 +95,21 @@ begin
 end $$;
 
 select app.offer('public.postara_keep_texts(jsonb)', 'service_role');
+
+create or replace function app.postara_step_removed() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_next_id constant uuid := (
+  select id from public.postara_sequence_steps where sequence_id = old.sequence_id and step_order > old.step_order order by step_order, id limit 1);
+begin
+  update public.postara_sequence_enrollments set step_id = v_next_id, woken = null, tries = 0,
+    next_run_at = case when v_next_id is not null then now() end, status = case when v_next_id is null then 'completed' else status end
+  where sequence_id = old.sequence_id and step_id = old.id and status in ('pending', 'running');
+  return null;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
 -- What is here already can be found in the same way.
 update public.postara_messages m set words = app.postara_words(m.subject, app.postara_names(m), m.body_text)
 where m.attachments <> '[]' or app.postara_runs_on(concat(m.subject, m.from_name, m.body_text));
+
+create trigger goes_on after delete on public.postara_sequence_steps for each row execute function app.postara_step_removed();
