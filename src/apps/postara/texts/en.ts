@@ -249,7 +249,6 @@ export const en = {
   'handoff.failed': 'That did not work',
   'handoff.findDeal': 'Find a deal',
   'handoff.firstProject': 'From my mail',
-  'handoff.meeting': 'Meeting',
   'handoff.noDeals': 'No deals found.',
   'handoff.open': 'Open',
   'handoff.sign': 'Sign',
