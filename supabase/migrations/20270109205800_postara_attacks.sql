@@ -6,6 +6,8 @@ from public.connected_accounts c where c.id = a.connection_id and c.provider = '
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean);
+
 create or replace function public.postara_keep_account(p_connection_id uuid, p_display_name text default null) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -88,7 +90,8 @@ begin
 end $$;
 
 create or replace function public.postara_queue(
-  p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false
+  p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false,
+  p_delay int default 0
 ) returns public.postara_scheduled_sends language plpgsql security definer set search_path = '' as $$
 declare
   v public.postara_scheduled_sends;
@@ -123,7 +126,7 @@ begin
     if v.id is not null then return v; end if;
   end if;
   insert into public.postara_scheduled_sends (account_id, idempotency_key, payload, send_at, draft_id, is_scheduled)
-  values (p_account_id, p_key, p_letter - '{automatic,passes_on,enrollment_id}'::text[], greatest(p_send_at, now()), p_draft_id, p_is_scheduled)
+  values (p_account_id, p_key, p_letter - '{automatic,passes_on,enrollment_id}'::text[], greatest(p_send_at, now() + make_interval(secs => least(p_delay, 3600))), p_draft_id, p_is_scheduled)
   on conflict (account_id, idempotency_key) do nothing returning * into v;
   if v.id is null then
     select * into v from public.postara_scheduled_sends where account_id = p_account_id and idempotency_key = p_key and (created_by = auth.uid() or v_is_own);
@@ -133,7 +136,7 @@ begin
   return v;
 end $$;
 
-select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean)', 'authenticated');
+select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean,integer)', 'authenticated');
 
 create or replace function public.postara_send_again(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v constant public.postara_scheduled_sends := app.postara_send_of(p_id);

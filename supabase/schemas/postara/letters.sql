@@ -5,8 +5,10 @@ create or replace function app.postara_plan_letters(p_account_id uuid) returns v
 $$;
 
 -- Takes a whole letter, from then on it leaves, once: pressed again, or sent again by a device that was offline, it is the same.
+-- The seconds in which it can be taken back are counted here, since clocks of devices are wrong by more than that.
 create or replace function public.postara_queue(
-  p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false
+  p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false,
+  p_delay int default 0
 ) returns public.postara_scheduled_sends language plpgsql security definer set search_path = '' as $$
 declare
   v public.postara_scheduled_sends;
@@ -41,7 +43,7 @@ begin
     if v.id is not null then return v; end if;
   end if;
   insert into public.postara_scheduled_sends (account_id, idempotency_key, payload, send_at, draft_id, is_scheduled)
-  values (p_account_id, p_key, p_letter - '{automatic,passes_on,enrollment_id}'::text[], greatest(p_send_at, now()), p_draft_id, p_is_scheduled)
+  values (p_account_id, p_key, p_letter - '{automatic,passes_on,enrollment_id}'::text[], greatest(p_send_at, now() + make_interval(secs => least(p_delay, 3600))), p_draft_id, p_is_scheduled)
   on conflict (account_id, idempotency_key) do nothing returning * into v;
   if v.id is null then
     select * into v from public.postara_scheduled_sends where account_id = p_account_id and idempotency_key = p_key and (created_by = auth.uid() or v_is_own);
@@ -50,7 +52,7 @@ begin
   end if;
   return v;
 end $$;
-select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean)', 'authenticated');
+select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean,integer)', 'authenticated');
 
 create or replace function app.postara_send_of(p_id uuid) returns public.postara_scheduled_sends language sql stable security definer set search_path = '' as $$
   select s from public.postara_scheduled_sends s where id = p_id and account_id = any (app.postara_mine('send'))
