@@ -24,7 +24,11 @@ const aheadBy = (now: string) => Date.parse(now) - Date.now()
 export function useTaking(token: string, begun: Running, onEnd: () => void) {
   const [writer] = useState(() => crypto.randomUUID())
   const [answers, setAnswers] = useState<Record<string, Given>>(begun.answers)
-  const [clock, setClock] = useState({ endsAt: begun.ends_at, ahead: aheadBy(begun.now) })
+  const [clock, setClock] = useState<{
+    endsAt: string | null
+    ahead: number
+    upAt?: string | null
+  }>({ endsAt: begun.ends_at, ahead: aheadBy(begun.now) })
   const [state, setState] = useState<QueueState>('idle')
   const [refusal, setRefusal] = useState<string>()
   const [replaced, setReplaced] = useState<string[]>([])
@@ -46,6 +50,14 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
     setReplaced(fresh.map(([question]) => question))
   }, [])
 
+  const hear = (taken: Taken) => {
+    setClock((held) => ({ ...held, endsAt: taken.ends_at, ahead: aheadBy(taken.now) }))
+    learn(taken.newer)
+    if (taken.state === 'done') end.current()
+  }
+  const heard = useRef(hear)
+  heard.current = hear
+
   const [queue] = useState(() => ({ current: undefined as ReturnType<typeof open> | undefined }))
   const open = () =>
     openAnswerQueue<Waiting[string], Taken>({
@@ -64,11 +76,7 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
           }
           return taken
         }),
-      onReply: (taken) => {
-        setClock({ endsAt: taken.ends_at, ahead: aheadBy(taken.now) })
-        learn(taken.newer)
-        if (taken.state === 'done') end.current()
-      },
+      onReply: (taken) => heard.current(taken),
       isFinal: isRefusal,
       onState: (next, error) => {
         setState(next)
@@ -96,9 +104,24 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
     return () => document.removeEventListener('visibilitychange', look)
   }, [token, learn])
 
+  // Somebody may have been given more time. So it is the server that ends a test, and never this clock.
+  const isUp = clock.upAt !== undefined && clock.upAt === clock.endsAt
+  useEffect(() => {
+    const ask = () =>
+      sendWaiting(token, {}).then(
+        (taken) => heard.current(taken),
+        () => {},
+      )
+    const timer = setInterval(ask, isUp ? 2000 : 60_000)
+    return () => clearInterval(timer)
+  }, [token, isUp])
+
   return {
     answers,
     clock,
+    /** The time is over as far as this window knows. */
+    isUp,
+    endTime: () => setClock((held) => ({ ...held, upAt: held.endsAt })),
     state,
     refusal,
     /** Questions whose answer came from another window a moment ago. */
