@@ -53,6 +53,50 @@ create or replace function app.examora_gaps(p_assessment public.examora_assessme
     (select gap from public.examora_questions q join part on part.id = q.test_id, lateral app.examora_gap(q) gap where gap is not null limit 20)) end
 $$;
 
+create or replace function app.examora_paper(p_assessment public.examora_assessments) returns public.examora_papers
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.examora_papers;
+  v_shown jsonb;
+  v_key jsonb;
+  v_ids uuid[];
+  v_digest text;
+begin
+  with part as (
+    select t.id, t.title || case when count(*) over (partition by t.title order by n) > 1 then format(' (%s)', n) else '' end as title,
+      t.duration_minutes, t.settings, n, coalesce(app.as_number(p ->> 'weight'), 1) as weight
+    from jsonb_array_elements(p_assessment.tests) with ordinality e (p, n) join public.examora_tests t
+      on t.id = app.as_id(p ->> 'test_id') and t.workspace_id = p_assessment.workspace_id
+  ), question as (
+    select q.id, q.test_id, q.position, k.key || jsonb_build_object('section', q.test_id, 'text', q.content ->> 'text') as key,
+      jsonb_build_object('id', q.id, 'type', q.type, 'kind', k.key ->> 'kind', 'points', k.key -> 'points', 'isMultiple', jsonb_array_length(k.key -> 'right') > 1,
+        'content', (select coalesce(jsonb_object_agg(name, q.content -> name), '{}')
+          from unnest('{text,image,columns,low,high,language,starter_code,examples}'::text[]) name where q.content ? name),
+        -- The stored order of a ranking is its solution. Untouched it counts as unanswered, so it never comes as it should be.
+        'options', (select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'label', o.label) order by case when q.type <> 'ranking' then o.position when k.is_sorted then -o.position else 0 end, o.id), '[]')
+          from public.examora_question_options o where o.question_id = q.id and q.type <> 'numeric')) as shown
+    from public.examora_questions q 
+    cross join lateral (select key, key -> 'order' = (select jsonb_agg(id order by (id #>> '{}')::uuid) from jsonb_array_elements(key -> 'order') id) as is_sorted
+      from app.examora_key(q) key) k where q.test_id in (select id from part)
+  )
+  select jsonb_build_object(
+      'minutes', coalesce(p_assessment.time_limit, (select sum(duration_minutes) from part)),
+      'sections', (select jsonb_agg(jsonb_build_object('id', p.id, 'title', p.title, 'isShuffled', coalesce(p.settings -> 'randomize', 'false'),
+        'questions', (select coalesce(jsonb_agg(q.shown order by q.position, q.id), '[]') from question q where q.test_id = p.id)) order by n) from part p)),
+    jsonb_build_object('pass', p_assessment.passing_score, 'method', app.examora_setting(p_assessment.workspace_id, 'scoringMethod'),
+      'sections', (select jsonb_agg(jsonb_build_object('id', id, 'title', title, 'weight', weight) order by n) from part),
+      'questions', (select coalesce(jsonb_object_agg(id, key), '{}') from question)),
+    array(select id from question order by id)
+  into v_shown, v_key, v_ids;
+  v_digest := md5(v_shown::text || v_key::text);
+  select * into v from public.examora_papers where assessment_id = p_assessment.id and digest = v_digest order by created_at limit 1;
+  if v.id is null then
+    insert into public.examora_papers (workspace_id, assessment_id, shown, key, question_ids, digest)
+    values (p_assessment.workspace_id, p_assessment.id, v_shown, v_key, v_ids, v_digest) returning * into v;
+  end if;
+  return v;
+end $$;
+
 create or replace function public.examora_save_test(p_workspace_id uuid, p_test jsonb, p_questions jsonb, p_removed uuid[] default '{}')
 returns public.examora_tests
 language plpgsql set search_path = '' as $$

@@ -78,10 +78,12 @@ begin
       jsonb_build_object('id', q.id, 'type', q.type, 'kind', k.key ->> 'kind', 'points', k.key -> 'points', 'isMultiple', jsonb_array_length(k.key -> 'right') > 1,
         'content', (select coalesce(jsonb_object_agg(name, q.content -> name), '{}')
           from unnest('{text,image,columns,low,high,language,starter_code,examples}'::text[]) name where q.content ? name),
-        -- The stored order of a ranking is its solution.
-        'options', (select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'label', o.label) order by case when q.type = 'ranking' then 0 else o.position end, o.id), '[]')
+        -- The stored order of a ranking is its solution. Untouched it counts as unanswered, so it never comes as it should be.
+        'options', (select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'label', o.label) order by case when q.type <> 'ranking' then o.position when k.is_sorted then -o.position else 0 end, o.id), '[]')
           from public.examora_question_options o where o.question_id = q.id and q.type <> 'numeric')) as shown
-    from public.examora_questions q cross join lateral (select app.examora_key(q) as key) k where q.test_id in (select id from part)
+    from public.examora_questions q 
+    cross join lateral (select key, key -> 'order' = (select jsonb_agg(id order by (id #>> '{}')::uuid) from jsonb_array_elements(key -> 'order') id) as is_sorted
+      from app.examora_key(q) key) k where q.test_id in (select id from part)
   )
   select jsonb_build_object(
       'minutes', coalesce(p_assessment.time_limit, (select sum(duration_minutes) from part)),

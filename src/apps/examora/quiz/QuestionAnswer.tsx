@@ -151,6 +151,7 @@ function WrittenAnswer({ question, answer, onAnswer }: QuestionAnswerProps) {
         rows={isCode ? 16 : 9}
         maxLength={50_000}
         spellCheck={!isCode}
+        dir={isCode ? 'ltr' : 'auto'}
         autoCapitalize={isCode ? 'off' : undefined}
         {...draft}
         value={isBegun ? draft.value : (content.starter_code ?? draft.value)}
