@@ -75,8 +75,8 @@ begin
         -- The stored order of a ranking is its solution. Untouched it counts as unanswered, so it never comes as it should be.
         'options', (select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'label', o.label) order by case when q.type <> 'ranking' then o.position when k.is_sorted then -o.position else 0 end, o.id), '[]')
           from public.examora_question_options o where o.question_id = q.id and q.type <> 'numeric')) as shown
-    from public.examora_questions q 
-    cross join lateral (select key, key -> 'order' = (select jsonb_agg(id order by (id #>> '{}')::uuid) from jsonb_array_elements(key -> 'order') id) as is_sorted
+    from public.examora_questions q
+    cross join lateral (select key, key -> 'order' = (select jsonb_agg(option order by option::uuid) from jsonb_array_elements_text(key -> 'order') e (option)) as is_sorted
       from app.examora_key(q) key) k where q.test_id in (select id from part)
   )
   select jsonb_build_object(

@@ -183,6 +183,13 @@ it('scores what has a right answer, once, and shows no key on the way', async ()
   ])
 })
 
+it('shows no ranking as it should be, since untouched it counts as unanswered', async () => {
+  const pair = { type: 'ranking', content: { text: 'In order' }, options: ['1', '2'].map(wrong) }
+  const { id } = await assessment(Array.from({ length: 8 }, () => pair))
+  const shown = (await begin((await invite(id)).token)).map(({ options }) => options[0]?.label)
+  expect(shown).toEqual(Array.from({ length: 8 }, () => '2'))
+})
+
 it('lets no forgotten window overwrite a newer answer, and loses neither', async () => {
   const { id } = await assessment([choice, essay])
   const { token, id: invitationId } = await invite(id)
