@@ -102,7 +102,7 @@ interface TakingProps {
 
 function Taking({ token, visit, onEnd }: TakingProps) {
   const taking = useTaking(token, visit, onEnd)
-  const { answers, clock, isUp, endTime, state, refusal, replaced } = taking
+  const { answers, clock, endTime, state, refusal, replaced } = taking
   const { give, note, submit, sendNow } = taking
   const [isSubmitting, setSubmitting] = useState(false)
   useSignals(visit.notes, note)
@@ -128,7 +128,7 @@ function Taking({ token, visit, onEnd }: TakingProps) {
         ? 'There is no connection. The test is handed in as soon as there is one: leave this page open.'
         : 'There is no connection. Go on: your answers wait on this device and are sent by themselves.'}
     </Notice>
-  ) : isUp ? (
+  ) : clock.isUp ? (
     <Notice className="mb-5 text-base">Time is up. Your answers are being handed in.</Notice>
   ) : replaced.length > 0 ? (
     <Notice className="mb-5 text-base">
