@@ -76,6 +76,8 @@ function NewLetter() {
 /** The place that the address names. The settings have a screen of the frame's own. */
 function CurrentView() {
   const { view } = useFrame()
+  const { accountId } = useMailAccounts()
   const Screen = screenOf(view)
-  return Screen && <Screen />
+  // Each mailbox has its own filters, searches and looks.
+  return <Screen key={accountId} />
 }

@@ -1,4 +1,12 @@
-import { ChartColumn, ListOrdered, Paperclip, SendHorizontal, Tag, Users } from 'lucide-react'
+import {
+  ChartColumn,
+  ListOrdered,
+  Paperclip,
+  SendHorizontal,
+  Smile,
+  Tag,
+  Users,
+} from 'lucide-react'
 import type { AppView, ViewGroup } from '#core/frame/appViews.ts'
 import { type LazyView, lazyView } from '#core/ui/lazyView.ts'
 import { folders } from './inbox/folders.ts'
@@ -10,6 +18,7 @@ const Outbox = lazyView(() => import('./outbox/Outbox.tsx'))
 const Files = lazyView(() => import('./insights/AttachmentsBrowser.tsx'))
 const People = lazyView(() => import('./insights/People.tsx'))
 const Analytics = lazyView(() => import('./insights/MailAnalytics.tsx'))
+const Moods = lazyView(() => import('./insights/Moods.tsx'))
 const Sequences = lazyView(() => import('./sequences/Sequences.tsx'))
 
 const screens: Partial<Record<string, LazyView>> = {
@@ -18,6 +27,7 @@ const screens: Partial<Record<string, LazyView>> = {
   files: Files,
   people: People,
   analytics: Analytics,
+  moods: Moods,
   sequences: Sequences,
 }
 
@@ -67,6 +77,7 @@ export const mailViews = (t: ReturnType<typeof useMailLocale>['t']): ViewGroup[]
         isFull: true,
         screen: Analytics,
       },
+      { key: 'moods', label: t('places.moods'), icon: Smile, isFull: true, screen: Moods },
       {
         key: 'sequences',
         label: t('places.sequences'),

@@ -76,3 +76,10 @@ test.each(cases)('%s', (_, view, order, ids) => {
   )
   expect(shown.map(({ id }) => id).join(' ')).toBe(ids)
 })
+
+test('an app that has every word comes before one whose name begins with the first', () => {
+  const all = [app('capitra', 'Capitra', 'Rounds'), sharewick]
+  const view: LauncherView = { tab: 'all', search: 'cap table' }
+  const shown = selectLauncherApps({ ...catalogue, all }, view, 'default', preferences)
+  expect(shown.map(({ id }) => id)).toEqual(['sharewick', 'capitra'])
+})

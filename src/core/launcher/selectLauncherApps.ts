@@ -38,7 +38,11 @@ export function selectLauncherApps(
 ): LauncherApp[] {
   const apps = appsOfTab(catalogue, view, preferences)
   if (view.search.trim()) {
-    const score = (app: LauncherApp) => scoreAppMatch(view.search, app)
+    const words = view.search.trim().split(/\s+/)
+    // "cap table" means the app that has both, and not the one whose name begins with "cap".
+    const score = (app: LauncherApp) =>
+      scoreAppMatch(view.search, app) +
+      (words.every((word) => scoreAppMatch(word, app) > 0) ? 1000 : 0)
     return byHighest(apps.filter(score), score)
   }
 

@@ -61,4 +61,12 @@ it('names the decisions in a text without the words that lead to them', () => {
     'In re Umbra',
     '[2019] UKSC 5',
   ])
+  // Elsewhere courts are quoted by file numbers and collections, and a date or a fraction is neither.
+  const quoted = ['VIII ZR 123/19', '1 BvR 357/05', 'NJW 2019, 345', '14-12.345', '4A_123/2020']
+  quoted.push('T-201/04', 'ECLI:EU:C:2019:123', '2020 SCC 5', 'R (Miller) v Prime Minister')
+  expect(quoted.flatMap((name) => decisionsIn(`So ${name}, said on 12/03/2020.`))).toEqual(quoted)
+  // Nor does a text that is made to take long hold up everybody else.
+  const start = performance.now()
+  expect(decisionsIn(`1 ${'A'.repeat(20_000)}`)).toEqual([])
+  expect(performance.now() - start).toBeLessThan(1000)
 })

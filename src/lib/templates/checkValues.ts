@@ -17,29 +17,55 @@ export interface TemplateContextValidation {
   issues: TemplateVariableIssue[]
 }
 
+/** A text of this length is enough for any code or number that a pattern describes. */
+const longestMatched = 500
+
+/** In how many ways a part of a pattern can be read that begins with one of these signs. */
+function waysOf(rest: string): number {
+  if (rest.startsWith('?')) return 2
+  const [, least, comma, most] = /^\{(\d*)(,?)(\d*)\}/.exec(rest) ?? []
+  if (least && !comma) return 1
+  return Math.min(longestMatched, Number(most || longestMatched) - Number(least || 0) + 1)
+}
+
+/** Three parts of any length are read within a second on the longest text; of a fourth nobody sees the end. */
+const mostWays = 2e10
+
 /**
  * Whether a pattern ends soon on any text. A group that repeats and can be read in several ways takes longer than
- * anybody waits, and templates come from strangers.
+ * anybody waits, and so do many such parts in a row. Templates come from strangers.
  */
 export function isQuickPattern(source: string): boolean {
   if (source.length > 300) return false
-  /** For each open group, whether something in it may repeat or differ. */
-  const groups = [false]
+  /** For each open group, whether something in it may repeat or differ, and between how many texts it chooses. */
+  const groups = [{ varies: false, choices: 1 }]
+  // Without "^" it may begin anywhere.
+  let ways = source.startsWith('^') ? 1 : longestMatched
+  const count = (each: number) => {
+    // Doubled, since a few long parts end sooner than many short ones.
+    if (each > 1) ways *= each * 2
+  }
   const plain = source.replace(/\\./g, '.').replace(/\[[^\]]*\]/g, '.')
   for (const [i, sign] of [...plain].entries()) {
-    if (sign === '(') groups.push(false)
+    const group = groups.at(-1)!
+    if (sign === '(') groups.push({ varies: false, choices: 1 })
     else if (sign === ')') {
-      const varies = groups.pop() ?? false
-      if (varies && /^[*+{]/.test(plain.slice(i + 1))) return false
-      if (groups.length === 0) return false
-      if (varies) groups[groups.length - 1] = true
-    } else if (/[*+?{|]/.test(sign) && plain[i - 1] !== '(') groups[groups.length - 1] = true
+      groups.pop()
+      const outer = groups.at(-1)
+      if (!outer || (group.varies && /^[*+{]/.test(plain.slice(i + 1)))) return false
+      outer.varies ||= group.varies
+      count(group.choices)
+    } else if (sign === '|') {
+      group.varies = true
+      group.choices += 1
+    } else if (/[*+?{]/.test(sign) && plain[i - 1] !== '(') {
+      const each = waysOf(plain.slice(i))
+      group.varies ||= each > 1
+      count(each)
+    }
   }
-  return true
+  return ways <= mostWays
 }
-
-/** A text of this length is enough for any code or number that a pattern describes. */
-const longestMatched = 500
 
 function fitsPattern(text: string, pattern: string): boolean {
   if (!isQuickPattern(pattern)) return true

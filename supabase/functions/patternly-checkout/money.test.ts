@@ -275,7 +275,7 @@ it('pays each sale out once and to the cent, less what banks took back', async (
 
   // A bank takes a sale back after it was paid out, and nobody tells us.
   const charged = [...service.payments.values()].find(({ amount }) => amount === 1001)!
-  service.dispute(charged, 'lost')
+  service.dispute(charged, 'needs_response')
   const { purchase_id } = await buy(await publish(2000))
   service.pay(purchase_id)
   await work()
@@ -284,10 +284,29 @@ it('pays each sale out once and to the cent, less what banks took back', async (
   await work()
   const after = await balance()
   expect(after).toEqual({ due: due! + 1400, paid: due! + 1400, sent: due! + 1400 })
-  // The seller wins the dispute after all.
+  // The seller wins the dispute.
   await tell(service.dispute(charged, 'won'))
   await work()
   expect(await payOut()).toMatchObject({ total_minor: 700 })
+  await work()
+  // Another one is lost: whoever has their money back keeps no template either.
+  const lost = await buy(await publish(800))
+  service.pay(lost.purchase_id)
+  await work()
+  const { template_id } = (
+    await buyer.client
+      .from('patternly_purchases')
+      .select('template_id')
+      .eq('id', lost.purchase_id)
+      .single()
+      .throwOnError()
+  ).data
+  const { data: copyId } = await install(template_id!)
+  await tell(service.dispute([...service.payments.values()].at(-1)!, 'lost'))
+  await work()
+  expect(await statusOf(lost.purchase_id)).toBe('refunded')
+  const left = buyer.client.from('patternly_templates').select('id')
+  expect((await left.eq('id', copyId!)).data).toEqual([])
 })
 
 it('lets nobody read, price, publish or be paid for what isn’t theirs to', async () => {

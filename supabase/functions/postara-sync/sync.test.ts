@@ -247,6 +247,31 @@ it('sends without a window what was pressed, and nothing that was taken back', a
   await expect.poll(() => letters.lettersTo('e@y.example').length, { timeout: 10_000 }).toBe(1)
 })
 
+it('sends a letter as it was last written, and only that', async () => {
+  const draftId = crypto.randomUUID()
+  const queue = async (key: string, inHours = 0) =>
+    (
+      await ann.client
+        .rpc('postara_queue', {
+          p_account_id: accountId,
+          p_key: key,
+          p_letter: write(key, [`${key}@y.example`]),
+          p_send_at: new Date(Date.now() + inHours * 3_600_000).toISOString(),
+          p_draft_id: draftId,
+        })
+        .throwOnError()
+    ).data
+  const first = await queue('draft-1', 24)
+  await ann.client.rpc('postara_cancel_send', { p_id: first.id }).throwOnError()
+  await queue('draft-2', 24)
+  await queue('draft-3')
+  await call('postara-send', { account_id: accountId, idempotency_key: 'draft-3' })
+  // Another window still had it open.
+  expect((await queue('draft-4')).status).toBe('sent')
+  const arrived = [1, 2, 3, 4].map((at) => letters.lettersTo(`draft-${at}@y.example`).length)
+  expect(arrived).toEqual([0, 0, 1, 0])
+})
+
 it('opens a mail with its pictures and files, for those who may read it', async () => {
   const source = mail(
     'Photos',

@@ -72,7 +72,7 @@ begin
     'name', v_link.name, 'matter', app.juriva_shown_matter(v_matter),
     'threads', (
       select coalesce(jsonb_agg(jsonb_build_object('id', t.id, 'subject', t.subject, 'messages', (
-        select jsonb_agg(jsonb_build_object('id', m.id, 'sender', m.sender_name, 'content', m.body, 'time', m.created_at, 'isOwn', m.sender_id is null) order by m.created_at, m.id)
+        select jsonb_agg(jsonb_build_object('id', m.id, 'sender', m.sender_name, 'content', m.body, 'time', m.created_at, 'isOwn', m.sender_email is not null) order by m.created_at, m.id)
         from public.juriva_messages m where m.thread_id = t.id)) order by t.last_at desc, t.id), '[]')
       from public.juriva_threads t where t.matter_id = v_link.matter_id and t.channel = 'client' and t.recipient_email = v_link.email));
 end $$;

@@ -46,6 +46,8 @@ begin
       'starred', count(*) filter (where is_starred), 'stale', count(*) filter (where not is_read and last_message_at < now() - interval '30 days'))
     from public.postara_threads where account_id = p_account_id and not (is_archived or is_trashed or is_junk or is_snoozed))
     || jsonb_build_object('hasMail', exists (select from public.postara_threads where account_id = p_account_id),
+      'archived', (select count(*) from (
+        select from public.postara_threads where account_id = p_account_id and is_archived and not (is_trashed or is_junk or is_snoozed) and has_received limit 10000) a),
       'scores', (select coalesce(jsonb_agg(jsonb_build_object('day', day, 'score', score) order by day), '[]')
         from public.postara_scores where account_id = p_account_id and day > current_date - 30));
 end $$;
@@ -58,3 +60,39 @@ begin
   on conflict (account_id, day) do update set score = excluded.score;
 end $$;
 select app.offer('public.postara_keep_score(uuid,integer)', 'authenticated');
+
+-- How often somebody wrote, since when, and how long they took to answer, of their last thousand mails.
+create or replace function public.postara_sender(p_account_id uuid, p_email text) returns jsonb language sql stable set search_path = '' as $$
+  select jsonb_build_object('emailCount', count(*), 'firstSeen', min(sent_at), 'avgResponseHours', avg(hours) filter (where hours > 0 and hours < 168))
+  from (
+    select m.sent_at, extract(epoch from m.sent_at - (
+      select max(b.sent_at) from public.postara_messages b where b.thread_id = m.thread_id and b.sent_at < m.sent_at)) / 3600 as hours
+    from public.postara_messages m where account_id = p_account_id and from_email = p_email order by sent_at desc limit 1000
+  ) m
+$$;
+select app.offer('public.postara_sender(uuid,text)', 'authenticated');
+
+-- Who answers a mailbox that several people look after. A thread is with whoever wrote its last letter, until it leaves the inbox.
+create or replace function public.postara_team(p_account_id uuid) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.postara_require(p_account_id, 'own');
+  return (
+    with members as (
+      select user_id, true as is_owner from public.postara_accounts where id = p_account_id
+      union all select delegate_user_id, false from public.postara_delegates where account_id = p_account_id
+    ), written as (
+      select s.created_by, m.thread_id, m.sent_at, extract(epoch from m.sent_at - (
+        select max(b.sent_at) from public.postara_messages b where b.thread_id = m.thread_id and not b.is_sent and b.sent_at < m.sent_at)) / 60 as minutes
+      from public.postara_scheduled_sends s join public.postara_messages m on m.id = s.message_id
+      where s.account_id = p_account_id and s.status = 'sent' and s.sent_at > now() - interval '90 days' and s.payload -> 'automatic' is null
+    ), lasting as (
+      select distinct on (w.thread_id) w.created_by, not (t.is_archived or t.is_trashed) as is_open
+      from written w join public.postara_threads t on t.id = w.thread_id order by w.thread_id, w.sent_at desc
+    )
+    select coalesce(jsonb_agg(jsonb_build_object('id', m.user_id, 'name', coalesce(nullif(p.display_name, ''), p.email), 'email', p.email, 'isOwner', m.is_owner,
+      'assigned', (select count(*) from lasting l where l.created_by = m.user_id and is_open),
+      'completed', (select count(*) from lasting l where l.created_by = m.user_id and not is_open),
+      'avgResponseMin', (select avg(minutes) from written w where w.created_by = m.user_id)) order by m.is_owner desc, p.display_name), '[]')
+    from members m join public.profiles p on p.user_id = m.user_id);
+end $$;
+select app.offer('public.postara_team(uuid)', 'authenticated');

@@ -29,6 +29,15 @@ begin
     select from public.postara_messages where id = app.as_id(p_letter ->> 'reply_to_message_id') and is_private) then
     raise exception 'This mail isn''t yours to answer.' using errcode = '42501';
   end if;
+  -- What is written on takes the place of what waits or could not leave. Had it left meanwhile, it would go out twice.
+  if p_draft_id is not null and not exists (select from public.postara_scheduled_sends where account_id = p_account_id and idempotency_key = p_key) then
+    perform from public.postara_accounts where id = p_account_id for no key update;
+    update public.postara_scheduled_sends set status = 'cancelled', cancelled_at = now(), updated_at = now()
+    where account_id = p_account_id and draft_id = p_draft_id and status in ('queued', 'failed') and (created_by = auth.uid() or v_is_own);
+    select * into v from public.postara_scheduled_sends
+    where account_id = p_account_id and draft_id = p_draft_id and status in ('sending', 'sent', 'uncertain') and (created_by = auth.uid() or v_is_own) limit 1;
+    if v.id is not null then return v; end if;
+  end if;
   insert into public.postara_scheduled_sends (account_id, idempotency_key, payload, send_at, draft_id, is_scheduled)
   values (p_account_id, p_key, p_letter - 'automatic' - 'passes_on', greatest(p_send_at, now()), p_draft_id, p_is_scheduled)
   on conflict (account_id, idempotency_key) do nothing returning * into v;
@@ -46,11 +55,11 @@ create or replace function app.postara_send_of(p_id uuid) returns public.postara
     and (created_by = auth.uid() or account_id = any (app.postara_mine('own')))
 $$;
 
--- Takes a letter back, if it hasn't begun to leave.
+-- Takes a letter back, unless it leaves or has left. One that could not leave, or may have, is let go of.
 create or replace function public.postara_cancel_send(p_id uuid) returns boolean language plpgsql security definer set search_path = '' as $$
 begin
   update public.postara_scheduled_sends set status = 'cancelled', cancelled_at = now(), updated_at = now()
-  where id = (app.postara_send_of(p_id)).id and status = 'queued';
+  where id = (app.postara_send_of(p_id)).id and status in ('queued', 'failed', 'uncertain');
   return found;
 end $$;
 select app.offer('public.postara_cancel_send(uuid)', 'authenticated');

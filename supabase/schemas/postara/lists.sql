@@ -116,7 +116,9 @@ begin
     ''reminders'', (select count(*) from public.postara_threads where account_id = $1 and remind_at <= now() and %1$s))', v_seen)
   into v_folders using p_account_id;
   return jsonb_build_object('filters', v_filters, 'folders', v_folders || jsonb_build_object(
-    'drafts', (select count(*) from public.postara_drafts where account_id = p_account_id and created_by = auth.uid()),
+    -- One that was sent for later stands in the outbox.
+    'drafts', (select count(*) from public.postara_drafts d where account_id = p_account_id and created_by = auth.uid() and not exists (
+      select from public.postara_scheduled_sends s where s.account_id = p_account_id and s.draft_id = d.id and s.status in ('queued', 'sending'))),
     'outbox', (select count(*) from public.postara_scheduled_sends where account_id = p_account_id and status in ('failed', 'uncertain')
       and (created_by = auth.uid() or v_seen = 'true'))));
 end $$;

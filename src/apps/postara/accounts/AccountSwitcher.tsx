@@ -1,4 +1,5 @@
 import { ChevronsUpDown, Plus } from 'lucide-react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DropdownMenu, MenuCheckItem, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
@@ -10,6 +11,12 @@ export function AccountSwitcher({ isNarrow }: { isNarrow: boolean }) {
   const { t } = useMailLocale()
   const { account, accounts, setActiveAccountId, connectAccount, demoMode, setDemoMode } =
     useMailAccounts()
+  const { view, detail, open } = useFrame()
+  const show = (id: string) => {
+    // A thread or a label that is open belongs to the mailbox before.
+    if (detail) void open(view === 'label' ? 'inbox' : view)
+    setActiveAccountId(id)
+  }
   const address = account?.address ?? t('demo.mailbox')
   return (
     <DropdownMenu
@@ -32,11 +39,7 @@ export function AccountSwitcher({ isNarrow }: { isNarrow: boolean }) {
       {accounts
         .filter(({ closed_at }) => !closed_at)
         .map(({ id, address: each }) => (
-          <MenuCheckItem
-            key={id}
-            checked={id === account?.id}
-            onCheckedChange={() => setActiveAccountId(id)}
-          >
+          <MenuCheckItem key={id} checked={id === account?.id} onCheckedChange={() => show(id)}>
             {each}
           </MenuCheckItem>
         ))}

@@ -36,10 +36,17 @@ interface Open {
   accountId: string | null
   draft: ComposeDraft
   draftId: string
+  /** By which its letter is known however often it is handed over. Written on, it is another one. */
+  key: string
+  /** Nothing keeps it yet, though nobody has changed it. */
+  isLoose?: boolean
   /** What stands below the letter's own text. It may still be asked for; the letter waits for it. */
   quote: Promise<string>
 }
 const noQuote = Promise.resolve('')
+const writtenOn = (open: Open): Open => ({ ...open, key: crypto.randomUUID(), isLoose: true })
+
+type ComposeArguments = Parameters<ComposeState['openCompose']>
 
 interface Held {
   send: ScheduledSend
@@ -73,8 +80,8 @@ export function ComposeHost({ children }: { children: ReactNode }) {
     )
   }, [mayHaveLeft])
 
-  const openCompose = useCallback<ComposeState['openCompose']>(
-    async (mode, row, { message, text, to } = {}) => {
+  const begin = useCallback(
+    async (...[mode, row, { message, text, to } = {}]: ComposeArguments): Promise<Open> => {
       // A row of the list knows nothing of its mails.
       const thread =
         row && !row.messages && !demoMode
@@ -89,14 +96,19 @@ export function ComposeHost({ children }: { children: ReactNode }) {
           .split('\n')
           .map((line) => `<p>${escapeHtml(line)}</p>`)
           .join('')
-      setOpen({
+      return {
         accountId,
         draft,
         draftId: crypto.randomUUID(),
+        key: crypto.randomUUID(),
         quote: mode === 'new' || !answered || demoMode ? noQuote : quoteUnder(mode, answered),
-      })
+      }
     },
     [own, accountId, demoMode],
+  )
+  const openCompose = useCallback(
+    async (...asked: ComposeArguments) => setOpen(await begin(...asked)),
+    [begin],
   )
   const restoreCompose = useCallback<ComposeState['restoreCompose']>(
     (draft, draftId = crypto.randomUUID(), quote) =>
@@ -104,6 +116,8 @@ export function ComposeHost({ children }: { children: ReactNode }) {
         accountId,
         draft,
         draftId,
+        key: crypto.randomUUID(),
+        isLoose: quote !== undefined,
         quote: quote === undefined ? quoteUnderDraft(draft) : Promise.resolve(quote),
       }),
     [accountId],
@@ -125,7 +139,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       toast.error(t('send.failed'), {
         description: error.message.slice(0, 240),
         ...(error.code !== 'uncertain' && {
-          action: { label: t('send.openAgain'), onClick: () => setOpen(written) },
+          action: { label: t('send.openAgain'), onClick: () => setOpen(writtenOn(written)) },
         }),
       })
     }
@@ -139,7 +153,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       toast.success(t('demo.sent'))
       return
     }
-    const { accountId: from, draft, draftId, quote } = written
+    const { accountId: from, draft, draftId, key, quote } = written
     if (!from) throw new Error(t('send.noAccount'))
     const letter: LetterFields = {
       account_id: from,
@@ -152,12 +166,14 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       reply_to_thread_id: draft.replyToThreadId ?? null,
       reply_to_message_id: draft.replyToMessageId ?? null,
       draft_id: draftId,
-      idempotency_key: draftId,
+      idempotency_key: key,
       track_open: draft.trackOpen === true,
     }
+    // Another one may be open meanwhile.
+    const close = () => setOpen((now) => (now?.draftId === draftId ? undefined : now))
     const keep = async () => {
       await enqueue(letter, files, later)
-      setOpen(undefined)
+      close()
       toast.info(t('offline.title'), { description: t('offline.kept') })
     }
     // Its files wait for a connection, and so does the letter.
@@ -171,7 +187,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
         later ?? new Date(Date.now() + undoDelay * 1000),
         later !== undefined,
       )
-      setOpen(undefined)
+      close()
       if (later) toast.success(t('send.scheduled'))
       else setHeld({ send: queued, open: written })
     } catch (cause) {
@@ -180,11 +196,17 @@ export function ComposeHost({ children }: { children: ReactNode }) {
     }
   }
 
+  const latestSend = useRef(send)
+  latestSend.current = send
+  const answerAtOnce = useCallback<ComposeState['answerAtOnce']>(
+    async (thread, text) => latestSend.current(await begin('reply', thread, { text }), []),
+    [begin],
+  )
+
   const undo = async ({ send: queued, open: written }: Held) => {
     setHeld(undefined)
     const isBack = await cancelSend(queued.id).catch(() => false)
-    // The same letter under a new key: the old one is known as taken back.
-    if (isBack) setOpen({ ...written, draftId: crypto.randomUUID() })
+    if (isBack) setOpen(writtenOn(written))
     else toast.info(t('scheduled.toast.cancelTooLate'))
   }
 
@@ -192,10 +214,11 @@ export function ComposeHost({ children }: { children: ReactNode }) {
     (): ComposeState => ({
       composeOpen: open !== undefined,
       openCompose,
+      answerAtOnce,
       restoreCompose,
       closeCompose,
     }),
-    [open, openCompose, restoreCompose, closeCompose],
+    [open, openCompose, answerAtOnce, restoreCompose, closeCompose],
   )
   return (
     <ComposeContext value={state}>
@@ -206,6 +229,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
           account={accounts.find(({ id }) => id === open.accountId)}
           draft={open.draft}
           draftId={open.draftId}
+          isLoose={open.isLoose}
           quote={open.quote}
           onClose={closeCompose}
           onSend={(draft, files, later) => send({ ...open, draft }, files, later)}

@@ -32,6 +32,8 @@ interface ComposeWindowProps {
   account: MailAccount | undefined
   draft: ComposeDraft
   draftId: string
+  /** To be kept as it is, before anybody changes it. */
+  isLoose?: boolean
   quote: Promise<string>
   onClose: () => void
   /** Files that could not be uploaded go along by themselves. */
@@ -45,6 +47,7 @@ export default function ComposeWindow({
   account,
   draft: begun,
   draftId,
+  isLoose,
   quote,
   onClose,
   onSend,
@@ -79,8 +82,8 @@ export default function ComposeWindow({
     [accountId, draftId, demoMode],
   )
   useEffect(() => {
-    if (draft !== begun) saver?.change(draft)
-  }, [draft, begun, saver])
+    if (draft !== begun || isLoose) saver?.change(draft)
+  }, [draft, begun, isLoose, saver])
   useEffect(() => {
     const leave = () => void (isSent.current || saver?.flush())
     window.addEventListener('pagehide', leave)
@@ -160,6 +163,8 @@ export default function ComposeWindow({
       return
     setBusy(true)
     isSent.current = true
+    // Taken back, or refused, it is found among the drafts.
+    saver?.change(letter)
     await saver?.stop()
     try {
       await onSend(letter, files, later)

@@ -78,11 +78,10 @@ export function draftSaver(accountId: string, id: string, tell: (state: SaveStat
       await supabase.from('postara_drafts').delete().eq('id', id)
       void refreshTables(['postara_drafts'])
     },
-    /** It has been sent: the server removes the draft with that. */
+    /** It is sent as it stands now: once it has left, the server removes the draft. */
     async stop() {
+      await queue()
       isOver = true
-      clearTimeout(timer)
-      await saving
       forgetCopy(id)
     },
     /** It could not be sent, and is written on. */

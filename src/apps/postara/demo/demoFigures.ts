@@ -1,5 +1,6 @@
 import { readFigures } from '../insights/figures.ts'
 import { computeInboxHealth } from '../insights/inboxHealth.ts'
+import { productivityStats } from '../insights/productivity.ts'
 import { demoThreads } from './demoThreads.ts'
 
 const day = 86_400_000
@@ -31,12 +32,15 @@ export function demoFigures(days: number) {
 
 export function demoHealth() {
   const threads = demoThreads('inbox')
-  const health = computeInboxHealth({
+  const counts = {
     threads: threads.length,
     unread: threads.filter(({ is_read }) => !is_read).length,
     stale: 0,
     unlabeled: threads.filter(({ labels }) => labels.length === 0).length,
     starred: threads.filter(({ is_starred }) => is_starred).length,
-  })
-  return { ...health, scores: [health.overall] }
+    archived: 0,
+  }
+  const health = computeInboxHealth(counts)
+  const scores = [health.overall]
+  return { ...health, scores, stats: productivityStats(counts, scores) }
 }

@@ -16,6 +16,8 @@ import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { figuresQuery, healthQuery } from './figures.ts'
 import { streakOf } from './inboxHealth.ts'
+import { FocusCard, ProgressCard } from './Progress.tsx'
+import { TodayCard } from './TodayCard.tsx'
 
 const weekdays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 const periods = ['7', '30', '90'] as const
@@ -36,6 +38,7 @@ export default function MailAnalytics() {
   if (!isOwn && !demoMode) return <NeedsMailbox />
   return (
     <div className="grid min-h-0 flex-1 auto-rows-max grid-cols-[minmax(0,1fr)] gap-4 overflow-y-auto p-6">
+      <TodayCard />
       <SegmentedControl
         label={t('analytics.period')}
         value={period}
@@ -82,41 +85,45 @@ export default function MailAnalytics() {
                 }
               />
             </Card>
+            <FocusCard hours={hours} />
           </>
         )}
       </QueryView>
       <QueryView query={health} failure={t('analytics.failed')}>
-        {({ overall, categories, tips, scores }) => (
-          <Card className="grid gap-4 p-4 md:grid-cols-[auto_1fr]">
-            <Ring size={96} strokeWidth={6} fraction={overall / 100} label={t('health.heading')}>
-              <span className="font-semibold text-xl tabular-nums">{overall}</span>
-            </Ring>
-            <div className="grid gap-2">
-              {categories.map(({ id, score, description }) => (
-                <p key={id} className="flex items-center gap-2">
-                  <span className="w-8 text-end tabular-nums">{score}</span>
-                  <span className="w-28">{t(`health.${id}`)}</span>
-                  <span className="text-muted-foreground">{description}</span>
-                </p>
-              ))}
-              {scores.length > 1 && (
-                <p className="flex items-center gap-2 text-muted-foreground">
-                  <Sparkline data={scores} />
-                  {streakOf(scores) > 1 && t('health.streak', { count: streakOf(scores) })}
-                </p>
-              )}
-              <ul className="grid gap-1 border-t pt-2">
-                {tips.map(({ id, text, impact }) => (
-                  <li key={id} className="flex items-center gap-2">
-                    <Badge tone={impact === 'high' ? 'warning' : 'neutral'}>
-                      {t(`health.impact.${impact}`)}
-                    </Badge>
-                    {text}
-                  </li>
+        {({ overall, categories, tips, scores, stats }) => (
+          <>
+            <Card className="grid gap-4 p-4 md:grid-cols-[auto_1fr]">
+              <Ring size={96} strokeWidth={6} fraction={overall / 100} label={t('health.heading')}>
+                <span className="font-semibold text-xl tabular-nums">{overall}</span>
+              </Ring>
+              <div className="grid gap-2">
+                {categories.map(({ id, score, description }) => (
+                  <p key={id} className="flex items-center gap-2">
+                    <span className="w-8 text-end tabular-nums">{score}</span>
+                    <span className="w-28">{t(`health.${id}`)}</span>
+                    <span className="text-muted-foreground">{description}</span>
+                  </p>
                 ))}
-              </ul>
-            </div>
-          </Card>
+                {scores.length > 1 && (
+                  <p className="flex items-center gap-2 text-muted-foreground">
+                    <Sparkline data={scores} />
+                    {streakOf(scores) > 1 && t('health.streak', { count: streakOf(scores) })}
+                  </p>
+                )}
+                <ul className="grid gap-1 border-t pt-2">
+                  {tips.map(({ id, text, impact }) => (
+                    <li key={id} className="flex items-center gap-2">
+                      <Badge tone={impact === 'high' ? 'warning' : 'neutral'}>
+                        {t(`health.impact.${impact}`)}
+                      </Badge>
+                      {text}
+                    </li>
+                  ))}
+                </ul>
+              </div>
+            </Card>
+            <ProgressCard stats={stats} />
+          </>
         )}
       </QueryView>
     </div>

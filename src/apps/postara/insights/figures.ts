@@ -2,6 +2,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { computeInboxHealth } from './inboxHealth.ts'
+import { productivityStats } from './productivity.ts'
 
 const optional = (value: unknown) => (typeof value === 'number' ? value : null)
 
@@ -63,17 +64,19 @@ export const healthQuery = (accountId: string | null) =>
       const asked = { p_account_id: accountId! }
       const found = readObject(await callDatabase('postara_health', asked))
       const count = (name: string) => readNumber(found[name], 0)
-      const health = computeInboxHealth({
+      const counts = {
         threads: count('threads'),
         unread: count('unread'),
         stale: count('stale'),
         unlabeled: count('unlabeled'),
         starred: count('starred'),
-      })
+        archived: count('archived'),
+      }
+      const health = computeInboxHealth(counts)
       void callDatabase('postara_keep_score', { ...asked, p_score: health.overall }).catch(() => {})
       const scores = readList(found.scores)
         .filter(isObject)
         .map(({ score }) => readNumber(score, 0))
-      return { ...health, scores }
+      return { ...health, scores, stats: productivityStats(counts, scores) }
     },
   })

@@ -5,10 +5,10 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { rowToDraft, textOfHtml } from '../compose/composeDraft.ts'
 import { useCompose } from '../compose/useCompose.ts'
-import { sample } from '../demo/demoFigures.ts'
 import { listTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { sends } from './sendMail.ts'
 
 const drafts = defineRecords({
   table: 'postara_drafts',
@@ -24,9 +24,15 @@ export default function Drafts() {
   const { accountId, demoMode } = useMailAccounts()
   const { restoreCompose } = useCompose()
   const { query } = drafts.useList(accountId)
+  // One that was sent for later stands in the outbox.
+  const leaving = sends
+    .useList(accountId)
+    .rows.filter(({ status }) => status === 'queued' || status === 'sending')
+    .map(({ draft_id }) => draft_id)
+  const data = demoMode ? [] : query.data?.filter(({ id }) => !leaving.includes(id))
   return (
     <QueryView
-      query={demoMode ? sample([]) : query}
+      query={{ ...query, data }}
       failure={t('drafts.failed')}
       isEmpty={(rows) => rows.length === 0}
       empty={

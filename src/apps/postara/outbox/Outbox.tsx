@@ -1,5 +1,5 @@
 import { CircleAlert, Clock, Send, WifiOff } from 'lucide-react'
-import { defineRecords } from '#core/data/records.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
@@ -13,19 +13,7 @@ import { wholeTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { removeFromOutbox, retryFromOutbox, useOutbox } from './deviceOutbox.ts'
-import { cancelSend, type ScheduledSend, sendAgain, sendNow } from './sendMail.ts'
-
-const sends = defineRecords({
-  table: 'postara_scheduled_sends',
-  key: 'postara-scheduled-sends',
-  scope: 'account_id',
-  // The end of the list is what was sent long ago.
-  order: [
-    ['created_at', 'desc'],
-    ['send_at', 'asc'],
-  ],
-  atMost: 200,
-})
+import { cancelSend, type ScheduledSend, sendAgain, sendNow, sends } from './sendMail.ts'
 
 export interface ScheduledSendView {
   id: string
@@ -95,18 +83,25 @@ const partsOf = ({ payload }: ScheduledSend): { draft: ComposeDraft; quote: stri
 /** Letters that wait for their time or for a connection, and those that could not leave. */
 export default function Outbox() {
   const { t, locale } = useMailLocale()
+  const { user } = useAuth()
   const { accountId, demoMode } = useMailAccounts()
   const { restoreCompose } = useCompose()
   const { query } = sends.useList(demoMode ? null : accountId)
   const { items } = useOutbox()
-  const edit = (send: ScheduledSend) => {
+  const takeBack = async (send: ScheduledSend) => {
+    const isBack = await cancelSend(send.id).catch(() => undefined)
+    if (isBack === false) toast.info(t('scheduled.toast.cancelTooLate'))
+    return isBack === true
+  }
+  /** It goes on as the draft that it was. */
+  const edit = async (send: ScheduledSend) => {
+    if (!(await takeBack(send))) return
     const { draft, quote } = partsOf(send)
-    restoreCompose(draft, undefined, quote)
+    const isOwn = send.created_by === user?.id
+    restoreCompose(draft, (isOwn && send.draft_id) || undefined, quote)
   }
   const cancel = async (send: ScheduledSend) => {
-    const isBack = await cancelSend(send.id).catch(() => undefined)
-    if (isBack) toast.success(t('scheduled.toast.cancelOk'))
-    else if (isBack === false) toast.info(t('scheduled.toast.cancelTooLate'))
+    if (await takeBack(send)) toast.success(t('scheduled.toast.cancelOk'))
   }
   const data = demoMode
     ? []
@@ -172,32 +167,34 @@ export default function Outbox() {
                   )}
                 </span>
                 {send.status === 'queued' && (
-                  <>
-                    <Button
-                      variant="ghost"
-                      size="sm"
-                      onClick={() =>
-                        sendNow(send).then(
-                          () => toast.success(t('send.sent')),
-                          (error: Error) =>
-                            toast.error(t('send.failed'), { description: error.message }),
-                        )
-                      }
-                    >
-                      {t('scheduled.sendNow')}
-                    </Button>
-                    <Button variant="ghost" size="sm" onClick={() => cancel(send)}>
-                      {t('scheduled.cancel')}
-                    </Button>
-                  </>
+                  <Button
+                    variant="ghost"
+                    size="sm"
+                    onClick={() =>
+                      sendNow(send).then(
+                        () => toast.success(t('send.sent')),
+                        (error: Error) =>
+                          toast.error(t('send.failed'), { description: error.message }),
+                      )
+                    }
+                  >
+                    {t('scheduled.sendNow')}
+                  </Button>
                 )}
                 {isOver && (
+                  <Button variant="ghost" size="sm" onClick={() => sendAgain(send.id)}>
+                    {t('scheduled.sendAgain')}
+                  </Button>
+                )}
+                {(isOver || send.status === 'queued') && (
                   <>
-                    <Button variant="ghost" size="sm" onClick={() => sendAgain(send.id)}>
-                      {t('scheduled.sendAgain')}
-                    </Button>
-                    <Button variant="ghost" size="sm" onClick={() => edit(send)}>
-                      {t('scheduled.edit')}
+                    {!readObject(send.payload).automatic && (
+                      <Button variant="ghost" size="sm" onClick={() => edit(send)}>
+                        {t('scheduled.edit')}
+                      </Button>
+                    )}
+                    <Button variant="ghost" size="sm" onClick={() => cancel(send)}>
+                      {t(isOver ? 'scheduled.dismiss' : 'scheduled.cancel')}
                     </Button>
                   </>
                 )}

@@ -2,6 +2,7 @@ import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
+import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import type { MailAddress } from '#lib/mail/addresses.ts'
@@ -24,6 +25,18 @@ export interface LetterFields {
 }
 
 export type ScheduledSend = Row<'postara_scheduled_sends'>
+
+export const sends = defineRecords({
+  table: 'postara_scheduled_sends',
+  key: 'postara-scheduled-sends',
+  scope: 'account_id',
+  // The end of the list is what was sent long ago.
+  order: [
+    ['created_at', 'desc'],
+    ['send_at', 'asc'],
+  ],
+  atMost: 200,
+})
 
 /** Gives a letter to the server, from where it leaves at its time, also without a window. */
 export async function handOver(

@@ -10,7 +10,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { parseAddresses } from '#lib/mail/addresses.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
-import { SequenceStatusBadge } from './Sequences.tsx'
+import { SequenceStatusBadge } from './SequenceStatusBadge.tsx'
 import {
   enrollments,
   type SequenceEnrollment,
@@ -149,11 +149,13 @@ export function SequenceDetail({
         <StepDialog
           sequence={sequence}
           step={edited === 'new' ? undefined : edited}
-          count={own.length}
+          last={own.at(-1)}
           onClose={() => setEdited(undefined)}
         />
       )}
-      {isEnrolling && <EnrollDialog sequence={sequence} onClose={() => setEnrolling(false)} />}
+      {isEnrolling && (
+        <EnrollDialog sequence={sequence} people={enrolled} onClose={() => setEnrolling(false)} />
+      )}
     </div>
   )
 }
@@ -161,26 +163,27 @@ export function SequenceDetail({
 interface StepDialogProps {
   sequence: SequenceSummary['sequence']
   step?: SequenceStep
-  count: number
+  /** After which a new one comes. */
+  last?: SequenceStep
   onClose: () => void
 }
 
-function StepDialog({ sequence, step, count, onClose }: StepDialogProps) {
+function StepDialog({ sequence, step, last, onClose }: StepDialogProps) {
   const { t } = useMailLocale()
   const [form, setForm] = useState({
     subject: step?.subject ?? '',
     body: step?.body ?? '',
-    delay_days: step?.delay_days ?? (count === 0 ? 0 : 3),
+    delay_days: step?.delay_days ?? (last ? 3 : 0),
   })
   const save = async () => {
     if (!form.body.trim()) return { body: t('sequences.bodyMissing') }
     if (step) await sequenceSteps.update({ id: step.id, ...form })
     else {
-      const type = count === 0 ? 'email' : 'follow_up'
+      const type = last ? 'follow_up' : 'email'
       await sequenceSteps.add({
         sequence_id: sequence.id,
         account_id: sequence.account_id,
-        step_order: Date.now() % 2_000_000_000,
+        step_order: (last?.step_order ?? 0) + 1,
         type,
         ...form,
       })
@@ -224,9 +227,11 @@ function StepDialog({ sequence, step, count, onClose }: StepDialogProps) {
 
 function EnrollDialog({
   sequence,
+  people: enrolled,
   onClose,
 }: {
   sequence: SequenceSummary['sequence']
+  people: readonly SequenceEnrollment[]
   onClose: () => void
 }) {
   const { t } = useMailLocale()
@@ -235,11 +240,20 @@ function EnrollDialog({
     const { people, wrong } = parseAddresses(text)
     if (wrong.length > 0)
       return { people: t('sequences.wrongPeople', { people: wrong.join(', ') }) }
+    // Whoever gets the letters already goes on as they stand.
+    const known = new Set(
+      enrolled
+        .filter(({ status }) => status === 'pending' || status === 'running')
+        .map(({ contact_email }) => contact_email),
+    )
     for (const { email, name } of people) {
+      const contact_email = email.toLowerCase()
+      if (known.has(contact_email)) continue
+      known.add(contact_email)
       await enrollments.add({
         sequence_id: sequence.id,
         account_id: sequence.account_id,
-        contact_email: email.toLowerCase(),
+        contact_email,
         contact_name: name || null,
       })
     }

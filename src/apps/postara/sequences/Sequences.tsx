@@ -1,6 +1,5 @@
 import { ListOrdered, Plus } from 'lucide-react'
 import { useState } from 'react'
-import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -10,37 +9,22 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { SampleSequences } from './SampleSequences.tsx'
 import { SequenceDetail } from './SequenceDetail.tsx'
-import {
-  enrollments,
-  type SequenceSummary,
-  sequenceSteps,
-  sequences,
-  summarizeSequences,
-} from './sequences.ts'
-
-const tones = {
-  active: 'success',
-  paused: 'warning',
-  draft: 'neutral',
-  completed: 'primary',
-} as const
-
-export const SequenceStatusBadge = ({ status }: Pick<SequenceSummary, 'status'>) => {
-  const { t } = useMailLocale()
-  return <Badge tone={tones[status]}>{t(`sequences.status.${status}`)}</Badge>
-}
+import { SequenceStatusBadge } from './SequenceStatusBadge.tsx'
+import { enrollments, sequenceSteps, sequences, summarizeSequences } from './sequences.ts'
 
 /** Letters that follow each other until somebody answers. */
 export default function Sequences() {
   const { t } = useMailLocale()
-  const { accountId, isOwn } = useMailAccounts()
+  const { accountId, isOwn, demoMode } = useMailAccounts()
   const own = isOwn ? accountId : null
   const { query } = sequences.useList(own)
   const { rows: steps } = sequenceSteps.useList(own)
   const { rows: people } = enrollments.useList(own)
   const [openId, setOpenId] = useState<string>()
   const [isNaming, setNaming] = useState(false)
+  if (demoMode) return <SampleSequences />
   if (!own) return <NeedsMailbox />
   const summaries = summarizeSequences(query.data ?? [], steps, people)
   const open = summaries.find(({ sequence }) => sequence.id === openId)

@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest'
 import { buildImapConfig, guessServers, type ImapForm } from '../accounts/imapConfig.ts'
 import { computeInboxHealth, streakOf } from '../insights/inboxHealth.ts'
+import { contactMoods } from '../insights/moods.ts'
+import { bestWindow, focusWindows, productivityStats } from '../insights/productivity.ts'
+import { keywordWeights, summarizeToday } from '../insights/today.ts'
 import { type MailSequence, sequenceStatus, summarizeSequences } from '../sequences/sequences.ts'
 import {
   validateBlockPattern,
@@ -130,3 +133,41 @@ it('sums up sequences', () => {
 
 it('counts the good days up to today', () =>
   expect([[90, 85, 70, 80, 95], [], [90], [95, 79]].map(streakOf)).toEqual([2, 0, 1, 0]))
+
+it('counts points, days in a row and what was reached', () => {
+  const counts = { threads: 40, unread: 0, starred: 5, unlabeled: 10, archived: 30 }
+  // 40 read, 10 for stars, 90 for labels, 150 for what was put away.
+  const stats = productivityStats(counts, [90, 85, 70, 80, 95])
+  expect(stats).toMatchObject({ totalXp: 290, level: 2, xpForCurrent: 100, xpForNext: 300 })
+  expect([stats.streakDays, stats.progressPct]).toEqual([2, 95])
+  const reached = stats.achievements.filter(({ isUnlocked }) => isUnlocked).map(({ id }) => id)
+  expect(reached).toEqual(['inboxZero', 'tidy'])
+  const busyMornings = [
+    [1, 9, 30],
+    [6, 18, 500],
+  ] as const
+  expect(bestWindow(focusWindows(busyMornings))?.id).toBe('evening')
+})
+
+it('sums up a day, the words of a mailbox, and how people sound', () => {
+  const now = new Date(2027, 0, 2, 15)
+  const thread = (hours: number, email: string, more: object = {}) => ({
+    last_message_at: new Date(now.getTime() - hours * 3_600_000).toISOString(),
+    participant_emails: [email],
+    is_read: false,
+    is_starred: false,
+    ai_priority: 'normal',
+    category: null,
+    ...more,
+  })
+  const today = summarizeToday(
+    [thread(1, 'zoe@x.example'), thread(2, ' Ben@x.example'), thread(20, 'old@x.example')],
+    now,
+  )
+  expect(today).toMatchObject({ total: 2, unread: 2, topCategory: { name: 'primary', count: 2 } })
+  expect(today.topSenders.map(({ name }) => name)).toEqual(['Ben', 'Zoe'])
+  const weights = keywordWeights([{ subject: 'Roof, roof!', snippet: 'A roof by us' }])
+  expect([...weights]).toEqual([['roof', 5]])
+  const heard = [80, 60, -20, 0].map((score) => ({ email: 'A@x.example', name: 'A', score }))
+  expect(contactMoods(heard)).toMatchObject([{ avgScore: 30, total: 4, trend: 'up' }])
+})

@@ -23,6 +23,8 @@ import type { MailAttachment, MailMessage } from '../records/mail.ts'
 import { pageQuery } from '../records/threads.ts'
 import { usePrivacy } from '../settings/privacy.ts'
 import { t as text, useMailLocale } from '../texts/useMailLocale.tsx'
+import { MessageReactions } from './MessageReactions.tsx'
+import { MessageSigns } from './MessageSigns.tsx'
 import { MessageTranslation } from './MessageTranslation.tsx'
 import { ReadReceipts } from './ReadReceipts.tsx'
 
@@ -104,6 +106,7 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
       </header>
       {isOpen && (
         <div className="grid grid-cols-[minmax(0,1fr)] gap-3 px-3 pb-3">
+          <MessageSigns message={message} />
           <MessageBody message={message} />
           <MessageTranslation message={message} />
           {message.leave_link && (
@@ -120,6 +123,7 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
           )}
           {message.attachments.length > 0 && <Attachments files={message.attachments} />}
           {message.is_sent && <ReadReceipts message={message} />}
+          <MessageReactions />
         </div>
       )}
     </article>
@@ -155,7 +159,7 @@ function MessageBody({ message }: { message: MailMessage }) {
           title={t('thread.mailOf', { name: message.from_name || message.from_email })}
           onWriteTo={(link) =>
             openCompose('new', undefined, {
-              to: decodeURIComponent(link.replace(/^mailto:|\?.*$/gi, '')),
+              to: addressIn(link),
             })
           }
         />
@@ -170,6 +174,16 @@ function MessageBody({ message }: { message: MailMessage }) {
   ) : (
     <Skeleton className="h-24 w-full" />
   )
+}
+
+/** Whom a link writes to. A stranger made it, so it may be written wrongly. */
+function addressIn(link: string): string {
+  const address = link.replace(/^mailto:|\?.*$/gi, '')
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
 }
 
 /** Earlier mails that stand below it are folded. */

@@ -19,6 +19,8 @@ import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { writeAddress } from '#lib/mail/addresses.ts'
+import { answerDraft } from '../compose/composeDraft.ts'
 import { useCompose } from '../compose/useCompose.ts'
 import { demoThread } from '../demo/demoThreads.ts'
 import { LabelMenu } from '../inbox/LabelMenu.tsx'
@@ -33,6 +35,7 @@ import { threadQuery } from '../records/threads.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { MessageView } from './MessageView.tsx'
 import { ParticipantsPopover } from './ParticipantsPopover.tsx'
+import { QuickReplyBox } from './QuickReplyBox.tsx'
 import { SmartReplyChips } from './SmartReplyChips.tsx'
 import { ThreadDigestPanel } from './ThreadDigestPanel.tsx'
 import { ThreadExportMenu } from './ThreadExportMenu.tsx'
@@ -79,11 +82,15 @@ function OpenThread({
   isAlone,
 }: Omit<ThreadViewProps, 'threadId'> & { thread: MailThread }) {
   const { t, locale } = useMailLocale()
-  const { accountId, demoMode } = useMailAccounts()
-  const { openCompose } = useCompose()
+  const { accountId, account, demoMode } = useMailAccounts()
+  const { openCompose, answerAtOnce } = useCompose()
   const applied = useThreadLabels(accountId, thread.id)
   const messages = thread.messages ?? []
   const last = messages.at(-1)
+  const to = answerDraft('reply', thread, account?.address ?? '')
+    .to.map(writeAddress)
+    .join(', ')
+  const [inserted, setInserted] = useState<{ text: string }>()
   const all = [thread]
   const { act, note } = commands
 
@@ -194,10 +201,16 @@ function OpenThread({
         ))}
         {last && (
           <footer className="grid gap-3">
-            <SmartReplyChips
-              thread={thread}
-              onSelect={(text) => openCompose('reply', thread, { text })}
-            />
+            <SmartReplyChips thread={thread} onSelect={(text) => setInserted({ text })} />
+            {to && (
+              <QuickReplyBox
+                threadId={thread.id}
+                recipient={to}
+                initialBody={inserted}
+                onSend={(text) => answerAtOnce(thread, text)}
+                onExpand={(text) => openCompose('reply', thread, { text })}
+              />
+            )}
             <div className="flex flex-wrap gap-2">
               <Button variant="outline" onClick={() => openCompose('reply', thread)}>
                 <Reply aria-hidden />

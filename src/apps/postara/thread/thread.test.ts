@@ -18,10 +18,13 @@ import {
   detectContractAttachments,
   threadToDocument,
 } from './handoff.ts'
+import { detectMeetingDate } from './meetingDate.ts'
+import { messageSentiment } from './messageMood.ts'
 import { heuristicSmartReplies } from './smartReplies.ts'
 import { responseTimeStats, threadDigest } from './threadDigest.ts'
 import { exportName, threadToHtml, threadToText } from './threadExport.ts'
 import { threadParticipants } from './threadParticipants.ts'
+import { toggleReaction } from './toggleReaction.ts'
 
 const mail = (more: Partial<MailMessage>) =>
   ({
@@ -266,3 +269,39 @@ it('hears how a letter sounds', () => {
   expect(analyzeTone('')).toEqual({ detected: 'neutral', confidence: 95, suggestions: [] })
   expect(analyzeTone('thank you').suggestions).toEqual([])
 })
+
+it.each([
+  ['Fine!', 'neutral', 0.3],
+  ['See you at noon!!!', 'neutral', 0.5],
+  ['See you at noon!!!!', 'positive', 0.62],
+  ['Thanks, but this is urgent, there is a problem', 'urgent', 0.65],
+  ['Sorry, it is broken and wrong', 'negative', 0.8],
+])('hears how "%s" sounds', (text, sentiment, confidence) => {
+  const found = messageSentiment(text)
+  expect(found.sentiment).toBe(sentiment)
+  expect(found.confidence).toBeCloseTo(confidence)
+})
+
+it('adds a reaction and takes it away again', () => {
+  const once = toggleReaction([], '👍')
+  expect(once).toEqual([{ emoji: '👍', count: 1, reacted: true }])
+  expect(toggleReaction(once, '👍')).toEqual([])
+  expect(toggleReaction([{ emoji: '👍', count: 2, reacted: false }], '👍')[0]?.count).toBe(3)
+})
+
+// A Wednesday.
+const now = new Date(2027, 2, 10, 12)
+it.each([
+  ['On Friday or on 2027-04-01', '2027-04-01'],
+  ['2027-13-01, rather next friday', '2027-03-19'],
+  ['Mar 3 at ten', '2028-03-03'],
+  ['mar 9', '2028-03-09'],
+  ['March 10th', '2027-03-10'],
+  ['June 2nd, 2029', '2029-06-02'],
+  ['Tomorrow?', '2027-03-11'],
+  ['We may meet on wed', '2027-03-17'],
+  ['next monday', '2027-03-15'],
+  ['It may rain', undefined],
+])('finds the day in "%s"', (text, day) =>
+  expect(detectMeetingDate(text, now)?.date.toLocaleDateString('sv')).toBe(day),
+)

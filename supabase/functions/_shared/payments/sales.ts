@@ -110,7 +110,7 @@ export async function sendPayout(host: FunctionHost, payoutId: string): Promise<
       dataOf(await db.rpc('keep_patternly_transfer', { p_part_id: id, p_transfer_id: transferId }))
     } catch (error) {
       // One that the service refuses holds up no other.
-      if (!(error instanceof Refusal)) throw error
+      if (!(error instanceof Refusal) || error.code !== 'payment_service') throw error
       refusals.push(error)
     }
   }

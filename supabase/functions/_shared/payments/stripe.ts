@@ -113,24 +113,26 @@ export async function factsOf(host: FunctionHost, sessionId: string) {
   }
   const payment = readObject(session.payment_intent)
   const charge = readObject(payment.latest_charge)
+  const amount = readNumber(charge.amount, 0)
+  const dispute = charge.disputed === true && (await disputeOf(host, readText(charge.id, '')))
   return {
     state: 'paid',
     payment: readText(payment.id, ''),
     charge: readText(charge.id, ''),
-    amount: readNumber(charge.amount, 0),
+    amount,
     currency: readText(charge.currency, '').toUpperCase(),
-    returned: readNumber(charge.amount_refunded, 0),
-    disputed: charge.disputed === true && !(await isWon(host, readText(charge.id, ''))),
+    // Whoever's bank took the money back has it, as after a refund.
+    returned: dispute === 'lost' ? amount : readNumber(charge.amount_refunded, 0),
+    disputed: dispute === 'open',
   }
 }
 
-async function isWon(host: FunctionHost, charge: string): Promise<boolean> {
+async function disputeOf(host: FunctionHost, charge: string): Promise<'open' | 'lost' | 'won'> {
   const { data } = await ask(host, 'disputes', { fields: { charge, limit: 100 } })
-  const disputes = readList(data).map(readObject)
-  return (
-    disputes.length > 0 &&
-    disputes.every(({ status }) => status === 'won' || status === 'warning_closed')
-  )
+  const states = readList(data).map((dispute) => readText(readObject(dispute).status, ''))
+  if (states.includes('lost')) return 'lost'
+  const isWon = states.every((state) => state === 'won' || state === 'warning_closed')
+  return states.length > 0 && isWon ? 'won' : 'open'
 }
 
 export const giveBack = (host: FunctionHost, { id, payment }: { id: string; payment: string }) =>

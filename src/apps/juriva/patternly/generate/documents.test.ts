@@ -140,6 +140,15 @@ it('names what is wrong with values, and follows no pattern that never ends', ()
   expect(['^[A-Z]{2}\\d+$', '(a|b)c', '(a+)+$', '(a|a)*b', '((a?)b)+'].map(isQuickPattern)).toEqual(
     [true, true, false, false, false],
   )
+  // Nor one whose many parts could each be read in many ways.
+  const slow = ['^a*a*a*a*b$', 'a*a*a*b', `^${'a?'.repeat(30)}b$`, `^${'(a|a)'.repeat(30)}b$`]
+  expect(slow.filter(isQuickPattern)).toEqual([])
+  const usual = [
+    '^[^\\s@]+@[^\\s@]+\\.[^\\s@]+$',
+    '^(?:\\d{4}-){3}\\d{4}$',
+    '^(AG|BE|GE|TI|VD|ZH)$',
+  ]
+  expect(usual.filter(isQuickPattern)).toEqual(usual)
 })
 
 it('shows what a version says differently', () => {
