@@ -302,7 +302,7 @@ begin
     where (select count(*) from public.examora_signals where invitation_id = i.id) < 300 limit 50;
     -- Another window that only asks how much time is left is no change of device.
     if p_answers = '[]' and p_signals = '[]' and not p_is_final then p_device := i.device; end if;
-    if i.device is distinct from p_device then
+    if i.device is distinct from p_device and (select count(*) from public.examora_signals where invitation_id = i.id) < 400 then
       insert into public.examora_signals (workspace_id, invitation_id, kind, detail)
       values (i.workspace_id, i.id, 'device_switch', left(format('%s, before that %s', p_device, i.device), 300));
     end if;
