@@ -39,6 +39,43 @@ end $$;
 
 select app.offer('public.examora_invite(uuid,uuid[],timestamptz,text,text,boolean)', 'authenticated');
 
+create or replace function public.examora_count_figures(p_assessment_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.examora_question_figures where assessment_id = p_assessment_id;
+  insert into public.examora_question_figures (question_id, assessment_id, workspace_id, text, type, asked, answered, share, discrimination)
+  with done as materialized (
+    select i.id, i.paper_id, i.score from public.examora_invitations i where assessment_id = p_assessment_id and status = 'completed'
+  ), question as materialized (
+    select p.id as paper_id, p.workspace_id, p.created_at, app.as_id(q.key) as id, q.value ->> 'text' as text, q.value ->> 'type' as type, (q.value ->> 'points')::numeric as most,
+      (select count(*) from done where paper_id = p.id) as asked
+    from public.examora_papers p, jsonb_each(p.key -> 'questions') q where p.assessment_id = p_assessment_id
+  ), answer as (
+    select r.question_id, count(*) filter (where not app.examora_is_blank(r.answer)) as answered, sum(r.points) as points, bool_and(r.points is not null) as is_judged, corr(r.points::float8, d.score::float8) as discrimination
+    from done d join public.examora_responses r on r.invitation_id = d.id group by 1
+  )
+  select q.id, p_assessment_id, min(q.workspace_id::text)::uuid, (array_agg(q.text order by q.created_at desc))[1], min(q.type), sum(q.asked), coalesce(max(a.answered), 0),
+    -- Whoever left it out has no points for it.
+    case when max(q.most) > 0 and bool_and(coalesce(a.is_judged, true)) then round(max(a.points) / nullif(sum(q.asked), 0) / max(q.most), 4) end,
+    case when max(a.answered) >= 10 then round(max(a.discrimination)::numeric, 3) end
+  from question q left join answer a on a.question_id = q.id group by q.id having sum(q.asked) > 0;
+end $$;
+
+select app.offer('public.examora_count_figures(uuid)', 'service_role');
+
+create or replace function public.examora_running(p_workspace_id uuid) returns table (
+  id uuid, candidate text, assessment text, started_at timestamptz, ends_at timestamptz, seen_at timestamptz, device text, answered bigint, questions int, signals bigint
+) language sql stable set search_path = '' as $$
+  select i.id, c.name, a.title, i.started_at, i.ends_at, i.seen_at, i.device,
+    (select count(*) from public.examora_responses where invitation_id = i.id and not app.examora_is_blank(answer)), cardinality(p.question_ids),
+    (select count(*) from public.examora_signals where invitation_id = i.id)
+  from (select * from (select id, candidate_id, assessment_id, paper_id, started_at, ends_at, seen_at, device from public.examora_invitations
+    where workspace_id = p_workspace_id and status = 'started') s order by started_at desc limit 500) i
+  join public.examora_candidates c on c.id = i.candidate_id join public.examora_assessments a on a.id = i.assessment_id join public.examora_papers p on p.id = i.paper_id
+  order by i.started_at desc
+$$;
+
+select app.offer('public.examora_running(uuid)', 'authenticated');
+
 create or replace function app.examora_gaps(p_assessment public.examora_assessments) returns text[] language sql stable set search_path = '' as $$
   with part as (select app.as_id(t ->> 'test_id') as id from jsonb_array_elements(p_assessment.tests) t)
   select case when not exists (select from part) then array['It has no test yet.'] else array(
@@ -163,6 +200,30 @@ begin
 end $$;
 
 select app.offer('public.examora_practise(uuid,boolean)', 'authenticated');
+
+create or replace function app.examora_is_blank(p_answer jsonb) returns boolean language sql immutable set search_path = '' as $$
+  select p_answer is null or p_answer in ('null', '""', '[]', '{}') or p_answer ->> 'text' = '' or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = ''
+$$;
+
+create or replace function app.examora_points(p_key jsonb, p_answer jsonb) returns numeric language sql immutable set search_path = '' as $$
+  select case
+    when app.examora_is_blank(p_answer) then 0
+    else case p_key ->> 'kind'
+      when 'scale' then 0
+      when 'written' then null
+      -- All that is right and nothing else, or whoever ticks everything would be right.
+      when 'choice' then case when p_answer @> (p_key -> 'right') and (p_key -> 'right') @> p_answer then points else 0 end
+      -- What can't be read as a number may be one all the same.
+      when 'number' then case when p_answer ->> 'number' is null then null when exists (
+        select from jsonb_array_elements(p_key -> 'numbers') n where abs((p_answer ->> 'number')::numeric - (n ->> 'value')::numeric) <= (n ->> 'off')::numeric)
+        then points else 0 end
+      -- Each row that is right counts, and each entry that stands in its place.
+      when 'matrix' then (select points * count(*) filter (where p_answer ->> key = value) / greatest(count(*), 1) from jsonb_each_text(p_key -> 'rows'))
+      when 'ranking' then (select points * count(*) filter (where p_answer -> (n::int - 1) = id) / greatest(count(*), 1)
+        from jsonb_array_elements(p_key -> 'order') with ordinality o (id, n))
+    end end
+  from (select (p_key ->> 'points')::numeric as points) k
+$$;
 
 create or replace function app.examora_score(p_invitation_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare

@@ -208,6 +208,27 @@ it('lets no forgotten window overwrite a newer answer, and loses neither', async
   expect(kept).toEqual([{ reason: 'overtaken', answer: 'old and late' }])
 })
 
+it('notes the device only where people read that it does', async () => {
+  const devices = async (browserFingerprint: boolean) => {
+    const { id } = await assessment([choice], { anti_cheat_settings: { browserFingerprint } })
+    const { token, id: invitationId } = await invite(id)
+    const { body } = await call({ action: 'open', token })
+    await begin(token)
+    await take(token, [], true)
+    const { data } = await max.client
+      .from('examora_invitations')
+      .select('device')
+      .eq('id', invitationId)
+      .single()
+      .throwOnError()
+    return [body.notes.browserFingerprint, Boolean(data.device)]
+  }
+  expect([await devices(true), await devices(false)]).toEqual([
+    [true, true],
+    [false, false],
+  ])
+})
+
 it('ends on time, keeps what comes later beside, and counts it once a person says so', async () => {
   const { id } = await assessment([choice])
   const { token, id: invitationId } = await invite(id)

@@ -1,10 +1,15 @@
 -- How answers become points, and points a result. A program judges what has one right answer; the rest waits for a person, and
 -- there is no result before.
 
+-- A question that was only marked to look at again, or whose answer was taken back.
+create or replace function app.examora_is_blank(p_answer jsonb) returns boolean language sql immutable set search_path = '' as $$
+  select p_answer is null or p_answer in ('null', '""', '[]', '{}') or p_answer ->> 'text' = '' or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = ''
+$$;
+
 -- The points of an answer. Null: a person has to say.
 create or replace function app.examora_points(p_key jsonb, p_answer jsonb) returns numeric language sql immutable set search_path = '' as $$
   select case
-    when p_answer is null or p_answer in ('null', '""', '[]', '{}') or p_answer ->> 'text' = '' or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = '' then 0
+    when app.examora_is_blank(p_answer) then 0
     else case p_key ->> 'kind'
       when 'scale' then 0
       when 'written' then null
