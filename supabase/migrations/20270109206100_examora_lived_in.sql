@@ -315,6 +315,83 @@ end $$;
 
 select app.offer('public.examora_score_again(uuid)', 'authenticated');
 
+create or replace function app.examora_notes(a public.examora_assessments) returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_object_agg(name, coalesce(a.anti_cheat_settings -> name, to_jsonb(app.examora_setting(a.workspace_id, name) = 'true'))), '{}')
+  from unnest('{tabDetection,copyPasteBlock,rightClickBlock,fullscreenEnforce,browserFingerprint}'::text[]) name
+  where (select bool_or(coalesce(settings ->> 'anti_cheat', 'true') = 'true') from public.examora_tests
+    where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p))
+$$;
+
+create or replace function app.examora_visit(i public.examora_invitations) returns jsonb language plpgsql stable security definer set search_path = '' as $$
+declare
+  a public.examora_assessments;
+  v_closed text;
+  v_shows boolean;
+  v jsonb;
+begin
+  select * into a from public.examora_assessments where id = i.assessment_id;
+  v_closed := app.examora_closed(i, a);
+  if v_closed is not null then return jsonb_build_object('state', 'closed', 'reason', v_closed); end if;
+  -- A result is for the candidate where each of the tests allows it.
+  select bool_and(coalesce(settings ->> 'show_results', 'false') = 'true') into v_shows
+  from public.examora_tests where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p);
+  v := jsonb_build_object(
+    'id', i.id, 'workspace_id', i.workspace_id, 'title', a.title, 'description', a.description,
+    'company', coalesce(nullif(a.branding ->> 'companyName', ''), nullif(app.examora_setting(i.workspace_id, 'companyName'), ''),
+      (select name from public.workspaces where id = i.workspace_id)),
+    'color', coalesce(a.branding ->> 'color', app.examora_setting(i.workspace_id, 'accentColor')),
+    'name', (select name from public.examora_candidates where id = i.candidate_id), 'now', clock_timestamp(),
+    'notes', app.examora_notes(a),
+    'request', (select jsonb_build_object('status', status, 'accommodations', accommodations, 'note', notes)
+      from public.examora_requests where invitation_id = i.id order by requested_at desc limit 1),
+    'granted', (select coalesce(jsonb_agg(distinct name), '[]') from public.examora_requests r, unnest(accommodations) name where invitation_id = i.id and status = 'approved'));
+  if i.status in ('sent', 'opened') then
+    return v || jsonb_build_object('state', case when a.scheduled_start > now() then 'early' else 'ready' end, 'starts_at', a.scheduled_start,
+      'expires_at', least(i.expires_at, a.scheduled_end), 'welcome', coalesce(nullif(a.welcome_message, ''), app.examora_setting(i.workspace_id, 'customWelcome')),
+      'minutes', (select case when not coalesce(bool_or(r.is_unlimited), false) then round(t.minutes * coalesce(max(r.factor), 1) + coalesce(max(r.extra_minutes), 0) + i.extra_minutes) end
+        from (select coalesce(a.time_limit, (select sum(duration_minutes) from public.examora_tests where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p))) as minutes) t
+        left join public.examora_requests r on r.invitation_id = i.id and r.status = 'approved' group by t.minutes),
+      'sections', (select jsonb_agg(jsonb_build_object('title', t.title, 'questions', t.question_count) order by n)
+        from jsonb_array_elements(a.tests) with ordinality e (p, n) join public.examora_tests t on t.id::text = p ->> 'test_id'));
+  elsif app.examora_is_over(i) then
+    return v || jsonb_build_object('state', 'done', 'completion', a.completion_message, 'ended_by', coalesce(i.ended_by, 'time'),
+      'result', case when (v_shows or app.examora_setting(i.workspace_id, 'showResultsToCandidate') = 'true') and i.score is not null
+        then jsonb_build_object('percentage', i.score, 'passed', i.passed) end);
+  end if;
+  return v || jsonb_build_object('state', 'running', 'ends_at', i.ends_at,
+    'paper', (select shown from public.examora_papers where id = i.paper_id),
+    'answers', (select coalesce(jsonb_object_agg(question_id, jsonb_build_object('answer', answer, 'isFlagged', is_flagged, 'writer', writer, 'step', step)), '{}')
+      from public.examora_responses where invitation_id = i.id));
+end $$;
+
+create or replace function public.examora_begin(p_token text, p_device text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  i public.examora_invitations := app.examora_by_token(p_token);
+  a public.examora_assessments;
+  v_paper public.examora_papers;
+begin
+  select * into i from public.examora_invitations where id = i.id for update;
+  if i.id is null then return null; end if;
+  select * into a from public.examora_assessments where id = i.assessment_id;
+  if i.status not in ('sent', 'opened') or app.examora_closed(i, a) is not null or a.scheduled_start > now() then return app.examora_visit(i); end if;
+  if app.examora_gaps(a) <> '{}' then
+    raise exception 'This test is being changed at this moment. Please try again in a while: your time has not begun.' using errcode = 'PT409';
+  end if;
+  v_paper := app.examora_paper(a);
+  if app.examora_notes(a) ->> 'browserFingerprint' is distinct from 'true' then p_device := null; end if;
+  i.paper_id := v_paper.id;
+  i.started_at := clock_timestamp();
+  update public.examora_invitations set status = 'started', started_at = i.started_at, paper_id = i.paper_id, ends_at = app.examora_end_of(i),
+    device = p_device, seen_at = now(), opened_at = coalesce(opened_at, now()) where id = i.id returning * into i;
+  update public.examora_candidates set status = 'in_progress' where id = i.candidate_id and status = 'invited';
+  perform app.wake_work('examora-end', i.ends_at + interval '6 seconds');
+  perform app.happened(i, 'started', '{}', jsonb_build_object('by', 'The candidate'));
+  return app.examora_visit(i);
+end $$;
+
+select app.offer('public.examora_begin(text,text)', 'service_role');
+
 create or replace function public.examora_take(p_token text, p_answers jsonb, p_signals jsonb, p_is_final boolean, p_device text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -361,8 +438,8 @@ begin
       (s ->> 'seconds')::int, left(s ->> 'detail', 300)
     from jsonb_array_elements(p_signals) s
     where (select count(*) from public.examora_signals where invitation_id = i.id) < 300 limit 50;
-    -- Another window that only asks how much time is left is no change of device.
-    if p_answers = '[]' and p_signals = '[]' and not p_is_final then p_device := i.device; end if;
+    -- Another window that only asks how much time is left is no change of device, and where devices aren't noted there is none.
+    if i.device is null or p_answers = '[]' and p_signals = '[]' and not p_is_final then p_device := i.device; end if;
     if i.device is distinct from p_device and (select count(*) from public.examora_signals where invitation_id = i.id) < 400 then
       insert into public.examora_signals (workspace_id, invitation_id, kind, detail)
       values (i.workspace_id, i.id, 'device_switch', left(format('%s, before that %s', p_device, i.device), 300));
@@ -380,5 +457,29 @@ begin
 end $$;
 
 select app.offer('public.examora_take(text,jsonb,jsonb,boolean,text)', 'service_role');
+
+create or replace function public.examora_ask(p_token text, p_accommodations text[], p_reason text, p_has_papers boolean) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  i public.examora_invitations := app.examora_by_token(p_token);
+  v_is_known boolean;
+begin
+  if i.id is null then return null; end if;
+  if i.status in ('sent', 'opened', 'started') and (select count(*) from public.examora_requests where invitation_id = i.id) < 10 then
+    delete from public.examora_requests where invitation_id = i.id and status = 'pending';
+    v_is_known := found;
+    insert into public.examora_requests (workspace_id, invitation_id, accommodations, reason, documentation)
+    values (i.workspace_id, i.id, p_accommodations, left(p_reason, 5000), p_has_papers);
+    insert into public.notices (user_id, workspace_id, app, event, title, message, severity, place, record_table, record_ids)
+    select user_id, i.workspace_id, 'examora', 'request', 'Somebody asks for a test that fits them', '', 'info', 'accessibility', 'examora_invitations', array[i.id]
+    from (select user_id from public.examora_team_members where workspace_id = i.workspace_id and role = 'admin'
+      union select user_id from public.workspace_members where workspace_id = i.workspace_id and role in ('owner', 'admin')) p
+    -- Whoever asks in other words is still waiting for the same people.
+    where not v_is_known;
+  end if;
+  return app.examora_visit(i);
+end $$;
+
+select app.offer('public.examora_ask(text,text[],text,boolean)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
