@@ -34,10 +34,23 @@ const parts: Record<string, string> = {
 const areOpposed = (a: string, b: string) =>
   a !== b && (a === 'client' || b === 'client') && a in parts && b in parts
 
-const namesOf = ({ name, company, email }: Omit<FreshParty, 'id' | 'role'>) => [
-  { name, email },
-  ...(company?.trim() ? [{ name: company, email: null }] : []),
-]
+const letters: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue', ø: 'oe', å: 'aa' }
+
+/** How a name is typed where a keyboard lacks its letters: "Bäcker und Söhne" is "Baecker & Soehne". */
+const writtenOut = (name: string) =>
+  name
+    .normalize('NFC')
+    .replace(/[äöüøå]/gi, (letter) => letters[letter.toLowerCase()]!)
+    .replace(/ (und|et|y|och|og|en) /gi, ' & ')
+
+const namesOf = ({ name, company, email }: Omit<FreshParty, 'id' | 'role'>) =>
+  [{ name, email }, ...(company?.trim() ? [{ name: company, email: null }] : [])].flatMap(
+    (names) => {
+      const shown = names.name
+      const other = writtenOut(shown)
+      return [{ ...names, shown }, ...(other === shown ? [] : [{ name: other, email: null, shown }])]
+    },
+  )
 
 /**
  * Who of the new parties was in a conflicting part before, also under another spelling of the name or the company.
@@ -55,7 +68,9 @@ export function findConflicts(
   const places = new Map(fresh.map(({ id }, n) => [id, n]))
   for (const party of fresh) {
     const options = { topN: 50, minConfidence: MATCH_CONFIDENCE.SUGGEST }
-    const matches = namesOf(party).flatMap((names) => find(names, options).alternatives)
+    const matches = namesOf(party)
+      .flatMap((names) => find(names, options).alternatives)
+      .sort((a, b) => b.confidence - a.confidence)
     for (const { candidate, confidence, reasons } of matches) {
       const other = candidate.party
       if (!areOpposed(party.role, other.role)) continue
@@ -63,7 +78,7 @@ export function findConflicts(
       const isSide = [party.role, other.role].includes('opposing')
       const severity = isCertain && isSide && other.isOpen ? 'conflict' : 'potential'
       const was = other.isOpen ? 'is' : 'was'
-      const spelling = candidate.name === party.name ? '' : ` (as “${candidate.name}”)`
+      const spelling = candidate.shown === party.name ? '' : ` (as “${candidate.shown}”)`
       const reason = `${party.name} is ${parts[party.role]} here, and ${was} ${parts[other.role]} in another matter${spelling}. ${reasons.join('. ')}.`
       for (const id of other.ids) {
         const key = [party.id, id].sort().join()
