@@ -48,7 +48,10 @@ const namesOf = ({ name, company, email }: Omit<FreshParty, 'id' | 'role'>) =>
     (names) => {
       const shown = names.name
       const other = writtenOut(shown)
-      return [{ ...names, shown }, ...(other === shown ? [] : [{ name: other, email: null, shown }])]
+      return [
+        { ...names, shown },
+        ...(other === shown ? [] : [{ name: other, email: null, shown }]),
+      ]
     },
   )
 
