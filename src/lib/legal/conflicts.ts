@@ -1,4 +1,5 @@
 import { MATCH_CONFIDENCE, stakeholderMatcher } from '../compare/matchStakeholder.ts'
+import { normalizeEntityName, stripLegalSuffix } from '../compare/names.ts'
 
 /** A party whose name is new. */
 export interface FreshParty {
@@ -36,24 +37,21 @@ const areOpposed = (a: string, b: string) =>
 
 const letters: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue', ø: 'oe', å: 'aa' }
 
-/** How a name is typed where a keyboard lacks its letters: "Bäcker und Söhne" is "Baecker & Soehne". */
+/** A name as it is typed where a keyboard lacks its letters: "Bäcker & Söhne AG" is "baecker and soehne". */
 const writtenOut = (name: string) =>
-  name
-    .normalize('NFC')
-    .replace(/[äöüøå]/gi, (letter) => letters[letter.toLowerCase()]!)
-    .replace(/ (und|et|y|och|og|en) /gi, ' & ')
-
-const namesOf = ({ name, company, email }: Omit<FreshParty, 'id' | 'role'>) =>
-  [{ name, email }, ...(company?.trim() ? [{ name: company, email: null }] : [])].flatMap(
-    (names) => {
-      const shown = names.name
-      const other = writtenOut(shown)
-      return [
-        { ...names, shown },
-        ...(other === shown ? [] : [{ name: other, email: null, shown }]),
-      ]
-    },
+  stripLegalSuffix(
+    normalizeEntityName(
+      name
+        .normalize('NFC')
+        .replace(/[äöüøå]/gi, (letter) => letters[letter.toLowerCase()]!)
+        .replace(/ (und|et|y|och|og|en) /gi, ' & '),
+    ),
   )
+
+const namesOf = ({ name, company, email }: Omit<FreshParty, 'id' | 'role'>) => [
+  { name, email },
+  ...(company?.trim() ? [{ name: company, email: null }] : []),
+]
 
 /**
  * Who of the new parties was in a conflicting part before, also under another spelling of the name or the company.
@@ -63,16 +61,26 @@ export function findConflicts(
   fresh: readonly FreshParty[],
   known: readonly KnownParty[],
 ): FoundConflict[] {
-  const find = stakeholderMatcher(
-    known.flatMap((party) => namesOf(party).map((names) => ({ ...names, party }))),
-  )
+  const candidates = known.flatMap((party) => namesOf(party).map((names) => ({ ...names, party })))
+  const find = stakeholderMatcher(candidates)
+  const sameLetters = Map.groupBy(candidates, ({ name }) => writtenOut(name))
   const found = new Map<string, FoundConflict>()
   /** Of two that are both new, the later one is in conflict with the earlier. */
   const places = new Map(fresh.map(({ id }, n) => [id, n]))
   for (const party of fresh) {
     const options = { topN: 50, minConfidence: MATCH_CONFIDENCE.SUGGEST }
     const matches = namesOf(party)
-      .flatMap((names) => find(names, options).alternatives)
+      .flatMap((names) => [
+        ...find(names, options).alternatives,
+        ...(sameLetters.get(writtenOut(names.name)) ?? []).map((candidate) => ({
+          candidate,
+          confidence:
+            names.email && candidate.email && names.email !== candidate.email
+              ? MATCH_CONFIDENCE.SUGGEST
+              : MATCH_CONFIDENCE.SAME,
+          reasons: ['Name matches in other letters'],
+        })),
+      ])
       .sort((a, b) => b.confidence - a.confidence)
     for (const { candidate, confidence, reasons } of matches) {
       const other = candidate.party
@@ -81,7 +89,7 @@ export function findConflicts(
       const isSide = [party.role, other.role].includes('opposing')
       const severity = isCertain && isSide && other.isOpen ? 'conflict' : 'potential'
       const was = other.isOpen ? 'is' : 'was'
-      const spelling = candidate.shown === party.name ? '' : ` (as “${candidate.shown}”)`
+      const spelling = candidate.name === party.name ? '' : ` (as “${candidate.name}”)`
       const reason = `${party.name} is ${parts[party.role]} here, and ${was} ${parts[other.role]} in another matter${spelling}. ${reasons.join('. ')}.`
       for (const id of other.ids) {
         const key = [party.id, id].sort().join()
