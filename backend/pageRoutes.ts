@@ -24,10 +24,11 @@ const packers = {
 const worthPacking = /^(text\/|image\/svg|application\/(json|manifest|wasm|xml))/
 
 /**
- * Sign-up forms stand on other websites, where a press could be lured onto whatever is framed. So this names exactly
- * the pages that show nothing else.
+ * Sign-up forms and booking pages stand on other websites, where a press could be lured onto whatever is framed. So this
+ * names exactly the pages that show nothing else: a guest's own page has a button that cancels.
  */
-const signUpForm = /^\/signup\/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+const framed =
+  /^\/(signup\/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}|book\/[a-z0-9-]+(\/[a-z0-9-]+)?)$/
 
 /** Serves the built page; every address that is no file shows the page, whose router reads it. */
 export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
@@ -69,7 +70,7 @@ export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
       'content-type': type,
       // Built assets carry a digest in their names; the page itself is always asked for again.
       'cache-control': isAsset ? 'public, max-age=31536000, immutable' : 'no-cache',
-      'content-security-policy': `frame-ancestors ${signUpForm.test(c.req.path) ? '*' : "'self'"}`,
+      'content-security-policy': `frame-ancestors ${framed.test(c.req.path) ? '*' : "'self'"}`,
       'x-content-type-options': 'nosniff',
       vary: 'accept-encoding',
       ...(encoding && { 'content-encoding': encoding }),

@@ -59,6 +59,11 @@ function configuration(target: ResolvedTarget): Configuration {
       target: ['dmg', 'zip'],
       icon: fromRoot(icons?.mac ?? icon),
       category: 'public.app-category.business',
+      // Without both, macOS hands recordings nothing but silence.
+      entitlements: fromRoot('build-resources/mac/entitlements.plist'),
+      extendInfo: {
+        NSMicrophoneUsageDescription: `${productName} records meetings when you ask it to.`,
+      },
       publish: feed('mac'),
     },
     linux: {

@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono'
 import { faultOf, nameParameter } from '#functions/_shared/files/presign.ts'
 import type { BackendContext } from '../context.ts'
 import type { ObjectStore } from './objectStore.ts'
+import { partRoutes } from './partRoutes.ts'
 import { sendObject } from './sendObject.ts'
 import { StorageFault } from './storageFault.ts'
 
@@ -38,6 +39,7 @@ export function presignedRoutes(context: BackendContext, store: ObjectStore): Ho
     const code = fault === 'wrong' ? 'SignatureDoesNotMatch' : 'AccessDenied'
     return refuse(c, code, fault === 'expired' ? 'Request has expired' : 'Access denied')
   })
+  app.route('/', partRoutes(run, store))
   app.get('/:bucket/:key{.+}', async (c) =>
     sendObject(c.req.raw, await store.find(run, c.req.param()), store.files, {
       name: fileNameIn(c.req.query(nameParameter)),

@@ -49,6 +49,10 @@ function shownIn(zone: string, at: number): number {
 export const dayIn = (zone: string, moment: Moment = Date.now()): Day =>
   new Date(shownIn(zone, numberOf(moment))).toISOString().slice(0, 10)
 
+/** What clocks there show at a moment, as "16:30". */
+export const timeIn = (zone: string, moment: Moment): string =>
+  new Date(shownIn(zone, numberOf(moment))).toISOString().slice(11, 16)
+
 /** The moment at which a day begins in a time zone. */
 export function startOfDayIn(zone: string, day: Day): number {
   const wanted = Date.parse(`${day}T00:00:00Z`)

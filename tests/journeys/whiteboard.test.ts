@@ -168,6 +168,16 @@ it('lets twenty people think on one board, one of them without a connection, and
   const { dark } = await compare(page, [onScreen, png].map(pngOf))
   expect(dark[1]! / dark[0]!).toBeGreaterThan(1)
 
+  // An arrow is drawn from the side of a note to which the pointer went.
+  const [from, to] = [await placeOf(page, 'in May'), await placeOf(page, '日本語')]
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.move(from.x + 108, from.y, { steps: 12 })
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y, { steps: 8 })
+  await page.mouse.up()
+  const arrow = '[data-stage] path[marker-end]'
+  await ben.page.locator(arrow).waitFor({ state: 'attached' })
+
   await page.getByRole('button', { name: 'Share' }).click()
   await page.getByRole('switch', { name: 'Public access' }).click()
   const link = page.getByRole('textbox', { name: 'Public link' })
@@ -177,4 +187,5 @@ it('lets twenty people think on one board, one of them without a connection, and
   for (const text of ['Ideas for the fair in May', '日本語のメモ', 'فكرة جديدة']) {
     await noteOn(guest.page, text).waitFor()
   }
+  await guest.page.locator(arrow).waitFor({ state: 'attached' })
 })

@@ -1,8 +1,7 @@
-import { supabase } from '#core/data/client.ts'
-import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import type { FileFolder } from '#lib/database.generated.ts'
-import { readFilled, readObject } from '#lib/read.ts'
+import { invokePresign } from './invokePresign.ts'
 import { assertStorageKey, publicUrlOf } from './storageObjects.ts'
+import { largeFile, uploadInParts } from './uploadInParts.ts'
 
 type Result<T> = { data: T; error: null } | { data: null; error: Error }
 
@@ -10,6 +9,8 @@ export interface UploadOptions {
   contentType?: string
   /** Told the whole percentage that was sent. */
   onProgress?: (percent: number) => void
+  /** Ends the upload of a large file, which can be taken up again under the same key. */
+  signal?: AbortSignal
 }
 
 export interface UploadedFile {
@@ -19,31 +20,6 @@ export interface UploadedFile {
   shortKey: string
   app: string
   workspaceId: string
-}
-
-interface PresignAnswers {
-  upload: { uploadUrl: string; publicUrl: string; key: string }
-  get: { signedUrl: string }
-  delete: object
-  download: { signedUrl: string }
-}
-
-/** Asks the backend to sign addresses of stored files, as the person who is signed in now. */
-export async function invokePresign<A extends keyof PresignAnswers>(
-  action: A,
-  fields: Omit<Extract<BodyOf<'s3-presign'>, { action: A }>, 'action'>,
-): Promise<PresignAnswers[A]> {
-  const { data } = await supabase.auth.getSession()
-  if (!data.session?.access_token) {
-    throw new Error('Not authenticated: please sign in to access storage.')
-  }
-  const body = { action, ...fields } as unknown as BodyOf<'s3-presign'>
-  const answer = await callFunction('s3-presign', body).catch((error: Error) => {
-    throw error.message ? error : new Error('S3 presign failed', { cause: error })
-  })
-  const failure = readFilled(readObject(answer).error)
-  if (failure) throw new Error(failure)
-  return answer as PresignAnswers[A]
 }
 
 /** What a new file of an app may be called: its folder is one that the database opens. */
@@ -66,6 +42,13 @@ export function s3Bucket<App extends string>(app: App, workspaceId: string) {
       outcome(async () => {
         assertStorageKey(key)
         const contentType = options.contentType || file.type || 'application/octet-stream'
+        if (file.size > largeFile) {
+          const stored = await uploadInParts({ key, workspaceId, app }, file, {
+            ...options,
+            contentType,
+          })
+          return { publicUrl: stored.publicUrl, key: stored.key, shortKey: key, app, workspaceId }
+        }
         const place = { key, contentType, workspaceId, app, size: file.size }
         const { uploadUrl, publicUrl, key: fullKey } = await invokePresign('upload', place)
         await put(uploadUrl, file, contentType, options.onProgress)

@@ -8,7 +8,8 @@ import {
   type TestClient,
 } from '../../../tests/ground/backend.ts'
 import { openPort } from '../../../tests/ground/port.ts'
-import { invokePresign, s3Bucket } from './s3Bucket.ts'
+import { invokePresign } from './invokePresign.ts'
+import { s3Bucket } from './s3Bucket.ts'
 import { getCachedSignedUrl } from './signedUrls.ts'
 import { parseS3Url, resolveStorageSource, type StorageSource } from './storageObjects.ts'
 import { useS3Upload } from './useS3Upload.ts'

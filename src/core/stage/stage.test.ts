@@ -78,6 +78,10 @@ it('makes one step of many presses on an arrow, and none where people only look'
   // Whoever goes on to the next one has finished with this.
   stage.select(['b'])
   expect(moved()).toEqual([{ a: { x: 5, y: 10 } }])
+  // An undo that follows at once has to find them as a step.
+  stage.nudge(0, 1)
+  stage.settle()
+  expect(moved()).toHaveLength(2)
 
   const looking = stageOf([item('a', 0)], { mayEdit: false })
   looking.stage.select(['a'])

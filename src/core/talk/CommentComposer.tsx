@@ -1,5 +1,5 @@
 import { SendHorizontal, X } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
 import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
@@ -39,13 +39,17 @@ export function CommentComposer({
     setOwnText(next)
     if (draftKey) writeStored(draftKey, next || undefined)
   }
+  const latest = useRef(text)
+  latest.current = text
   const [busy, run] = useBusy()
   const submit = () =>
     run(async () => {
       const trimmed = text.trim()
       if (!trimmed) return
       await onSubmit(trimmed)
-      setText('')
+      // What was written while it was on its way is the next comment.
+      const now = latest.current
+      setText(now.startsWith(text) ? now.slice(text.length).trimStart() : now)
     })
   const follow = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) {

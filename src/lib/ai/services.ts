@@ -14,6 +14,7 @@ export const aiApps = [
   'inquira',
   'jotwell',
   'juriva',
+  'meet',
   'pactora',
   'postara',
   'proselo',
@@ -121,6 +122,15 @@ export interface ModelConfig {
   defaultModel?: string
   /** Where the price of a model is another one, for a million tokens. */
   prices?: Record<string, [input: number, output: number]>
+  speech?: SpeechChoice
+}
+
+/** What writes down recordings: a model of a service, by the minute. */
+export interface SpeechChoice {
+  /** The service's id, or "own" for that of the settings file. */
+  service: string
+  model: string
+  pricePerMinute: number
 }
 
 export const secretMark = '••••••••'

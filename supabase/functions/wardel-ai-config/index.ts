@@ -48,6 +48,9 @@ const modelConfig = z.object({
   prices: z
     .record(z.string(), z.tuple([z.number().nonnegative(), z.number().nonnegative()]))
     .optional(),
+  speech: z
+    .object({ service: text, model: text, pricePerMinute: z.number().nonnegative() })
+    .optional(),
 })
 
 export const body = z.discriminatedUnion('action', [

@@ -17,6 +17,14 @@ create or replace function public.juriva_books(p_workspace_id uuid) returns json
 $$;
 select app.offer('public.juriva_books(uuid)', 'authenticated');
 
+-- A matter keeps its project. Given that of another, it would show and bill the hours of another client.
+create or replace function app.juriva_take_project(p_matter_id uuid, p_project_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.juriva_matters set project_id = p_project_id
+  where id = p_matter_id and project_id is null and workspace_id = any (app.my_agreement_workspaces())
+    and not exists (select from public.juriva_matters where project_id = p_project_id)
+$$;
+
 -- The matter's project in the books, with its client as the customer. It is made when first asked for, and once only.
 create or replace function public.juriva_open_project(p_matter_id uuid) returns uuid language plpgsql set search_path = '' as $$
 declare
@@ -45,7 +53,7 @@ begin
   if v_matter.project_id is null then
     insert into public.ledgra_projects (company_id, name, contact_id)
     values (v_company, left(v_matter.matter_number || ' ' || v_matter.title, 200), v_contact) returning id into v_matter.project_id;
-    update public.juriva_matters set project_id = v_matter.project_id where id = p_matter_id;
+    perform app.juriva_take_project(p_matter_id, v_matter.project_id);
   else
     update public.ledgra_projects set contact_id = v_contact where id = v_matter.project_id and contact_id is null;
   end if;

@@ -343,6 +343,30 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  calendar: {
+    tagline: 'A link, and the hour is found.',
+    highlights: [
+      'Times that suit both clocks',
+      'Whichever colleague is free',
+      'Moved and cancelled by letter',
+    ],
+    featureGroups: [
+      {
+        title: 'Booking',
+        features: [
+          'Event types with their own questions',
+          'Requests that keep their hour until you answer',
+        ],
+      },
+      {
+        title: 'Hours',
+        features: [
+          'Your week, your absences and your other calendars',
+          'Buffers and limits by day and week',
+        ],
+      },
+    ],
+  },
   capitra: {
     tagline: 'A financing round, from the first name to the last wire.',
     highlights: [
@@ -439,6 +463,24 @@ const features: Record<string, FeatureInfo | undefined> = {
       {
         title: 'Handing over',
         features: ['The same file in its new language', 'XLIFF for outside translators and back'],
+      },
+    ],
+  },
+  meet: {
+    tagline: 'What was said, and who promised what.',
+    highlights: [
+      'Each second kept on your device',
+      'Every sentence found again',
+      'Tasks with their names',
+    ],
+    featureGroups: [
+      {
+        title: 'Recording',
+        features: ['Goes on after a lost connection', 'For the workspace, or for you alone'],
+      },
+      {
+        title: 'Afterwards',
+        features: ['Texts, summaries and highlights', 'Links for people outside that end'],
       },
     ],
   },

@@ -256,6 +256,20 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Say how long customers may wait by priority, and hear of it before it is too late.',
     ),
   ],
+  calendar: [
+    use(
+      Users,
+      'Customers who find you',
+      'They take an hour with whoever of your team is free, and nobody writes five letters about it.',
+      'Sales',
+    ),
+    use(
+      CalendarDays,
+      'Interviews with two people',
+      'Only hours that suit both are offered.',
+      'People',
+    ),
+  ],
   capitra: [
     use(
       Users,
@@ -305,6 +319,13 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       Users,
       'Outside translators',
       'Send them the texts in the form that their own tools read, and take in what they did.',
+    ),
+  ],
+  meet: [
+    use(
+      Users,
+      'The colleague who was away',
+      'Reads what was decided, and hears the sentence that matters.',
     ),
   ],
   pactora: [

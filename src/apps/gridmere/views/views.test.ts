@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { placeEvents, timeOfDay } from '#core/views/placeEvents.ts'
 import { moveToMoment } from '#core/views/rowDates.ts'
 import type { DatabaseProperty } from '#lib/databases/model.ts'
 import { groupRowsIntoColumns } from './groupRowsIntoColumns.ts'
-import { placeEvents, timeOfDay } from './placeEvents.ts'
 import { rowLine } from './rowText.ts'
 
 const options = [

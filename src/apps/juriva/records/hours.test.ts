@@ -50,6 +50,9 @@ it('bills each hour of a matter once, whoever presses at the same moment', async
   const [project_id] = new Set(opened.map(({ data }) => data))
   expect(opened.map(({ data }) => data)).toEqual([project_id, project_id])
   const second = (await projectOf(ben, other)).data!
+  // Nobody has another client's hours appear in a matter, and on its invoices.
+  const moved = ben.client.from('juriva_matters').update({ project_id: project_id! })
+  expect((await moved.eq('id', other)).error?.code).toBe('42501')
 
   const date = new Date().toISOString().slice(0, 10)
   const log = async (by: TestUser, project: string, hours: number, more: object = {}) => {

@@ -99,12 +99,16 @@ export function placePlan(
     return {
       elements: [{ ...center, x: at.x - 120, y: at.y - 60 }, ...outer, ...leaves],
       connectors: outer.map((branch) => {
-        const isRight = branch.x + branch.width / 2 >= at.x
+        const [dx, dy] = [branch.x + branch.width / 2 - at.x, branch.y + branch.height / 2 - at.y]
+        const isUpright = Math.abs(dx) < center.width / 2 && Math.abs(dy) > center.height
+        const [fromPort, toPort] = isUpright
+          ? ([dy < 0 ? 'top' : 'bottom', dy < 0 ? 'bottom' : 'top'] as const)
+          : ([dx < 0 ? 'left' : 'right', dx < 0 ? 'right' : 'left'] as const)
         return {
           fromElementId: center.id!,
-          fromPort: isRight ? 'right' : 'left',
+          fromPort,
           toElementId: branch.id!,
-          toPort: isRight ? 'left' : 'right',
+          toPort,
           endArrow: 'none',
         } as const
       }),

@@ -102,7 +102,7 @@ function drawBox(board: BoardControl, type: string, from: Point, press: PointerE
       const element = newOfKind(type, from, box)
       const [id] = board.create([type === 'frame' ? belowItsContents(board, element) : element])
       board.stage.select([id!])
-      if (kind.isWritten && type !== 'frame' && type !== 'table') board.edited.set(id)
+      if (kind.isWritten && type !== 'table') board.edited.set(id)
       board.letGoOfTool()
     },
     cancel: () => board.ink.set(undefined),

@@ -5,6 +5,7 @@ import { readText } from '#lib/read.ts'
 import type { BoardElement } from '../records/elements.ts'
 import { type ElementActions, useElementWork } from './elementActions.ts'
 import type { Look } from './look.ts'
+import { textInset } from './shapeParts.ts'
 
 export const textStyle = (look: Look): CSSProperties => ({
   color: look.fontColor,
@@ -19,7 +20,12 @@ export const textStyle = (look: Look): CSSProperties => ({
   lineHeight: 1.35,
 })
 
-const placeOf = { top: 'items-start', middle: 'items-center', bottom: 'items-end' }
+/** A text that is too long for its element begins at the top, or its first words would be the ones that are missing. */
+const placeOf = {
+  top: 'items-start',
+  middle: '[align-items:safe_center]',
+  bottom: '[align-items:safe_end]',
+}
 
 interface ElementTextProps {
   element: BoardElement
@@ -128,6 +134,16 @@ function WrittenText({ element, actions, name, text, placeholder, className }: W
 function heightFor(element: BoardElement, field: HTMLElement | null): { height?: number } {
   const box = field?.closest<HTMLElement>('[data-text-box]')
   if (!box) return {}
-  const missing = box.scrollHeight - box.clientHeight
-  return missing > 1 ? { height: element.height + missing } : {}
+  const missing = Math.max(
+    box.scrollHeight - box.clientHeight,
+    field!.offsetHeight - field!.parentElement!.clientHeight,
+  )
+  if (missing <= 1) return {}
+  // A diamond has to grow by more than its text, which has only a part of its height.
+  const roomOf = (height: number) => {
+    const { top, bottom } = textInset(element.type, { width: element.width, height })
+    return height - top - bottom
+  }
+  const share = roomOf(element.height + 1) - roomOf(element.height)
+  return { height: element.height + Math.ceil(missing / share) }
 }

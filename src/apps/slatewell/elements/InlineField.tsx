@@ -3,13 +3,13 @@ import { useDraft } from '#core/ui/useDraft.ts'
 
 interface InlineFieldProps {
   value: string
-  /** Missing while the element only shows itself. */
-  onChange?: (value: string) => void
+  /** Missing while the element only shows itself. `seen` is what stood there before a colleague wrote there, too. */
+  onChange?: (value: string, seen?: string) => void
   label: string
   placeholder?: string
   className?: string
-  /** Goes on after Enter, as in the next item of a list; the text is to be stored with it. */
-  onEnter?: (text: string, field: HTMLInputElement) => void
+  /** Goes on after Enter, as in the next item of a list. */
+  onEnter?: (field: HTMLInputElement) => void
 }
 
 /** A text within an element: it is read, and written in the same place once the element is selected. */
@@ -42,7 +42,7 @@ function Written({
         event.stopPropagation()
         // Enter also ends a word that is still being composed, as in Japanese.
         if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter' && onEnter) onEnter(draft.value, event.currentTarget)
+        if (event.key === 'Enter' && onEnter) onEnter(event.currentTarget)
         else if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
       }}
       className={cn(

@@ -1,10 +1,11 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { readText } from '#lib/read.ts'
 import type { BoardElement } from '../records/elements.ts'
 import { cssColor } from './colors.ts'
 import { changeContent, useElementWork } from './elementActions.ts'
 import { InlineField } from './InlineField.tsx'
 import { lookOf } from './look.ts'
+import { useRoomToWrite } from './useRoomToWrite.ts'
 
 interface WidgetCardProps {
   element: BoardElement
@@ -19,11 +20,14 @@ export function WidgetCard({ element, title, children, isPlain }: WidgetCardProp
   const { style, content } = element
   const look = lookOf(element)
   const { actions, isActive } = useElementWork(element.id)
+  const body = useRef<HTMLDivElement>(null)
+  useRoomToWrite(body, element, isActive ? actions : undefined)
   const size = typeof style.fontSize === 'number' ? look.fontSize : 13
   return (
     <div
       data-text-box
-      className="flex size-full flex-col overflow-hidden p-3 leading-snug"
+      // Not hidden: that could still be scrolled, and would stay so after somebody wrote at its end.
+      className="flex size-full flex-col overflow-clip p-3 leading-snug"
       style={{
         fontSize: size,
         fontFamily: look.fontFamily,
@@ -46,7 +50,9 @@ export function WidgetCard({ element, title, children, isPlain }: WidgetCardProp
           />
         </div>
       )}
-      <div className="relative min-h-0 flex-1">{children}</div>
+      <div ref={body} className="relative min-h-0 flex-1">
+        {children}
+      </div>
     </div>
   )
 }

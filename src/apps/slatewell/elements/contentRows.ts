@@ -11,6 +11,22 @@ export const textsIn = (content: Record<string, unknown>, key: string): string[]
     typeof item === 'string' ? item : readText((item as ContentRow)?.text, ''),
   )
 
+/**
+ * A list of texts, with one that was written in a place of it. `seen` is what stood there when the writing began, where
+ * a colleague has written in that place since: both texts stay.
+ */
+export function withText(
+  items: readonly string[],
+  at: number,
+  text: string,
+  seen?: string,
+): string[] {
+  if (seen === undefined) return items.toSpliced(at, 1, text)
+  const moved = items.indexOf(seen)
+  if (moved >= 0) return items.toSpliced(moved, 1, text)
+  return items.includes(text) ? [...items] : items.toSpliced(at + 1, 0, text)
+}
+
 export const textOf = (row: ContentRow, key: string): string => readText(row[key], '')
 export const numberOf = (row: ContentRow, key: string, fallback = 0): number => {
   const value = typeof row[key] === 'string' ? Number(row[key]) : row[key]

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { keptElements } from '../records/elements.ts'
 import { cssColor, parseColor } from './colors.ts'
+import { withText } from './contentRows.ts'
 import { readEmbedAddress, toEmbedUrl } from './embed/toEmbedUrl.ts'
 import {
   addLine,
@@ -92,6 +93,7 @@ it('keeps both when two people write in cells or pull points of one element', ()
     [5, 5],
     [9, 9],
   ]
+  expect(merge('content.pros', ['', 'c'], ['a', 'c'], ['b', 'c'])).toEqual(['b', 'a', 'c'])
   expect(merge('content.points', line, line.with(0, [1, 1]), line.with(2, [8, 8]))).toEqual([
     [1, 1],
     [5, 5],
@@ -104,3 +106,12 @@ it('keeps both when two people write in cells or pull points of one element', ()
 
 const addText = (row: number, col: number, text: string) =>
   grid.cells.map((cells, r) => cells.map((cell, c) => (r === row && c === col ? { text } : cell)))
+
+it.each([
+  ['where it was written', ['a', 'b'], undefined, ['a', 'new']],
+  ['where its place went', ['theirs', 'a', 'b'], 'b', ['theirs', 'a', 'new']],
+  ['beside what a colleague wrote there', ['a', 'theirs'], '', ['a', 'theirs', 'new']],
+  ['once', ['a', 'theirs', 'new'], '', ['a', 'theirs', 'new']],
+])('keeps a text of a list %s', (_, items, seen, expected) => {
+  expect(withText(items, 1, 'new', seen)).toEqual(expected)
+})

@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom'
+import { type ContentRow, textOf } from './contentRows.ts'
 
 /** Adds a line to a list, the last one unless told otherwise, and goes on writing in it. */
 export function writeInNew(list: Element | null, add: () => void, at?: number): void {
@@ -12,19 +13,20 @@ export function writeInNew(list: Element | null, add: () => void, at?: number): 
 }
 
 /** Enter in a line of a list begins the next one; in an empty one it ends the list. */
-export function goOnWriting<Line>(
+export function goOnWriting<Line extends string | ContentRow>(
   field: HTMLInputElement,
-  lines: readonly Line[],
   at: number,
-  [line, next]: readonly [line: Line, next: Line],
+  next: Line,
+  now: () => readonly Line[],
   write: (lines: Line[]) => void,
 ): void {
-  if (field.value.trim()) {
-    const list = field.closest('[data-line]')!.parentElement
-    writeInNew(list, () => write(lines.toSpliced(at, 1, line, next)), at + 1)
-  } else {
-    // What was erased there is stored first, or it would be as the field goes, and bring the line back.
-    flushSync(() => field.blur())
-    write(lines.toSpliced(at, 1))
+  const list = field.closest('[data-line]')!.parentElement
+  const isBlank = !field.value.trim()
+  // What was written is stored first, where it belongs by now: a colleague may have added a line above.
+  flushSync(() => field.blur())
+  const line = now()[at]
+  if (!isBlank) writeInNew(list, () => write(now().toSpliced(at + 1, 0, next)), at + 1)
+  else if (line !== undefined && !(typeof line === 'string' ? line : textOf(line, 'text')).trim()) {
+    write(now().toSpliced(at, 1))
   }
 }

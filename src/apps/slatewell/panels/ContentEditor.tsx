@@ -18,6 +18,7 @@ import {
   rowsIn,
   textOf,
   textsIn,
+  withText,
 } from '../elements/contentRows.ts'
 import type { ContentColumn, ContentField } from '../elements/elementKind.ts'
 import { kinds } from '../elements/kinds.ts'
@@ -146,7 +147,7 @@ function ContentFieldEditor({ field, content, merge }: ContentFieldEditorProps) 
 
 interface DraftInputProps {
   value: string
-  onChange: (text: string) => void
+  onChange: (text: string, seen?: string) => void
   placeholder?: string
   label?: string
   className?: string
@@ -354,7 +355,7 @@ function TextListEditor({ label, color, items, onChange }: TextListEditorProps) 
           <DraftInput
             label={`${label}, item ${i + 1}`}
             value={item}
-            onChange={(text) => onChange(items.map((each, k) => (k === i ? text : each)))}
+            onChange={(text, seen) => onChange(withText(items, i, text, seen))}
           />
           <RemoveButton
             what={`item ${i + 1}`}

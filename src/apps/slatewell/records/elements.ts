@@ -42,6 +42,15 @@ const table = keptTable({
   },
 })
 
+type Texts = [before: string[], own: string[], theirs: string[]]
+
+/** Two who wrote in one place of a list, which both had found empty, find both texts. */
+const bothTexts = (...[before, own, theirs]: Texts): string[] =>
+  theirs.flatMap((text, i) => {
+    if (own[i] === before[i] || own[i] === text) return text
+    return text === before[i] ? own[i]! : [text, own[i]!]
+  })
+
 /** What stands on a board, the lowest first. */
 export const keptElements = {
   ...table,
@@ -53,8 +62,8 @@ export const keptElements = {
     const isText = (own as unknown[]).every((item) => typeof item === 'string')
     const isOneLength =
       new Set([before, own, theirs].map((list) => (list as unknown[]).length)).size === 1
-    return isOneLength || !isText
-      ? mergePlaces(before, own, theirs)
-      : mergeCell(before, own, theirs)
+    if (!isOneLength && isText) return mergeCell(before, own, theirs)
+    const merged = mergePlaces(before, own, theirs)
+    return merged || !isText ? merged : { cell: bothTexts(...([before, own, theirs] as Texts)) }
   },
 } as unknown as import('#core/live/listKind.ts').KeptListKind<BoardElement>

@@ -8,17 +8,21 @@ import { useDirtyFlag } from '#core/frame/UnsavedChangesGuard.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
+import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import {
   aiApps,
+  isUsable,
   namedServices,
   type OfferedModel,
   offeredModels,
   type Services,
+  type SpeechChoice,
   serviceKinds,
 } from '#lib/ai/services.ts'
 import { type AiConfig, aiConfig, saveAiConfig } from './aiConfig.ts'
@@ -153,6 +157,13 @@ function ConfigForm({ stored }: { stored: AiConfig }) {
         )}
       </Section>
 
+      <Speech
+        providers={providers}
+        hasOwn={models.length > 0}
+        choice={modelConfig.speech}
+        onChange={(speech) => setModels({ speech })}
+      />
+
       {offered.some(({ tier }) => tier === 'Ext') && (
         <Prices
           models={offered.filter(({ tier }) => tier === 'Ext')}
@@ -175,6 +186,66 @@ function ConfigForm({ stored }: { stored: AiConfig }) {
         )}
       </div>
     </Form>
+  )
+}
+
+interface SpeechProps {
+  providers: Services
+  /** The settings file names a service. */
+  hasOwn: boolean
+  choice: SpeechChoice | undefined
+  onChange: (choice: SpeechChoice | undefined) => void
+}
+
+/** What writes down recorded meetings. */
+function Speech({ providers, hasOwn, choice, onChange }: SpeechProps) {
+  const services = [
+    ...(hasOwn ? [{ value: 'own', label: 'The service of the settings file' }] : []),
+    ...namedServices
+      .filter((id) => isUsable(id, providers[id]) && ['openai', 'azure_foundry'].includes(id))
+      .map((id) => ({ value: id as string, label: serviceKinds[id].label })),
+    ...providers.custom
+      .filter(({ enabled, endpoint }) => enabled && endpoint)
+      .map(({ id, name }) => ({ value: id, label: name || 'Custom' })),
+  ]
+  const usual = { service: '', model: 'whisper-1', pricePerMinute: 0.006 }
+  const change = (next: Partial<SpeechChoice>) => onChange({ ...usual, ...choice, ...next })
+  return (
+    <Section
+      title="Speech"
+      description="Writes down recorded meetings. Any service will do that takes sound at “/audio/transcriptions”, one of your own included."
+    >
+      <Card className="grid items-end gap-4 @lg/view:grid-cols-3">
+        <Field label="Service">
+          <Select
+            value={choice?.service ?? ''}
+            onValueChange={(service) => (service ? change({ service }) : onChange(undefined))}
+            options={[{ value: '', label: 'None' }, ...services]}
+          />
+        </Field>
+        {choice && (
+          <>
+            <Field label="Model">
+              <Input
+                value={choice.model}
+                onValueChange={(model) => change({ model: model.trim() })}
+              />
+            </Field>
+            <Field label="Price">
+              <NumericInput
+                prefix="$"
+                suffix="a minute"
+                step="0.001"
+                value={String(choice.pricePerMinute)}
+                onChange={(price) =>
+                  price !== '' && change({ pricePerMinute: Math.max(0, Number(price)) })
+                }
+              />
+            </Field>
+          </>
+        )}
+      </Card>
+    </Section>
   )
 }
 

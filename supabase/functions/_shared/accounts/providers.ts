@@ -14,6 +14,8 @@ export interface AccountProvider {
   scopes: string[]
   /** What its sign-in page is told beside the usual. */
   asks: Record<string, string>
+  /** Wants to hear who we are in a header, where others read it in the form. */
+  namesUsInHeader?: true
 }
 
 /** The services that the settings name an app registration for. */
@@ -45,6 +47,21 @@ const providers: Record<string, (host: FunctionHost) => AccountProvider | undefi
       scopes: ['openid', 'email', 'profile'],
       // Only whoever is asked for consent gives a key that lasts.
       asks: { prompt: 'select_account consent', access_type: 'offline' },
+    }
+  },
+  zoom(host) {
+    const clientId = host.env('ZOOM_CLIENT_ID')
+    if (!clientId) return undefined
+    const server = host.env('ZOOM_LOGIN_SERVER') || 'https://zoom.us'
+    return {
+      name: 'Zoom',
+      authorize: `${server}/oauth/authorize`,
+      token: `${server}/oauth/token`,
+      clientId,
+      clientSecret: host.env('ZOOM_CLIENT_SECRET'),
+      scopes: [],
+      asks: {},
+      namesUsInHeader: true,
     }
   },
 }

@@ -177,16 +177,22 @@ const claimsOf = (token = ''): unknown => {
 
 async function askForTokens(
   host: FunctionHost,
-  { token, clientId, clientSecret, name }: AccountProvider,
+  { token, clientId, clientSecret, name, namesUsInHeader }: AccountProvider,
   asked: Record<string, string>,
 ): Promise<Tokens> {
   const response = await outgoingFetch(host, token, {
     method: 'POST',
-    headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
+    headers: {
+      'content-type': 'application/x-www-form-urlencoded',
+      accept: 'application/json',
+      ...(namesUsInHeader && {
+        authorization: `Basic ${Buffer.from(`${clientId}:${clientSecret ?? ''}`).toString('base64')}`,
+      }),
+    },
     body: new URLSearchParams({
       ...asked,
       client_id: clientId,
-      ...(clientSecret && { client_secret: clientSecret }),
+      ...(clientSecret && !namesUsInHeader && { client_secret: clientSecret }),
     }).toString(),
   })
   const answer: unknown = await response.json().catch(() => undefined)

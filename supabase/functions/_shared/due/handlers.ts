@@ -3,10 +3,12 @@ import { assistraHandlers } from './assistra.ts'
 import { bankingHandlers } from './banking.ts'
 import { capitraHandlers } from './capitra.ts'
 import { crewdenHandlers } from './crewden.ts'
+import { daymarkHandlers } from './daymark.ts'
 import { dealwrightHandlers } from './dealwright.ts'
 import { deckoraHandlers } from './deckora.ts'
 import { examoraHandlers } from './examora.ts'
 import { fiscoraHandlers } from './fiscora.ts'
+import { gatheronHandlers } from './gatheron.ts'
 import { gridmereHandlers } from './gridmere.ts'
 import { heraldoHandlers } from './heraldo.ts'
 import { inksealHandlers } from './inkseal.ts'
@@ -64,5 +66,7 @@ export const dueHandlers: DueHandlers = {
   ...capitraHandlers,
   ...purseloHandlers,
   ...jurivaHandlers,
+  ...daymarkHandlers,
+  ...gatheronHandlers,
   ...versaloHandlers,
 }

@@ -14,7 +14,7 @@ export interface ObjectStore {
   secret: string
 }
 
-type ObjectMethod = 'GET' | 'HEAD' | 'PUT' | 'DELETE'
+type ObjectMethod = 'GET' | 'HEAD' | 'PUT' | 'POST' | 'DELETE'
 
 interface Permission {
   method: ObjectMethod
@@ -29,6 +29,8 @@ interface Permission {
   size?: number
   /** For PUT: it stores a new file and replaces none. Only a backend's own store knows this rule. */
   isNew?: boolean
+  /** What else the address says, such as which part of an upload it takes. */
+  query?: Record<string, string>
 }
 
 /** The longest time that the signature's format allows. */
@@ -36,7 +38,7 @@ export const longestLife = 7 * 24 * 3600
 
 export function presign(
   store: ObjectStore,
-  { method, path, expiresIn, fileName, contentType, size, isNew }: Permission,
+  { method, path, expiresIn, fileName, contentType, size, isNew, query: more = {} }: Permission,
   now = new Date(),
 ): string {
   const date = now.toISOString().replace(/[-:]|\.\d+/g, '')
@@ -53,6 +55,7 @@ export function presign(
     ['X-Amz-Date', date],
     ['X-Amz-Expires', String(Math.min(Math.max(Math.round(expiresIn), 1), longestLife))],
     ['X-Amz-SignedHeaders', Object.keys(headers).sort().join(';')],
+    ...Object.entries(more),
     ...(isNew ? [['x-new', 'true'] as const] : []),
     ...(fileName ? [[nameParameter, `inline; filename*=UTF-8''${encode(fileName)}`] as const] : []),
   ])

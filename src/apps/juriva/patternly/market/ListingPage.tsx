@@ -71,6 +71,7 @@ function Page({ row, text, onBack, onOpen }: PageProps) {
   const [isReporting, setReporting] = useState(false)
   const isPaid = row.price_minor > 0
   const mayInstall = !isPaid || row.is_bought || row.is_own
+  const begins = Boolean(text.body.content?.length)
   const facts = [
     categoryName(row.category_id),
     languageName(row.primary_language),
@@ -97,18 +98,12 @@ function Page({ row, text, onBack, onOpen }: PageProps) {
         {row.summary && <p>{row.summary}</p>}
         {text.description && <p className="whitespace-pre-line">{text.description}</p>}
         <div className="rounded-lg border bg-card p-6">
-          {text.isWhole || text.body.content?.length ? (
-            <RichText content={withoutEmptyHeadings(text.body)} views={templateViews} />
-          ) : (
-            <p className="text-center text-muted-foreground">
-              It is too short to show a part of it.
-            </p>
-          )}
+          {begins && <RichText content={withoutEmptyHeadings(text.body)} views={templateViews} />}
           {!text.isWhole && (
-            <p className="mt-6 border-t pt-4 text-center text-muted-foreground">
-              {text.body.content?.length
+            <p className={cn('text-center text-muted-foreground', begins && 'mt-6 border-t pt-4')}>
+              {begins
                 ? 'This is how it begins. Buy it to read on.'
-                : 'Buy it to read it.'}
+                : 'It is too short to show a part of it.'}
             </p>
           )}
         </div>

@@ -1,8 +1,8 @@
 import { Plus, X } from 'lucide-react'
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useRef } from 'react'
 import { readText } from '#lib/read.ts'
 import type { BoardElement } from '../../records/elements.ts'
-import { textsIn } from '../contentRows.ts'
+import { textsIn, withText } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { ContentList } from '../elementKind.ts'
 import { InlineField } from '../InlineField.tsx'
@@ -32,10 +32,13 @@ export function ListCell({
   newItem = '',
   style,
 }: CellProps) {
+  const latest = useRef(items)
+  latest.current = items
   const tint = (share: number) => `color-mix(in srgb, ${color} ${share}%, transparent)`
   return (
     <section
-      className="min-h-0 min-w-0 overflow-hidden rounded-md border p-2"
+      data-list-box
+      className="min-h-0 min-w-0 overflow-clip rounded-md border p-2"
       style={{ ...style, borderColor: tint(19), background: tint(6) }}
     >
       <h4
@@ -55,11 +58,10 @@ export function ListCell({
             <InlineField
               label={`${label}, item ${i + 1}`}
               value={item}
-              onChange={
-                onItems && ((text) => onItems(items.map((each, k) => (k === i ? text : each))))
-              }
+              onChange={onItems && ((text, seen) => onItems(withText(items, i, text, seen)))}
               onEnter={
-                onItems && ((text, field) => goOnWriting(field, items, i, [text, newItem], onItems))
+                onItems &&
+                ((field) => goOnWriting(field, i, newItem, () => latest.current, onItems))
               }
               className="flex-1"
             />

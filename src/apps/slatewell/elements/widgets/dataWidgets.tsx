@@ -1,4 +1,5 @@
 import { ArrowDownRight, ArrowRight, ArrowUpRight, Check } from 'lucide-react'
+import { useRef } from 'react'
 import { readNumber, readText } from '#lib/read.ts'
 import { cssColor } from '../colors.ts'
 import { type ContentRow, isChecked, newId, numberOf, rowsIn, textOf } from '../contentRows.ts'
@@ -219,6 +220,8 @@ export function RadarChart({ element }: DrawnProps) {
 export function Checklist({ element }: DrawnProps) {
   const { actions, isActive } = useElementWork(element.id)
   const items = rowsIn(element.content, 'items')
+  const latest = useRef(items)
+  latest.current = items
   const writeAll = (next: readonly ContentRow[]) =>
     changeContent(actions!, element, { items: next })
   const write = (at: number, change: object) =>
@@ -241,8 +244,8 @@ export function Checklist({ element }: DrawnProps) {
             </span>
           )
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: old lists have no names for their items
-            <li key={i} data-line className="flex items-start gap-2">
+            // Old lists have no names for their items.
+            <li key={textOf(item, 'id') || i} data-line className="flex items-start gap-2">
               {actions ? (
                 <button
                   type="button"
@@ -260,9 +263,9 @@ export function Checklist({ element }: DrawnProps) {
                 label={`Item ${i + 1}`}
                 value={textOf(item, 'text')}
                 onChange={isActive ? (text) => write(i, { text }) : undefined}
-                onEnter={(text, field) => {
+                onEnter={(field) => {
                   const next = { id: newId(), text: '', checked: false }
-                  goOnWriting(field, items, i, [{ ...item, text }, next], writeAll)
+                  goOnWriting(field, i, next, () => latest.current, writeAll)
                 }}
                 className={checked ? 'line-through opacity-60' : ''}
               />

@@ -1,12 +1,12 @@
 import { Plus } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
-import type { ClickKeys, MenuAnchor } from '#core/views/Board.tsx'
-import { pointOf } from '#core/views/BoardColumnView.tsx'
-import { EventFace } from '#core/views/CalendarEventCard.tsx'
-import { formatDay } from '#core/views/spans.ts'
 import { type Day, localToday } from '#lib/day.ts'
+import type { ClickKeys, MenuAnchor } from './Board.tsx'
+import { pointOf } from './BoardColumnView.tsx'
+import { EventFace } from './CalendarEventCard.tsx'
 import { placeEvents, type TimedEvent } from './placeEvents.ts'
+import { formatDay } from './spans.ts'
 
 export interface DayEvent extends TimedEvent {
   day: Day
@@ -14,6 +14,8 @@ export interface DayEvent extends TimedEvent {
   color?: string
   isSelected?: boolean
   isFilled?: boolean
+  /** How long it takes; one that doesn't say is as high as its title. */
+  minutes?: number
 }
 
 interface CalendarDayViewProps {
@@ -21,7 +23,7 @@ interface CalendarDayViewProps {
   days: readonly Day[]
   events: readonly DayEvent[]
   onRowClick: (id: string, keys?: ClickKeys) => void
-  onMenu: (id: string, anchor: MenuAnchor) => void
+  onMenu?: (id: string, anchor: MenuAnchor) => void
   /** Without them, nothing can be added or moved. */
   onAddEvent?: (day: Day, hour: number) => void
   onDropEvent?: (id: string, day: Day, hour: number) => void
@@ -177,12 +179,13 @@ function DayColumn({
           }}
           onClick={(click) => onRowClick(event.id, click)}
           onContextMenu={(press) => {
+            if (!onMenu) return
             press.preventDefault()
             onMenu(event.id, pointOf(press))
           }}
           style={{
             top: (event.minute / 60) * hourHeight,
-            height: eventHeight,
+            height: Math.max(((event.minutes ?? 0) / 60) * hourHeight - 2, eventHeight),
             left: `${(event.lane / laneCount) * 100}%`,
             width: `calc(${100 / laneCount}% - 2px)`,
           }}

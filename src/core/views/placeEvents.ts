@@ -5,6 +5,8 @@ export interface TimedEvent {
   id: string
   /** Minutes since midnight, by the clock on the wall. */
   minute: number
+  /** How long it takes, where that is known. */
+  minutes?: number
 }
 
 /** Where a date lies in its day; nothing where it can't be read. A day without a time begins at midnight. */
@@ -29,7 +31,7 @@ export function placeEvents<Event extends TimedEvent>(
     .map((event) => {
       const free = lanes.findIndex((until) => until <= event.minute)
       const lane = free < 0 ? lanes.length : free
-      lanes[lane] = event.minute + length
+      lanes[lane] = event.minute + Math.max(length, event.minutes ?? 0)
       return { ...event, lane }
     })
   return { placed, laneCount: lanes.length }

@@ -1,0 +1,23 @@
+import { useCallback } from 'react'
+import { useNavigate } from 'react-router'
+import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
+import { Onboarding } from './onboarding/Onboarding.tsx'
+import { useDaymarkOnboarding } from './onboarding/useDaymarkOnboarding.ts'
+import { BookingLinkCard } from './parts/BookingLinkCard.tsx'
+import { useDaymark } from './parts/useDaymark.ts'
+import { views } from './views.ts'
+
+/** A host's bookings, their hours and the links by which customers find them. */
+export default function DaymarkContent() {
+  const { workspaceId } = useDaymark()
+  const navigate = useNavigate()
+  const open = useCallback((place: string) => void navigate(`/daymark/${place}`), [navigate])
+  const notices = useNotices(recordNotices, open, { app: 'daymark', workspace_id: workspaceId })
+  const onboarding = useDaymarkOnboarding()
+  return (
+    <AppFrame app="calendar" groups={views} notices={notices} tree={<BookingLinkCard />}>
+      {onboarding.showOnboarding ? <Onboarding {...onboarding} /> : undefined}
+    </AppFrame>
+  )
+}

@@ -1,0 +1,165 @@
+import { useQuery } from '@tanstack/react-query'
+import {
+  CalendarDays,
+  Globe,
+  Link2,
+  type LucideIcon,
+  Mail,
+  MapPin,
+  MessageSquare,
+  Users,
+} from 'lucide-react'
+import type { ReactNode } from 'react'
+import { History } from '#core/history/History.tsx'
+import { usePeople } from '#core/talk/usePeople.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { CommandButton } from '#core/ui/CommandControls.tsx'
+import { copyText } from '#core/ui/copyText.ts'
+import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { answersOf, attendeesOf, type Booking, bookingOf } from '../records/bookings.ts'
+import { BookingStatusBadge } from './BookingStatusBadge.tsx'
+import { bookingCommands } from './bookingCommands.ts'
+
+interface BookingDetailProps {
+  id: string
+  onMove: (booking: Booking) => void
+  onClose: () => void
+}
+
+/** Everything about one booking, beside the list. */
+export function BookingDetail({ id, onMove, onClose }: BookingDetailProps) {
+  const query = useQuery(bookingOf(id))
+  return (
+    <Sheet
+      open
+      size="md"
+      onOpenChange={onClose}
+      title={query.data ? query.data.title : 'Booking'}
+      description={query.data?.guest_name}
+    >
+      <QueryView
+        query={query}
+        failure="This booking could not be loaded."
+        isEmpty={(booking) => booking === null}
+        empty={<DialogBody>This booking isn’t there any more.</DialogBody>}
+      >
+        {(booking) => booking && <Facts booking={booking} onMove={onMove} />}
+      </QueryView>
+    </Sheet>
+  )
+}
+
+function Facts({ booking, onMove }: { booking: Booking; onMove: (booking: Booking) => void }) {
+  const { inWords, time, moment } = useNotation()
+  const person = usePeople(booking.host_ids)
+  const attendees = attendeesOf(booking)
+  const place = booking.meeting_url ?? booking.location
+  const commands = bookingCommands(booking, onMove).filter(({ available }) => available !== false)
+  return (
+    <>
+      <DialogBody>
+        <BookingStatusBadge
+          status={booking.status}
+          startsAt={booking.starts_at}
+          seriesId={booking.series_id}
+        />
+        <DetailRow icon={CalendarDays} label="When">
+          {inWords(booking.starts_at, {
+            weekday: 'long',
+            day: 'numeric',
+            month: 'long',
+            year: 'numeric',
+          })}
+          <br />
+          {time(booking.starts_at)} – {time(booking.ends_at)}
+        </DetailRow>
+        <DetailRow icon={Mail} label="Guest">
+          <a href={`mailto:${booking.guest_email}`}>{booking.guest_email}</a>
+        </DetailRow>
+        {booking.guest_timezone && (
+          <DetailRow icon={Globe} label="Their time">
+            {new Intl.DateTimeFormat('en-GB', {
+              timeZone: booking.guest_timezone,
+              weekday: 'short',
+              hour: '2-digit',
+              minute: '2-digit',
+            }).format(new Date(booking.starts_at))}{' '}
+            ({booking.guest_timezone.replaceAll('_', ' ')})
+          </DetailRow>
+        )}
+        {place && (
+          <DetailRow icon={booking.meeting_url ? Link2 : MapPin} label="Where">
+            <span className="wrap-anywhere">{place}</span>{' '}
+            <Button variant="link" size="sm" onClick={() => copyText(place, 'Place copied')}>
+              Copy
+            </Button>
+          </DetailRow>
+        )}
+        {attendees.length > 0 && (
+          <DetailRow icon={Users} label="Also invited">
+            {attendees.map(({ name, email }) => name ?? email).join(', ')}
+          </DetailRow>
+        )}
+        {booking.host_ids.length > 1 && (
+          <DetailRow icon={Users} label="Hosts">
+            {booking.host_ids.map((id) => person(id).name).join(', ')}
+          </DetailRow>
+        )}
+        {answersOf(booking).map(({ id, label, answer }) => (
+          <DetailRow key={id} icon={MessageSquare} label={label}>
+            <span dir="auto" className="wrap-anywhere whitespace-pre-wrap">
+              {answer}
+            </span>
+          </DetailRow>
+        ))}
+        {booking.cancellation_reason && (
+          <DetailRow icon={MessageSquare} label="Reason">
+            {booking.cancellation_reason}
+          </DetailRow>
+        )}
+        <p className="text-muted-foreground text-xs">Booked {moment(booking.created_at)}</p>
+        <History of={{ recordId: booking.id }} words={historyWords} />
+      </DialogBody>
+      {commands.length > 0 && (
+        <DialogFooter>
+          {commands.map((command) => (
+            <CommandButton
+              key={command.id}
+              command={command}
+              variant={command.destructive ? 'ghost' : 'outline'}
+            />
+          ))}
+        </DialogFooter>
+      )}
+    </>
+  )
+}
+
+const historyWords = {
+  created: 'booked',
+  requested: 'asked for',
+  rescheduled: 'moved',
+  handed_on: 'took over',
+  expired: 'let lapse',
+  no_show: 'missed',
+}
+
+interface DetailRowProps {
+  icon: LucideIcon
+  label: string
+  children: ReactNode
+}
+
+export const DetailRow = ({ icon: Icon, label, children }: DetailRowProps) => (
+  <div className="flex gap-3">
+    <span className="grid size-8 shrink-0 place-items-center rounded-md bg-accent text-muted-foreground">
+      <Icon aria-hidden className="size-4" />
+    </span>
+    <div className="min-w-0">
+      <p className="text-muted-foreground text-xs">{label}</p>
+      <div>{children}</div>
+    </div>
+  </div>
+)

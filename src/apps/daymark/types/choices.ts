@@ -1,0 +1,121 @@
+import type { RowChange } from '#core/data/client.ts'
+import type { MeetingType } from '../records/eventTypes.ts'
+
+export const eventColors = [
+  '#6366f1',
+  '#0ea5e9',
+  '#10b981',
+  '#84cc16',
+  '#f59e0b',
+  '#ef4444',
+  '#ec4899',
+  '#8b5cf6',
+]
+
+export const locationTypes = [
+  { value: 'video_call', label: 'Video call' },
+  { value: 'google_meet', label: 'Google Meet' },
+  { value: 'teams', label: 'Microsoft Teams' },
+  { value: 'zoom', label: 'Zoom' },
+  { value: 'phone', label: 'Phone call' },
+  { value: 'in_person', label: 'In person' },
+]
+
+export const generatedLinks = ['zoom', 'teams', 'google_meet']
+
+export function locationField(type: string) {
+  if (generatedLinks.includes(type)) {
+    return {
+      label: 'Additional Notes (optional)',
+      placeholder: 'Meeting link will be generated automatically',
+      isOff: true,
+    }
+  }
+  const placeholders: Record<string, string> = {
+    video_call: 'Enter your video call link',
+    in_person: '123 Main St, Suite 100',
+  }
+  return {
+    label: 'Location Details (optional)',
+    placeholder: placeholders[type] ?? 'Phone number to call',
+    isOff: false,
+  }
+}
+
+export const durationOptions = [15, 20, 30, 45, 60, 90, 120].map((value) => ({
+  value,
+  label: value < 60 ? `${value} min` : value === 90 ? '1.5 h' : `${value / 60} h`,
+}))
+
+export const schedulingModes = [
+  { value: 'individual', label: 'You alone', detail: 'Guests meet whoever has this event type' },
+  { value: 'round_robin', label: 'Whoever is free', detail: 'The first of the hosts with time' },
+  { value: 'collective', label: 'Everybody', detail: 'Only hours that suit all hosts' },
+]
+
+/** The fields that the editor writes. */
+export const editedFields = [
+  'title',
+  'slug',
+  'description',
+  'duration_minutes',
+  'available_durations',
+  'color',
+  'location_type',
+  'location_details',
+  'buffer_before_minutes',
+  'buffer_after_minutes',
+  'min_notice_hours',
+  'max_days_ahead',
+  'scheduling_mode',
+  'allowed_timezones',
+  'requires_confirmation',
+  'is_group_booking',
+  'spots_per_slot',
+  'max_attendees',
+  'show_remaining_spots',
+  'calendar_id',
+  'team_id',
+] as const
+
+export type EventTypeForm = Pick<MeetingType, (typeof editedFields)[number]>
+
+export const newEventType: EventTypeForm = {
+  title: '',
+  slug: '',
+  description: '',
+  duration_minutes: 30,
+  available_durations: null,
+  color: eventColors[0]!,
+  location_type: 'video_call',
+  location_details: '',
+  buffer_before_minutes: 0,
+  buffer_after_minutes: 0,
+  min_notice_hours: 24,
+  max_days_ahead: 60,
+  scheduling_mode: 'individual',
+  allowed_timezones: null,
+  requires_confirmation: false,
+  is_group_booking: false,
+  spots_per_slot: 1,
+  max_attendees: 1,
+  show_remaining_spots: true,
+  calendar_id: null,
+  team_id: null,
+}
+
+export const formOf = (type: MeetingType | undefined): EventTypeForm =>
+  type
+    ? (Object.fromEntries(editedFields.map((name) => [name, type[name]])) as EventTypeForm)
+    : newEventType
+
+/** Adds a length that guests may choose, or takes it away. None at all are null. */
+export function toggleDuration(chosen: readonly number[] | null, minutes: number): number[] | null {
+  const next = chosen?.includes(minutes)
+    ? chosen.filter((each) => each !== minutes)
+    : [...(chosen ?? []), minutes]
+  return next.length > 0 ? next.sort((a, b) => a - b) : null
+}
+
+export const changeOf = ({ slug: _, ...values }: EventTypeForm): RowChange<'meeting_types'> =>
+  values

@@ -1,0 +1,5 @@
+import type { FeatureView } from '#core/frame/featureViews.ts'
+
+export default [
+  { at: 'action-items', load: () => import('./ActionItems.tsx') },
+] satisfies FeatureView[]

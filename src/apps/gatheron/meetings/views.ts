@@ -1,0 +1,3 @@
+import type { FeatureView } from '#core/frame/featureViews.ts'
+
+export default [{ at: 'meetings', load: () => import('./Meetings.tsx') }] satisfies FeatureView[]

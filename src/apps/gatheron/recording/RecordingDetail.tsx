@@ -1,0 +1,390 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft, FileText, Share2, Trash2, X } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { AiButton } from '#core/ai/AiButton.tsx'
+import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { useAiCall } from '#core/ai/useAiCall.ts'
+import { callFunction } from '#core/data/functions.ts'
+import { refreshTables, tableQuery } from '#core/data/queries.ts'
+import { s3Bucket } from '#core/files/s3Bucket.ts'
+import { Button } from '#core/ui/Button.tsx'
+import { chartColor } from '#core/ui/chartColor.ts'
+import { copyText } from '#core/ui/copyText.ts'
+import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
+import { Input } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { useNotation } from '#core/ui/notation.ts'
+import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { useDraft } from '#core/ui/useDraft.ts'
+import { RecordedItems } from '../actions/RecordedItems.tsx'
+import { writeLength } from '../parts/length.ts'
+import { RecordingStatus } from '../parts/RecordingStatus.tsx'
+import { useGatheron } from '../parts/useGatheron.ts'
+import {
+  changeRecordings,
+  deleteRecordings,
+  isWorking,
+  type MeetingRecording,
+  recordingOf,
+} from '../records/recordings.ts'
+import {
+  highlights,
+  type TranscriptSegment,
+  transcribe,
+  transcriptOf,
+} from '../records/transcripts.ts'
+import { ShareDialog } from './ShareDialog.tsx'
+import { SummaryPanel } from './SummaryPanel.tsx'
+import { VirtualTranscript } from './VirtualTranscript.tsx'
+
+/** One recording: heard, read, summed up and worked with. */
+export function RecordingDetail({ id, onBack }: { id: string; onBack: () => void }) {
+  const query = useQuery({
+    ...recordingOf(id),
+    refetchInterval: ({ state }) => (state.data && isWorking(state.data) ? 4000 : false),
+  })
+  return (
+    <QueryView
+      query={query}
+      failure="This recording could not be loaded."
+      isEmpty={(recording) => recording === null}
+      empty={
+        <EmptyState
+          icon={FileText}
+          title="This recording isn’t here"
+          description="It was deleted, or whoever recorded it keeps it to themselves."
+          actionLabel="Library"
+          onAction={onBack}
+        />
+      }
+    >
+      {(recording) => recording && <ReadyRecording recording={recording} onBack={onBack} />}
+    </QueryView>
+  )
+}
+
+/** Signed for as long as somebody may listen. */
+const soundOf = ({ workspace_id, file_url }: MeetingRecording) =>
+  tableQuery({
+    key: ['gatheron-sound', file_url],
+    tables: [],
+    staleTime: 5 * 3_600_000,
+    read: async () => {
+      const { data, error } = await s3Bucket('gatheron', workspace_id).createSignedUrl(
+        file_url,
+        6 * 3600,
+      )
+      if (error) throw error
+      return data.signedUrl
+    },
+  })
+
+function ReadyRecording({
+  recording,
+  onBack,
+}: {
+  recording: MeetingRecording
+  onBack: () => void
+}) {
+  const { userId, canEdit, isAdmin } = useGatheron()
+  const { moment } = useNotation()
+  const [params] = useSearchParams()
+  const player = useRef<HTMLAudioElement>(null)
+  const [at, setAt] = useState(0)
+  const [isSharing, setSharing] = useState(false)
+  const sound = useQuery(soundOf(recording))
+  const title = useDraft(recording.title, (text) => {
+    if (text.trim()) void changeRecordings([recording.id], { title: text.trim() })
+  })
+  const isMine = recording.created_by === userId
+  const mayShare = isMine || (isAdmin && !recording.is_private)
+  const seek = (seconds: number) => {
+    if (!player.current) return
+    player.current.currentTime = seconds
+    void player.current.play().catch(() => {})
+  }
+  const start = Number(params.get('at')) || 0
+  const remove = async () => {
+    await deleteRecordings([recording.id])
+    onBack()
+  }
+  return (
+    <>
+      <Toolbar>
+        <IconButton icon={ArrowLeft} label="Back" onClick={onBack} />
+        {canEdit ? (
+          <Input
+            aria-label="Title"
+            dir="auto"
+            maxLength={300}
+            className="min-w-40 flex-1 border-transparent bg-transparent font-semibold text-base hover:border-input"
+            {...title}
+          />
+        ) : (
+          <h2 className="min-w-0 flex-1 truncate font-semibold text-base">{recording.title}</h2>
+        )}
+        <RecordingStatus status={recording.status} />
+        {mayShare && (
+          <>
+            <Button variant="outline" onClick={() => setSharing(true)}>
+              <Share2 aria-hidden /> Share
+            </Button>
+            <IconButton icon={Trash2} label="Delete" onClick={remove} />
+          </>
+        )}
+      </Toolbar>
+      <p className="text-muted-foreground">
+        {moment(recording.recorded_at)}
+        {recording.duration_seconds ? ` · ${writeLength(recording.duration_seconds)}` : ''}
+      </p>
+      {sound.error && (
+        <Notice
+          tone="destructive"
+          title="It can’t be played"
+          actions={
+            <Button size="sm" variant="outline" onClick={() => sound.refetch()}>
+              Try again
+            </Button>
+          }
+        >
+          {sound.error.message}
+        </Notice>
+      )}
+      {sound.data && (
+        // biome-ignore lint/a11y/useMediaCaption: its words stand below.
+        <audio
+          ref={player}
+          controls
+          preload="metadata"
+          src={sound.data}
+          className="w-full shrink-0"
+          onLoadedMetadata={({ currentTarget }) => {
+            if (start > 0) currentTarget.currentTime = start
+          }}
+          onTimeUpdate={({ currentTarget }) => setAt(currentTarget.currentTime)}
+        />
+      )}
+      <Words recording={recording} at={at} canEdit={canEdit} onSeek={seek} />
+      {isSharing && <ShareDialog recording={recording} onClose={() => setSharing(false)} />}
+    </>
+  )
+}
+
+interface WordsProps {
+  recording: MeetingRecording
+  /** Where the player is, in seconds. */
+  at: number
+  canEdit: boolean
+  onSeek: (seconds: number) => void
+}
+
+function Words({ recording, at, canEdit, onSeek }: WordsProps) {
+  const query = useQuery(transcriptOf(recording.id, recording.status))
+  const isBusy = isWorking(recording)
+  const write = () => void transcribe(recording.id)
+  return (
+    <>
+      {recording.problem && (
+        <Notice tone="warning" title="It isn’t written down">
+          {recording.problem}
+        </Notice>
+      )}
+      {isBusy && (
+        <Notice>
+          It is being written down. You can go on meanwhile, and hear when it is done.
+        </Notice>
+      )}
+      <QueryView
+        query={query}
+        failure="The text could not be loaded."
+        isEmpty={(transcript) => transcript === null}
+        empty={
+          isBusy ? undefined : (
+            <EmptyState
+              icon={FileText}
+              title="Nothing is written down yet"
+              description="Have it written down to search it, sum it up and see who promised what."
+              {...(canEdit && { actionLabel: 'Write it down', onAction: write })}
+            />
+          )
+        }
+      >
+        {(transcript) =>
+          transcript && (
+            <Tabs
+              label="About this meeting"
+              defaultValue="text"
+              tabs={[
+                { value: 'text', label: 'Transcript' },
+                { value: 'summary', label: 'Summaries' },
+                { value: 'tasks', label: 'Action items' },
+                { value: 'highlights', label: 'Highlights' },
+              ]}
+              end={
+                canEdit && (
+                  <Button variant="ghost" size="sm" disabled={isBusy} onClick={write}>
+                    Write down anew
+                  </Button>
+                )
+              }
+            >
+              <TabPanel value="text" className="pt-3">
+                <Transcript
+                  transcriptId={transcript.id}
+                  segments={transcript.segments}
+                  at={at}
+                  canEdit={canEdit}
+                  onSeek={onSeek}
+                />
+              </TabPanel>
+              <TabPanel value="summary" className="pt-3">
+                <SummaryPanel transcriptId={transcript.id} canEdit={canEdit} />
+              </TabPanel>
+              <TabPanel value="tasks" className="pt-3">
+                <RecordedItems recordingId={recording.id} />
+              </TabPanel>
+              <TabPanel value="highlights" className="pt-3">
+                <Highlights transcriptId={transcript.id} canEdit={canEdit} onSeek={onSeek} />
+              </TabPanel>
+            </Tabs>
+          )
+        }
+      </QueryView>
+    </>
+  )
+}
+
+interface TranscriptProps {
+  transcriptId: string
+  segments: TranscriptSegment[]
+  at: number
+  canEdit: boolean
+  onSeek: (seconds: number) => void
+}
+
+function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptProps) {
+  const [search, setSearch] = useState('')
+  const [copied, setCopied] = useState<number>()
+  const sought = search.trim().toLowerCase()
+  const shown = useMemo(
+    () => (sought ? segments.filter(({ text }) => text.toLowerCase().includes(sought)) : segments),
+    [segments, sought],
+  )
+  const colors = useMemo(
+    () =>
+      new Map(
+        [...new Set(segments.map(({ speaker }) => speaker))].map((speaker, i) => [
+          speaker,
+          chartColor(i),
+        ]),
+      ),
+    [segments],
+  )
+  const playing =
+    at > 0 ? segments.findLast(({ start_time }) => start_time <= at)?.position : undefined
+  const analysis = useAiCall(
+    (_: undefined, signal) =>
+      callFunction('gatheron-analyze', { transcript_id: transcriptId }, signal),
+    ({ sentiment_count, topics_count }) => {
+      toast.success(
+        `Analysis complete: ${sentiment_count} sentiment segments, ${topics_count} topics detected`,
+      )
+      void refreshTables(['gatheron_transcripts'])
+    },
+  )
+  const copy = async ({ text, position }: TranscriptSegment) => {
+    if (!(await copyText(text))) return
+    setCopied(position)
+    setTimeout(() => setCopied(undefined), 2000)
+  }
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex flex-wrap items-center gap-2">
+        <SearchField
+          label="Search in this text"
+          value={search}
+          onValueChange={setSearch}
+          className="w-64"
+        />
+        {sought && <span className="text-muted-foreground">{shown.length} found</span>}
+        {canEdit && (
+          <AiButton
+            call={analysis}
+            variant="outline"
+            className="ml-auto"
+            onClick={() => analysis.run(undefined)}
+          >
+            Find moods and topics
+          </AiButton>
+        )}
+      </div>
+      <AiNotice call={analysis} />
+      <VirtualTranscript
+        segments={shown}
+        searchQuery={search}
+        speakerColors={colors}
+        activePosition={playing}
+        copiedPosition={copied}
+        onSeek={onSeek}
+        onCopy={copy}
+        onHighlight={
+          canEdit
+            ? ({ start_time, end_time, text }) =>
+                void highlights.add({
+                  transcript_id: transcriptId,
+                  timestamp_start: start_time,
+                  timestamp_end: end_time,
+                  label: text.slice(0, 300),
+                })
+            : undefined
+        }
+      />
+    </div>
+  )
+}
+
+function Highlights({
+  transcriptId,
+  canEdit,
+  onSeek,
+}: Pick<TranscriptProps, 'transcriptId' | 'canEdit' | 'onSeek'>) {
+  const { rows } = highlights.useList(transcriptId)
+  if (rows.length === 0) {
+    return (
+      <p className="text-muted-foreground">Mark what matters in the text, and it stands here.</p>
+    )
+  }
+  return (
+    <ul className="divide-y rounded-lg border bg-card">
+      {rows.map(({ id, timestamp_start, label, note }) => (
+        <li key={id} className="flex items-start gap-3 px-4 py-2.5">
+          <button
+            type="button"
+            className="finger-room font-mono text-primary text-xs"
+            onClick={() => onSeek(timestamp_start)}
+          >
+            {writeLength(timestamp_start)}
+          </button>
+          <span dir="auto" className="min-w-0 flex-1">
+            {label}
+            {note && <span className="block text-muted-foreground">{note}</span>}
+          </span>
+          {canEdit && (
+            <IconButton
+              icon={X}
+              label="Remove highlight"
+              size="icon-sm"
+              onClick={() => void highlights.remove(id)}
+            />
+          )}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,17 @@
+/** "Tuesday 12 January 2027, 14:00 – 14:30 (Europe/Berlin)": a month by its name can't be read as another one. */
+export function writeMeetingTime(startsAt: string, endsAt: string, zone: string): string {
+  const write = (moment: string, options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat('en-GB', { timeZone: zone, ...options }).format(new Date(moment))
+  const time = { hour: '2-digit', minute: '2-digit' } as const
+  const day = write(startsAt, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
+  return `${day}, ${write(startsAt, time)} – ${write(endsAt, time)} (${zone.replaceAll('_', ' ')})`
+}
+
+export const isZone = (zone: string): boolean => {
+  try {
+    new Intl.DateTimeFormat('en', { timeZone: zone })
+    return true
+  } catch {
+    return false
+  }
+}

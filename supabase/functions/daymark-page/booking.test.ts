@@ -1,0 +1,193 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import { openMailServer } from '../../../tests/ground/mailServer.ts'
+
+let backend: TestBackend
+let server: Awaited<ReturnType<typeof openMailServer>>
+let ann: TestUser
+let ben: TestUser
+let workspace_id: string
+
+const week = Object.fromEntries(
+  [0, 1, 2, 3, 4, 5, 6].map((day) => [day, [{ start: '00:00', end: '24:00' }]]),
+)
+
+beforeAll(async () => {
+  server = await openMailServer()
+  backend = await openTestBackend({ PAGE_URL: 'https://page.example.com', ...server.settings })
+  ;[ann, ben] = await Promise.all([backend.user('ann'), backend.user('ben')])
+  workspace_id = await backend.workspace(ann, [[ben, 'editor']])
+  await ann.client.from('profiles').update({ username: 'ann' }).eq('user_id', ann.id).throwOnError()
+  for (const { client } of [ann, ben]) {
+    await client.rpc('save_booking_hours', { p_days: week, p_zone: 'Europe/Berlin' }).throwOnError()
+  }
+})
+afterAll(async () => {
+  await backend.close()
+  await server.close()
+})
+
+const call = async (body: object) => {
+  const response = await backend.app.fetch(
+    new Request('http://backend.test/functions/v1/daymark-page', {
+      method: 'POST',
+      body: JSON.stringify(body),
+    }),
+  )
+  const answer: Record<string, unknown> = await response.json()
+  return { ...answer, code: response.status } as Record<string, unknown>
+}
+const addType = async (more: object = {}) => {
+  const row = { workspace_id, title: 'Intro', min_notice_hours: 0, max_days_ahead: 0, ...more }
+  const { data } = await ann.client
+    .from('meeting_types')
+    .insert(row)
+    .select()
+    .single()
+    .throwOnError()
+  return data
+}
+const book = (slug: string, startsAt: string, more: object = {}) =>
+  call({
+    action: 'book',
+    name: 'ann',
+    slug,
+    requestId: randomUUID(),
+    startsAt,
+    minutes: 30,
+    timezone: 'America/New_York',
+    guestName: 'Gus',
+    guestEmail: `${randomUUID()}@guests.example`,
+    answers: {},
+    ...more,
+  })
+const work = async () => {
+  for (let run = 0; run < 3; run += 1) {
+    expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+  }
+}
+
+it('gives each hour once, however many press for it in the night when clocks change', async () => {
+  const type = await addType({ title: 'Race' })
+  // 02:30 comes twice in Berlin that night.
+  const hours = ['2027-10-31T00:30:00Z', '2027-10-31T01:30:00Z', '2027-10-31T02:00:00Z']
+  const zones = ['Europe/Berlin', 'America/New_York', 'Asia/Kolkata', 'Pacific/Auckland', 'UTC']
+  const presses = Array.from({ length: 50 }, (_, i) =>
+    book(type.slug, hours[i % hours.length]!, { timezone: zones[i % zones.length] }),
+  )
+  const answers = await Promise.all(presses)
+  expect(answers.filter(({ code }) => code === 200)).toHaveLength(hours.length)
+  expect(new Set(answers.map(({ code }) => code))).toEqual(new Set([200, 409]))
+  const { data } = await ann.client
+    .from('bookings')
+    .select('starts_at')
+    .eq('meeting_type_id', type.id)
+    .throwOnError()
+  expect(data.map(({ starts_at }) => Date.parse(starts_at)).sort()).toEqual(
+    hours.map((hour) => Date.parse(hour)),
+  )
+}, 120_000)
+
+it('books once for two presses, and moves the same event in everybody’s calendar', async () => {
+  const type = await addType({ title: 'Moving' })
+  const guestEmail = 'gus@guests.example'
+  const requestId = randomUUID()
+  const [first, second] = await Promise.all(
+    [1, 2].map(() => book(type.slug, '2027-05-03T09:00:00Z', { requestId, guestEmail })),
+  )
+  expect([first!.code, second!.token]).toEqual([200, first!.token])
+  await work()
+  const { token } = first!
+  // Half an hour on: its own hour doesn't stand in its way.
+  const moved = await call({ action: 'move', token, startsAt: '2027-05-03T09:30:00Z' })
+  expect(moved).toMatchObject({ code: 200, starts_at: '2027-05-03T09:30:00+00:00' })
+  await work()
+  expect((await call({ action: 'cancel', token, reason: 'Ill' })).code).toBe(200)
+  await work()
+  const files = server.lettersTo(guestEmail).map((letter) => {
+    const [, base64 = ''] = /text\/calendar[\s\S]*?\r\n\r\n([A-Za-z0-9+/=\r\n]+)/.exec(letter) ?? []
+    const file = Buffer.from(base64, 'base64').toString()
+    return ['METHOD', 'UID', 'SEQUENCE', 'DTSTART'].map((name) =>
+      new RegExp(`^${name}:(.*)$`, 'm').exec(file)?.[1]?.trim(),
+    )
+  })
+  const uid = files[0]![1]
+  expect(files).toEqual([
+    ['REQUEST', uid, '0', '20270503T090000Z'],
+    ['REQUEST', uid, '1', '20270503T093000Z'],
+    ['CANCEL', uid, '2', '20270503T093000Z'],
+  ])
+  // The hour is free again.
+  expect((await book(type.slug, '2027-05-03T09:30:00Z')).code).toBe(200)
+}, 60_000)
+
+it('keeps the hour of a request until its host answers', async () => {
+  const type = await addType({ title: 'Asked', requires_confirmation: true })
+  const start = '2027-06-01T10:00:00Z'
+  const { token } = await book(type.slug, start)
+  expect((await book(type.slug, start)).code).toBe(409)
+  const { data } = await ann.client
+    .from('bookings')
+    .select('id, status')
+    .eq('meeting_type_id', type.id)
+    .single()
+    .throwOnError()
+  expect(data.status).toBe('pending')
+  const answer = (client: TestUser['client'], p_status: string) =>
+    client.rpc('settle_bookings', { p_ids: [data.id], p_status }).throwOnError()
+  expect((await answer(ben.client, 'confirmed')).data).toBe(0)
+  expect((await answer(ann.client, 'confirmed')).data).toBe(1)
+  expect(await call({ action: 'booking', token })).toMatchObject({ status: 'confirmed' })
+}, 60_000)
+
+it('shows nothing to whom it doesn’t belong', async () => {
+  const type = await addType({ title: 'Closed' })
+  const { token } = await book(type.slug, '2027-07-01T10:00:00Z', {
+    guestEmail: 'secret@guests.example',
+  })
+  expect(
+    (await ben.client.from('bookings').select('id').eq('meeting_type_id', type.id)).data,
+  ).toEqual([])
+  expect((await call({ action: 'booking', token: `${token}x` })).code).toBe(404)
+  // Nobody else gets the name that customers know.
+  const taken = await ben.client.from('profiles').update({ username: 'ann' }).eq('user_id', ben.id)
+  expect(taken.error?.message).toMatch(/already taken/)
+  await ann.client
+    .from('profiles')
+    .update({ username: 'anna' })
+    .eq('user_id', ann.id)
+    .throwOnError()
+  expect(
+    (await ben.client.from('profiles').update({ username: 'ann' }).eq('user_id', ben.id)).error,
+  ).not.toBeNull()
+  expect((await call({ action: 'open', name: 'ann' })).code).toBe(200)
+  // A colleague who never saved their hours can't be booked by strangers.
+  const eve = await backend.user('eve')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: eve.id, role: 'viewer' })
+    .throwOnError()
+  const added = await ann.client
+    .from('team_meeting_members')
+    .insert({ meeting_type_id: type.id, user_id: eve.id })
+  expect(added.error?.message).toMatch(/saved their hours/)
+}, 60_000)
+
+it('hands the guests of somebody who leaves to a colleague who is free', async () => {
+  const type = await addType({ title: 'Team', scheduling_mode: 'round_robin' })
+  await ann.client
+    .from('team_meeting_members')
+    .insert([
+      { meeting_type_id: type.id, user_id: ben.id, priority: 0 },
+      { meeting_type_id: type.id, user_id: ann.id, priority: 1 },
+    ])
+    .throwOnError()
+  const { token } = await book(type.slug, '2027-08-02T10:00:00Z')
+  const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
+  expect(await hostOf()).toBe('ben')
+  await ann.client
+    .rpc('remove_from_workspace', { p_workspace_id: workspace_id, p_user_id: ben.id })
+    .throwOnError()
+  expect(await hostOf()).toBe('ann')
+}, 60_000)

@@ -1,0 +1,46 @@
+-- Meetings of a workspace. A series is one row; src/lib/booking says when it takes place.
+
+create or replace function app.people_of_meeting() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform now() at time zone new.timezone;
+  new.people := array(select distinct id from unnest(app.people_named(new.workspace_id, coalesce(new.description, '')) || new.created_by) id where id is not null);
+  -- Another hour is told of anew.
+  if tg_op = 'UPDATE' and (new.starts_at, new.reminder_minutes) is distinct from (old.starts_at, old.reminder_minutes) then new.reminded_until := null; end if;
+  return new;
+exception when invalid_parameter_value then
+  raise exception 'This time zone isn’t known.' using errcode = '23514';
+end $$;
+
+create or replace function app.meeting_changed() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.daymark_touch(case when tg_op <> 'INSERT' then old.people else '{}' end || case when tg_op <> 'DELETE' then new.people else '{}' end);
+  if tg_op <> 'DELETE' then
+    if new.reminder_minutes is not null and new.reminded_until is null then perform app.wake_work('meeting-reminders'); end if;
+    if tg_op = 'INSERT' then perform app.happened(new, 'planned', new.people);
+    elsif (new.starts_at, new.recurrence_type) is distinct from (old.starts_at, old.recurrence_type) then perform app.happened(new, 'moved', new.people); end if;
+  end if;
+  return null;
+end $$;
+
+-- Meetings of which somebody is to be reminded, those that may come first.
+create or replace function public.meetings_to_remind() returns setof public.workspace_meetings language sql stable security definer set search_path = '' as $$
+  select * from public.workspace_meetings
+  where reminder_minutes is not null and (recurrence_type = 'none' and starts_at > now() and reminded_until is null
+    or recurrence_type <> 'none' and coalesce(recurrence_end_date >= now()::date - 1, true))
+  order by starts_at limit 5000
+$$;
+select app.offer('public.meetings_to_remind()', 'service_role');
+
+create or replace function public.remind_of_meeting(p_id uuid, p_starts_at timestamptz, p_when text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v public.workspace_meetings;
+begin
+  update public.workspace_meetings set reminded_until = p_starts_at where id = p_id and coalesce(reminded_until < p_starts_at, true) returning * into v;
+  if found then perform app.notify(v, 'soon', v.people, jsonb_build_object('notice', v.title, 'message', p_when, 'place', 'schedule')); end if;
+end $$;
+select app.offer('public.remind_of_meeting(uuid,timestamp with time zone,text)', 'service_role');
+
+create or replace function public.plan_reminders(p_at timestamptz) returns void language sql security definer set search_path = '' as $$
+  select app.wake_work('meeting-reminders', p_at)
+$$;
+select app.offer('public.plan_reminders(timestamp with time zone)', 'service_role');

@@ -1,0 +1,117 @@
+-- What can be booked, and with whom.
+
+create or replace function app.booking_slug() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_slug constant text := coalesce(nullif(trim('-' from left(regexp_replace(lower(coalesce(nullif(trim(new.slug), ''), new.title)), '[^a-z0-9]+', '-', 'g'), 60)), ''), 'meeting');
+  v_n int := 1;
+begin
+  if tg_op = 'UPDATE' and new.slug = old.slug and new.created_by = old.created_by then return new; end if;
+  new.slug := v_slug;
+  while exists (
+    select from public.meeting_types
+    where slug = new.slug and id <> new.id and (created_by = new.created_by or former_owners @> array[new.created_by])) loop
+    v_n := v_n + 1;
+    new.slug := v_slug || '-' || v_n;
+  end loop;
+  return new;
+end $$;
+
+create or replace function app.guard_meeting_type() returns trigger language plpgsql set search_path = '' as $$
+begin
+  -- Links of others would lead here.
+  new.former_owners := case when tg_op = 'INSERT' then '{}' else old.former_owners end;
+  if new.calendar_id is not null and not exists (select from public.user_calendars where id = new.calendar_id and user_id = new.created_by)
+    and (tg_op = 'INSERT' or new.calendar_id is distinct from old.calendar_id) then
+    raise exception 'This calendar belongs to somebody else.' using errcode = '42501';
+  end if;
+  if new.team_id is not null and not exists (select from public.daymark_teams where id = new.team_id and workspace_id = new.workspace_id) then
+    raise exception 'This team belongs to another workspace.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+-- Strangers book whoever is a host, so it takes a colleague who has saved their hours.
+create or replace function app.guard_host() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_workspace_id constant uuid := case tg_argv[0]
+    when 'meeting_type_id' then (select workspace_id from public.meeting_types where id = (to_jsonb(new) ->> 'meeting_type_id')::uuid)
+    else (select workspace_id from public.daymark_teams where id = (to_jsonb(new) ->> 'team_id')::uuid) end;
+begin
+  if tg_op = 'UPDATE' then
+    if new.user_id <> old.user_id or to_jsonb(new) -> tg_argv[0] <> to_jsonb(old) -> tg_argv[0] then
+      raise exception 'A host can’t become somebody else.' using errcode = '42501';
+    end if;
+    return new;
+  end if;
+  if not exists (select from public.workspace_members where workspace_id = v_workspace_id and user_id = new.user_id and role <> 'guest')
+    or not exists (select from public.daymark_hours where user_id = new.user_id) then
+    raise exception 'Only colleagues who have saved their hours can be booked.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+-- The event types that the caller looks after.
+create or replace function app.my_meeting_types() returns uuid[] language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.meeting_types
+  where created_by = auth.uid() and workspace_id = any (app.my_workspaces('editor')) or workspace_id = any (app.my_workspaces('admin'))
+$$;
+
+create or replace function app.begin_meeting_type() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.meeting_type_questions (meeting_type_id, built_in, label, question_type, is_required)
+  values (new.id, 'notes', 'Anything that helps us prepare', 'textarea', false);
+  return null;
+end $$;
+
+-- Who meets the guests of an event type, in the order in which they are asked.
+create or replace function app.hosts_of(p_type public.meeting_types) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select case when p_type.scheduling_mode = 'individual' or hosts = '{}' then array[p_type.created_by] else hosts end
+  from (
+    -- Of those with the same priority, whoever has met the fewest guests lately.
+    select coalesce(array_agg(user_id order by place, (
+      select count(*) from public.bookings b
+      where b.host_ids @> array[h.user_id] and b.meeting_type_id = p_type.id and b.status = 'confirmed' and b.starts_at > now() - interval '30 days'), user_id), '{}') as hosts
+    from (
+      select h.user_id, min(h.priority) as place
+      from (
+        select user_id, priority from public.team_meeting_members where meeting_type_id = p_type.id and is_active
+        union all select user_id, priority from public.daymark_team_members where team_id = p_type.team_id and is_active
+      ) h join public.workspace_members m on m.workspace_id = p_type.workspace_id and m.user_id = h.user_id and m.role <> 'guest'
+      group by 1) h) h
+$$;
+
+create or replace function app.type_for_guests(t public.meeting_types) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('id', t.id, 'slug', t.slug, 'title', t.title, 'description', t.description, 'color', t.color,
+    'duration_minutes', t.duration_minutes, 'available_durations', t.available_durations, 'location_type', t.location_type,
+    'location_details', case when t.location_type = 'in_person' then t.location_details else '' end,
+    'requires_confirmation', t.requires_confirmation, 'max_days_ahead', t.max_days_ahead,
+    'max_attendees', case when t.is_group_booking then t.max_attendees else 10 end, 'allowed_timezones', t.allowed_timezones,
+    'questions', (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'built_in', built_in, 'label', label, 'question_type', question_type,
+        'is_required', is_required, 'placeholder', placeholder, 'options', options) order by display_order, id), '[]')
+      from public.meeting_type_questions where meeting_type_id = t.id))
+$$;
+
+-- A booking page by its host's name, also by one that they had before, and one event type of it.
+create or replace function public.find_booking_page(p_name text, p_slug text default null) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'host_id', p.user_id, 'name', app.person_label(p.user_id), 'avatar_url', p.avatar_url,
+    'branding', (select to_jsonb(b) - '{id,user_id,document_font,document_company_name,created_at,updated_at}'::text[]
+      from public.booking_page_branding b where b.user_id = p.user_id),
+    'types', (
+      select coalesce(jsonb_agg(app.type_for_guests(t) order by t.duration_minutes, t.title, t.id), '[]') from public.meeting_types t
+      where (t.created_by = p.user_id or t.former_owners @> array[p.user_id] and p_slug is not null) and t.is_active and (p_slug is null or t.slug = p_slug)
+        and exists (select from public.daymark_hours where user_id = any (app.hosts_of(t)))))
+  from app.booking_names n join public.profiles p on p.user_id = n.user_id where n.name = lower(p_name)
+$$;
+select app.offer('public.find_booking_page(text,text)', 'service_role');
+
+-- By what an event type's free times are worked out, and with whom.
+create or replace function public.meeting_type_to_book(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select to_jsonb(t) || jsonb_build_object('hosts', app.hosts_of(t), 'for_guests', app.type_for_guests(t))
+  from public.meeting_types t where t.id = p_id
+$$;
+select app.offer('public.meeting_type_to_book(uuid)', 'service_role');
