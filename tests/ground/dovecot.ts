@@ -1,32 +1,17 @@
-import { spawn, spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { spawn } from 'node:child_process'
 import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { type AddressInfo, connect, createServer } from 'node:net'
 import { tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
 import { ImapFlow } from 'imapflow'
+import { installPackage } from './debianPackage.ts'
 
 const program = '/usr/sbin/dovecot'
 const isRoot = process.getuid?.() === 0
 
-/** Debian's package, where root may install it: a minute the first time, and nothing after that. */
-function install(): void {
-  if (existsSync(program)) return
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  if (isRoot) {
-    spawnSync('apt-get', ['update', '-qq'], { env })
-    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'dovecot-imapd'], {
-      env,
-    })
-  }
-  if (!existsSync(program)) {
-    throw new Error('Dovecot is missing. Install the package "dovecot-imapd" and try again.')
-  }
-}
-
 /** A real mailbox server with an empty mailbox for whoever signs in, and a second program that uses the same ones. */
 export async function openDovecot() {
-  install()
+  installPackage('dovecot-imapd', program)
   const folder = await mkdtemp(join(tmpdir(), 'dovecot-'))
   await chmod(folder, 0o755)
   const mail = join(folder, 'mail')

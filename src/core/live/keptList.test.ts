@@ -81,7 +81,7 @@ beforeAll(async () => {
       }
     }
     const answer = await reach(request, ...rest)
-    if (hold && user === ben && /\/test_tasks\?/.test(request.url)) await hold()
+    if (hold && user === ben && /read_kept_rows|\/test_tasks\?/.test(request.url)) await hold()
     if (lost > 0 && /change_kept_rows|change_table/.test(request.url)) {
       lost -= 1
       throw new TypeError('Failed to fetch')
@@ -717,5 +717,23 @@ it('soon tries again where a connection was said to be back too early', async ()
   offline.clear()
   const late = new Promise((done) => setTimeout(done, 4000, 'late'))
   expect(await Promise.race([isStored, late])).not.toBe('late')
+  here.close()
+})
+
+it('reads every row of a long list, and of one whose rows are long', async () => {
+  const fill = (count: number, length: number) =>
+    backend.context.engine.asOwner((db) =>
+      db.query(
+        `insert into test_tasks (id, workspace_id, title, body)
+         select gen_random_uuid(), $1, n, repeat('x', $2) from generate_series(1, $3::int) n`,
+        [scope, length, count],
+      ),
+    )
+  await fill(10_001, 1)
+  await fill(20, 1_000_000)
+  const here = await openWindow(ann)
+  expect(new Set(here.titles()).size).toBe(10_001)
+  expect(here.rows()).toHaveLength(10_021)
+  expect(here.rows()[0]).toMatchObject({ workspace_id: scope, settings: {}, elements: [] })
   here.close()
 })

@@ -121,6 +121,8 @@ export interface Step {
   stored: Promise<void>
   undo: () => Promise<void>
   redo: () => Promise<void>
+  /** What it writes, by the parts of its columns. */
+  change?: KeptChange
 }
 
 const retries = [1000, 2000, 5000, 10_000, 30_000]
@@ -462,6 +464,7 @@ export function openKeptList<Row extends KeptRow>(
     }
     for (const row of inverse.added ?? []) before.set(row.id, kind.fieldsOf(row))
     return {
+      change: wanted,
       stored: commit(wanted, before, { givesWay, isOne, items }),
       ...waysBack(wanted, inverse, along),
     }

@@ -2,7 +2,6 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { type Row, supabase, type TableName } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
-import { readAll } from '#core/data/readAll.ts'
 import { orderKey, pathOf, readPart, withPart } from '#lib/jsonParts.ts'
 import { windowId } from './deviceQueue.ts'
 import { type FieldRules, groupOf, merging } from './fieldRules.ts'
@@ -69,6 +68,32 @@ const usualName = (row: object): string | undefined => {
   return found as string | undefined
 }
 
+interface KeptRowsAnswer {
+  columns: string[]
+  rows: unknown[][]
+  is_last: boolean
+}
+
+/** Some thousand rows with each answer: by the thousand, as tables are read otherwise, a long list takes seconds. */
+async function readWhole<Kept extends KeptRow>(list: string, scopeColumn: string, scope: string) {
+  const found: Kept[] = []
+  for (;;) {
+    const { columns, rows, is_last } = (await callDatabase('read_kept_rows', {
+      p_list: list,
+      p_scope: scope,
+      ...(found.length && { p_after: found.at(-1)!.id }),
+    })) as unknown as KeptRowsAnswer
+    for (const values of rows) {
+      const row: Record<string, unknown> = { [scopeColumn]: scope }
+      columns.forEach((column, i) => {
+        row[column] = values[i]
+      })
+      found.push(row as unknown as Kept)
+    }
+    if (is_last) return found
+  }
+}
+
 /** A plain table as a kept list. */
 export function keptTable<T extends TableName>({
   table,
@@ -118,7 +143,7 @@ export function keptTable<T extends TableName>({
     read: (scope, ids) =>
       ids
         ? inParts<Kept>([...ids], (part) => ofScope(scope).in('id', part))
-        : readAll<Kept>((from, to) => ofScope(scope).order('id').range(from, to)),
+        : readWhole<Kept>(table, scopeColumn, scope),
     async send(scope, waiting, userId) {
       const { id, change, before, isOne } = packed(waiting)
       const names = namesIn(waiting)

@@ -42,6 +42,11 @@ export function wordsFor<Row extends KeptRow>(
   return `${verb} “${name}”${others.length ? ` and ${counted(others.length, 'other')}` : ''}`
 }
 
+/** What is done next is a step of its own, though it may change the same fields: a second drag is no typing. */
+export function beginStep(): void {
+  if (begun) begun.fields = ''
+}
+
 /** Enters a change of a list. `isOpen` says whether the list is still on screen. */
 export function recordStep<Row extends KeptRow>(
   change: KeptChange<Row>,
@@ -50,7 +55,7 @@ export function recordStep<Row extends KeptRow>(
   isOpen: () => boolean,
 ): void {
   if (isLeftOut) return
-  const fields = fieldsOf(change)
+  const fields = fieldsOf(step.change ?? change)
   const isSameText =
     fields !== '' &&
     begun?.fields === fields &&

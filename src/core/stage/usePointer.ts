@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { beginStep } from '#core/live/offerUndo.ts'
 import { isEditable } from '#core/ui/keyboardScope.ts'
 import { isWithin, type Point } from '#lib/shapes/box.ts'
 import { selectTool } from './selectTool.ts'
@@ -206,6 +207,7 @@ export function usePointer<E extends StageElement>(
     })
     watcher.observe(container)
     view.size.set({ width: container.clientWidth, height: container.clientHeight })
+    container.addEventListener('pointerdown', beginStep, true)
     container.addEventListener('pointerdown', press)
     container.addEventListener('pointermove', hover)
     container.addEventListener('pointerleave', leave)
@@ -219,6 +221,7 @@ export function usePointer<E extends StageElement>(
     return () => {
       cancel()
       watcher.disconnect()
+      container.removeEventListener('pointerdown', beginStep, true)
       container.removeEventListener('pointerdown', press)
       container.removeEventListener('pointermove', hover)
       container.removeEventListener('pointerleave', leave)

@@ -92,7 +92,10 @@ export interface FundraiseInvestor {
   thesisFitScore?: number
   checkSizeMin?: number
   checkSizeMax?: number
+  /** What counts of it: all that arrived, and nothing else from whoever said no. */
   committedAmount?: number
+  /** As somebody entered it. */
+  typedCommitment?: number
   wiredAmount?: number
   sectorFocus: readonly string[]
   stageFocus?: readonly string[]
@@ -134,6 +137,8 @@ export interface ActivityDetails {
   location?: string
   sentiment?: string
   outcome?: string
+  /** What a commitment or a wire came to. */
+  amount?: number
   [key: string]: unknown
 }
 

@@ -30,7 +30,7 @@ export function reportPaper(
   const open = investors.filter(({ passedOn }) => !passedOn)
   const named = new Map(investors.map((investor) => [investor.id, investor]))
   const labelOf = ({ name, firm }: FundraiseInvestor) => (firm ? `${name}, ${firm}` : name)
-  const invested = open.filter((one) => one.committedAmount || one.wiredAmount)
+  const invested = investors.filter((one) => one.committedAmount || one.wiredAmount)
   const talking = open
     .filter(
       (one) => !invested.includes(one) && stageIndex(one.stage) >= stageIndex('first_meeting'),

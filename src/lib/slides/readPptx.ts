@@ -162,6 +162,10 @@ const inMirror: Record<string, string> = {
   'arrow-right': 'arrow-left',
   'arrow-left': 'arrow-right',
 }
+const pathInMirror: Record<string, string> = {
+  'right-triangle': 'M 100 0 L 100 100 L 0 100 Z',
+  parallelogram: 'M 0 0 L 80 0 L 100 100 L 20 100 Z',
+}
 
 const boxOf = (transform: XmlNode | undefined): (Placed & { rotation: number }) | undefined => {
   const [from, size] = [transform?.at('off'), transform?.at('ext')]
@@ -461,8 +465,13 @@ function readShape(
   } else if (hasShape) {
     const size = frame.place(box)
     const named = drawn ? 'freeform' : (shapeNames[geometry] ?? 'rectangle')
-    const isMirrored = isOn(properties?.at('xfrm')?.attr('flipH'))
-    const shapeType = geometry === 'line' ? 'line' : (isMirrored && inMirror[named]) || named
+    const transform = properties?.at('xfrm')
+    // Upside down is a half turn, and a look in the mirror.
+    const isUpturned = !drawn && isOn(transform?.attr('flipV'))
+    const isMirrored = isOn(transform?.attr('flipH')) !== isUpturned
+    const path = drawn ? mirrored(drawn, transform) : isMirrored ? pathInMirror[named] : undefined
+    const shapeType =
+      geometry === 'line' ? 'line' : path ? 'freeform' : (isMirrored && inMirror[named]) || named
     const adjusted = /(\d+)/.exec(
       properties?.at('prstGeom', 'avLst', 'gd')?.attr('fmla') ?? '',
     )?.[1]
@@ -470,15 +479,9 @@ function readShape(
     elements.push(
       elementOf(
         'shape',
-        box,
+        isUpturned && geometry !== 'line' ? { ...box, rotation: (box.rotation + 180) % 360 } : box,
         frame,
-        {
-          shapeType,
-          ...(drawn && {
-            freeformPath: mirrored(drawn, properties?.at('xfrm')),
-            isClosed: fill !== 'none',
-          }),
-        },
+        { shapeType, ...(path && { freeformPath: path, isClosed: fill !== 'none' }) },
         {
           fill: fill ?? 'none',
           ...(wide > 0 && { borderColor: stroke, borderWidth: wide }),

@@ -141,6 +141,37 @@ begin
 end $$;
 select app.offer('public.read_kept_changes(text,uuid,text,text)', 'authenticated');
 
+-- The rows of a list in few answers, each as its values in the order of `columns`. An answer ends after some thousand
+-- rows, or where they are long: then `is_last` is false, and the next one begins after its last id.
+create or replace function public.read_kept_rows(p_list text, p_scope uuid, p_after uuid default null)
+returns json language plpgsql stable set search_path = ''
+-- Not knowing how many rows a caller may see, the planner would sort the whole table for each answer.
+set enable_sort = off set enable_bitmapscan = off as $$
+declare
+  v_list constant app.kept_lists := app.kept_list(p_list);
+  v_table constant regclass := format('public.%I', p_list);
+  v_columns constant name[] := array(
+    select attname from pg_attribute
+    where attrelid = v_table and attnum > 0 and not attisdropped and attname <> v_list.scope
+      and has_column_privilege(v_table, attnum, 'select')
+    order by attname <> 'id', attnum);
+  v_answer text;
+begin
+  execute format($q$
+    select '{"columns":' || to_json($3) || ',"is_last":' || to_json(count(*) < 10000 and coalesce(max(total), 0) < 16000000)
+      || ',"rows":[' || coalesce(string_agg(line, ',' order by id), '') || ']}'
+    from (
+      select *, sum(octet_length(line)) over (order by id) as total from (
+        select id, json_build_array(%1$s)::text as line from %2$s where %3$I = $1 %4$s order by id limit 10000
+      ) r
+    ) r where total - octet_length(line) < 16000000 $q$,
+    (select string_agg(quote_ident(name), ', ') from unnest(v_columns) name), v_table, v_list.scope,
+    case when p_after is not null then 'and id > $2' end)
+  into v_answer using p_scope, p_after, v_columns;
+  return v_answer;
+end $$;
+select app.offer('public.read_kept_rows(text,uuid,uuid)', 'authenticated');
+
 -- Begins a change that may have arrived before. Null the first time; after that what came of it, and there is
 -- nothing left to do. The session may be somebody else's by now, who didn't write this.
 create or replace function app.begin_change(p_id uuid, p_author uuid) returns jsonb

@@ -301,6 +301,13 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.my_guest_apps(uuid)', 'authenticated');
 
+-- Whether something here is closed to the caller, so that what tells of pay and agreements holds nothing for them.
+create or replace function public.am_held_back(p_workspace_id uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select p_workspace_id = any (app.ask_where('held_back'))
+$$;
+select app.offer('public.am_held_back(uuid)', 'authenticated');
+
 -- The zone in which a workspace's days and months are counted. One that nobody knows counts as UTC.
 create or replace function app.workspace_zone(p_workspace_id uuid) returns text
 language plpgsql stable security definer set search_path = '' as $$

@@ -16,12 +16,13 @@ import { useFundraiseState } from '../records/fundraise.ts'
 /** From promises to money: who has still to wire, and the end of the round. */
 export default function ClosingOverview() {
   const state = useFundraiseState()
-  const { activeRound, openInvestors, totalCommitted, totalWired, canEdit, isSample } = state
+  const { activeRound, investors, openInvestors, totalCommitted, totalWired, canEdit, isSample } =
+    state
   const { ask } = useDesk()
   const { open } = useFrame()
   const { short, money } = useMoney()
   const { day } = useNotation()
-  const committed = openInvestors
+  const committed = investors
     .filter((one) => one.committedAmount || one.wiredAmount)
     .sort((a, b) => (b.committedAmount ?? 0) - (a.committedAmount ?? 0))
   const waiting = committed.filter((one) => (one.wiredAmount ?? 0) < (one.committedAmount ?? 0))

@@ -63,7 +63,7 @@ export default function RoundCommandCenter() {
         />
         <Figure
           label="Committed per day"
-          value={short(vitals.burnRate)}
+          value={vitals.daysElapsed > 0 ? short(vitals.burnRate) : '—'}
           detail="since the round began"
         />
       </FigureRow>

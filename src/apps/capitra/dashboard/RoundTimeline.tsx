@@ -27,13 +27,16 @@ export default function RoundTimeline() {
   const { day } = useNotation()
   const { startDate, targetCloseDate } = activeRound
   const events = useMemo(() => {
-    const found: TimelineEvent[] = activities.flatMap(({ id, type, title, date, investorId }) => {
-      const color = moneyColors[type]
-      if (!color) return []
-      const investor = investorOf(investorId)
-      const amount = investor?.committedAmount || investor?.wiredAmount
-      return { key: id, label: title, date, color, amount }
-    })
+    const found: TimelineEvent[] = activities.flatMap(
+      ({ id, type, title, date, investorId, details }) => {
+        const color = moneyColors[type]
+        if (!color) return []
+        const investor = investorOf(investorId)
+        // Each wire has its own; what was logged without one shows what its investor gives.
+        const amount = details?.amount ?? (investor?.committedAmount || investor?.wiredAmount)
+        return { key: id, label: title, date, color, amount }
+      },
+    )
     if (startDate) {
       found.unshift({ key: 'start', label: 'Round opened', date: startDate, color: '#22c55e' })
     }

@@ -2,6 +2,7 @@ import { CalendarPlus, FolderLock, Mails, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
+import { ClosedDoor } from '#core/frame/ClosedDoor.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { digitKeys, useDigitKeys } from '#core/frame/useDigitKeys.ts'
 import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
@@ -32,12 +33,12 @@ const InvestorPanel = lazyView(() => import('../investors/InvestorPanel.tsx'))
 /** The frame around every view, with the dialogs that all of them use. */
 export function CapitraShell() {
   const state = useFundraiseState()
-  const { query, isSample, workspaceId, canEdit, sync, userId } = state
+  const { query, isSample, isClosed, workspaceId, canEdit, sync, userId } = state
   const { selectedInvestor, setSelectedInvestorId } = state
   const [asked, ask] = useState<Asked>()
   const desk = useMemo(() => ({ ask }), [])
   const close = () => ask(undefined)
-  const isReady = query.data !== undefined
+  const isReady = query.data !== undefined && !isClosed
   const navigate = useNavigate()
 
   const newRound: Command = {
@@ -131,7 +132,9 @@ export function CapitraShell() {
           )
         }
       >
-        {isReady ? undefined : (
+        {isClosed ? (
+          <ClosedDoor view={undefined} />
+        ) : isReady ? undefined : (
           <QueryView query={query} failure="The rounds could not be loaded.">
             {() => null}
           </QueryView>

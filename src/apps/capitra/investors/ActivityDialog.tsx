@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Button } from '#core/ui/Button.tsx'
 import { ChoiceInput } from '#core/ui/ChoiceInput.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -7,14 +8,11 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import {
-  type FundraiseActivity,
-  type FundraiseInvestor,
-  stageIndex,
-} from '#lib/fundraising/records.ts'
-import { numberText, tidy, typedNumber } from '#lib/number.ts'
+import type { FundraiseActivity } from '#lib/fundraising/records.ts'
+import { numberText, typedNumber } from '#lib/number.ts'
 import { activityTypes } from '../parts/styles.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { correctMoney, moneyWords, recordMoney } from './recordedMoney.ts'
 
 interface ActivityDialogProps {
   /** The one to change; a new one without it. */
@@ -35,7 +33,7 @@ const feelings = [
 
 /**
  * Logs what happened with an investor, or plans a meeting: whatever lies ahead is one. What was committed or wired goes to
- * the investor's own amount at the same time.
+ * the investor's own amount at the same time, and comes back from there when it is corrected or deleted.
  */
 export function ActivityDialog({ activity, investorId, type, onClose }: ActivityDialogProps) {
   const state = useFundraiseState()
@@ -52,22 +50,29 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     sentiment: activity?.details?.sentiment ?? '',
     outcome: activity?.details?.outcome ?? '',
   })
-  const [amount, setAmount] = useState('')
+  const [amount, setAmount] = useState(numberText(activity?.details?.amount))
   const [followUp, setFollowUp] = useState<string | null>(null)
   const set = (change: Partial<typeof draft>) => setDraft((before) => ({ ...before, ...change }))
 
   const investor = investorOf(draft.investorId)
   const isMeeting = meetingTypes.includes(draft.type)
   const isPlanned = isMeeting && draft.date > today
-  const money = !activity && investor && moneyOf(draft.type)
+  // What was logged for somebody stays with them, or their amounts would need to move along.
+  const hasMoney = activity !== undefined && activity.details?.amount !== undefined
+  const money = investor && (!activity || hasMoney) ? moneyWords[draft.type] : undefined
   const label = activityTypes[draft.type]?.label ?? draft.type
   const usualTitle = `${label}${investor ? ` — ${investor.firm ?? investor.name}` : ''}`
 
   const save = () => {
     if (draft.date > today && !isMeeting) return { date: 'Only meetings can lie ahead.' }
     const { time, minutes, location, sentiment, outcome, ...own } = draft
+    const paid = (money && typedNumber(amount)) ?? undefined
+    if (hasMoney && paid === undefined) return { amount: 'Enter the amount, or delete the entry.' }
+    const recorded = !activity && investor ? recordMoney(own.type, investor, paid) : undefined
     const details = {
       ...activity?.details,
+      ...recorded?.details,
+      ...(hasMoney && { amount: paid }),
       time: time || undefined,
       minutes: typedNumber(minutes) ?? undefined,
       location: location || undefined,
@@ -84,32 +89,45 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     if (activity) {
       const changed = changesOf(activity, values)
       if (changed) state.updateActivity({ id: activity.id, ...changed }, activity)
+      if (hasMoney && investor) change(investor.id, correctMoney(activity, investor, paid))
       return
     }
     state.addActivity(values)
     if (!investor) return
-    const paid = typedNumber(amount)
-    const changed: Partial<FundraiseInvestor> = {
-      ...(money &&
-        paid !== null &&
-        money.change(paid, investor.wiredAmount, investor.committedAmount)),
+    change(investor.id, {
+      ...recorded?.changed,
       ...(followUp && { nextFollowUpDate: followUp }),
-    }
-    const stage = stageAfter(draft.type, { ...investor, ...changed })
-    if (stageIndex(stage) > stageIndex(investor.stage)) changed.stage = stage
-    if (Object.keys(changed).length) state.updateInvestor({ id: investor.id, ...changed })
+    })
+  }
+  const change = (id: string, changed: object) => {
+    if (Object.keys(changed).length) state.updateInvestor({ id, ...changed })
+  }
+  const remove = () => {
+    if (!activity) return
+    const owner = investorOf(activity.investorId)
+    state.removeActivity(activity.id)
+    if (owner) change(owner.id, correctMoney(activity, owner))
+    onClose()
   }
 
   return (
     <FormDialog
       title={activity ? 'Edit activity' : 'Log activity'}
       submitLabel={activity ? 'Save' : isPlanned ? 'Plan meeting' : 'Log activity'}
+      aside={
+        activity && (
+          <Button variant="ghost" className="text-destructive" onClick={remove}>
+            Delete
+          </Button>
+        )
+      }
       onSubmit={async () => save()}
       onClose={onClose}
     >
       <Field label="What">
         <Select
           value={draft.type}
+          disabled={hasMoney}
           onValueChange={(next) => set({ type: next })}
           options={typeOptions}
         />
@@ -117,6 +135,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       <Field label="Investor" optional>
         <ChoiceInput
           value={draft.investorId || null}
+          disabled={hasMoney}
           placeholder="Nobody in particular"
           onChange={(next) => set({ investorId: next })}
           choices={investors.map(({ id, name, firm }) => ({
@@ -156,7 +175,12 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
         </>
       )}
       {money && (
-        <Field label={money.label} optional help={money.help}>
+        <Field
+          label={money.label}
+          name="amount"
+          optional={!hasMoney}
+          help={hasMoney ? undefined : money.help}
+        >
           <NumericInput currency={activeRound.currency} value={amount} onChange={setAmount} />
         </Field>
       )}
@@ -187,32 +211,4 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       </Field>
     </FormDialog>
   )
-}
-
-/** How far somebody has come by what was logged. Nobody is moved back by it. */
-function stageAfter(type: string, { committedAmount = 0, wiredAmount = 0 }: FundraiseInvestor) {
-  if (type === 'term_sheet_received') return 'term_sheet'
-  if (type === 'commitment') return 'committed'
-  if (type !== 'wire_received' || wiredAmount === 0) return ''
-  return wiredAmount >= committedAmount ? 'wired' : 'committed'
-}
-
-/** What a commitment or a wire changes with its investor. A wire may be a part, and adds to what arrived. */
-function moneyOf(type: string) {
-  if (type === 'commitment') {
-    return {
-      label: 'Committed in all',
-      help: 'Stands in place of what was committed before.',
-      change: (amount: number) => ({ committedAmount: amount }),
-    }
-  }
-  if (type !== 'wire_received') return undefined
-  return {
-    label: 'Arrived now',
-    help: 'Added to what arrived before.',
-    change: (amount: number, wired = 0, committed = 0) => {
-      const wiredAmount = tidy(wired + amount)
-      return { wiredAmount, ...(wiredAmount > committed && { committedAmount: wiredAmount }) }
-    },
-  }
 }

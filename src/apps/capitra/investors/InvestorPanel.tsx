@@ -201,7 +201,7 @@ function NextStep({ investor }: { investor: FundraiseInvestor }) {
         <p className="font-medium">{suggestedAction}</p>
         <p className="text-muted-foreground text-xs">
           {investor.lastContactDate
-            ? `${investor.nextFollowUpDate ? '' : `${decay.reason}. `}Last contact ${counted(decay.daysSinceContact, 'day')} ago.`
+            ? `${investor.nextFollowUpDate ? '' : `${decay.reason}. `}Last contact ${decay.daysSinceContact > 0 ? `${counted(decay.daysSinceContact, 'day')} ago` : 'today'}.`
             : 'Never contacted.'}
         </p>
       </div>

@@ -102,7 +102,7 @@ export default function FollowUps() {
                 investor={row.investor}
                 detail={`${row.suggestedAction} · ${
                   row.investor.lastContactDate
-                    ? `Last contact ${counted(row.daysSinceContact, 'day')} ago`
+                    ? `Last contact ${row.daysSinceContact > 0 ? `${counted(row.daysSinceContact, 'day')} ago` : 'today'}`
                     : 'Never contacted'
                 }`}
               >

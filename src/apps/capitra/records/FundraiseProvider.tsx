@@ -4,6 +4,7 @@ import { sendKept } from '#core/live/openLists.ts'
 import { sampleScope, useSampleRows } from '#core/live/sampleRows.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useHeldBack } from '#core/workspaces/useHeldBack.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { localToday } from '#lib/day.ts'
@@ -67,7 +68,10 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
   const now = useMemo(() => new Date(`${today}T00:00:00Z`), [today])
   const state = useStateOf(activeRound, rows.investors.rows, rows.activities.rows)
   const queries = [own.rounds.query, own.investors.query, own.activities.query]
-  const isRead = !workspaceId || queries.every(({ data }) => data !== undefined)
+  const areRead = queries.every(({ data }) => data !== undefined)
+  const isHeldBack = useHeldBack(scope, areRead && rounds.length === 0)
+  const isRead = !workspaceId || (areRead && (rounds.length > 0 || isHeldBack !== undefined))
+  const isClosed = rounds.length === 0 && isHeldBack === true
 
   return (
     <FundraiseContext
@@ -84,7 +88,8 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
         workspaceId,
         scopeId: isSample ? sampleScope : scope,
         userId,
-        canEdit: isSample || reaches(workspace?.role, 'editor'),
+        isClosed,
+        canEdit: !isClosed && (isSample || reaches(workspace?.role, 'editor')),
         canManage: !isSample && reaches(workspace?.role, 'admin'),
         query: {
           data: isRead || undefined,

@@ -51,6 +51,15 @@ export function fundraiseActions({
   const changeInvestors = (ids: readonly string[], changed: Partial<FundraiseInvestor>) =>
     investors.change({ changed: new Map(ids.map((id) => [id, columnsOf(changed)])) })
 
+  /** An amount is shown as it counts: what somebody else may have changed is the typed one. */
+  const seenOf = (id: string, seen: Partial<FundraiseInvestor>) => {
+    const columns = columnsOf(seen)
+    const row = investors.rows.find((one) => one.id === id)
+    return row && 'committed_amount' in columns
+      ? { ...columns, committed_amount: row.committed_amount }
+      : columns
+  }
+
   return {
     /** Without a connection, too. The next round after another one is `beginRound`. */
     addRound(round: NewRound): string {
@@ -100,7 +109,7 @@ export function fundraiseActions({
     ) =>
       investors.change(
         { changed: new Map([[id, columnsOf(changed)]]) },
-        { seen: seen && new Map([[id, columnsOf(seen)]]) },
+        { seen: seen && new Map([[id, seenOf(id, seen)]]) },
       ),
 
     updateInvestors: changeInvestors,

@@ -33,6 +33,8 @@ export interface FundraiseState extends FundraiseActions {
   /** Whose entries a list of the company shows: the workspace's, or the samples. */
   scopeId: string
   userId: string
+  /** The company keeps its rounds from this person, who is shown no samples in their place. */
+  isClosed: boolean
   canEdit: boolean
   canManage: boolean
   /** The frame waits for it, so that every screen has its rows. */

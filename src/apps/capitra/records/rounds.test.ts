@@ -114,6 +114,9 @@ it('keeps a diary from colleagues, and the round from whoever holds options alon
     })
     .throwOnError()
   expect(await kinds()).toEqual([])
+  const isHeldBack = async ({ client }: TestUser) =>
+    (await client.rpc('am_held_back', { p_workspace_id: workspace_id })).data
+  expect([await isHeldBack(ben), await isHeldBack(ann)]).toEqual([true, false])
   for (const table of ['capitra_rounds', 'capitra_investors', 'capitra_activities'] as const) {
     expect((await ben.client.from(table).select('id')).data, table).toEqual([])
   }

@@ -102,25 +102,33 @@ export const activityRows = keptTable({
 })
 
 /** A row as the screens know it, the same object for as long as the row is. */
-function reading<From extends { created_at: string }, Model>(): (row: From) => Model {
+function reading<From extends object, Model>(more?: (row: From) => Partial<Model>) {
   const known = new WeakMap<From, Model>()
-  return (row) => {
+  return (row: From): Model => {
     let model = known.get(row)
     if (!model) {
-      const fields = Object.entries(row).map(([column, value]) => [
-        fieldOfColumn(column),
-        value ?? undefined,
-      ])
-      const createdAt = dayOf(new Date(row.created_at))
-      model = { ...Object.fromEntries(fields), createdAt } as Model
+      const fields: Record<string, unknown> = {}
+      for (const column in row) fields[fieldOfColumn(column)] = row[column] ?? undefined
+      model = Object.assign(fields, more?.(row)) as Model
       known.set(row, model)
     }
     return model
   }
 }
+const dayOfRow = (row: { created_at: string }) => ({ createdAt: dayOf(new Date(row.created_at)) })
 
-export const toRound = reading<RoundRow, Omit<FundraiseRound, 'committedAmount'>>()
-export const toInvestor = reading<InvestorRow, FundraiseInvestor>()
+/** What arrived was promised, too. Whoever said no promises nothing any more, and is asked for it again once they are back. */
+function countedCommitment({ committed_amount, wired_amount, passed_on }: InvestorRow) {
+  if (passed_on || (wired_amount ?? 0) > (committed_amount ?? 0)) return wired_amount ?? undefined
+  return committed_amount ?? undefined
+}
+
+export const toRound = reading<RoundRow, Omit<FundraiseRound, 'committedAmount'>>(dayOfRow)
+export const toInvestor = reading<InvestorRow, FundraiseInvestor>((row) => ({
+  ...dayOfRow(row),
+  committedAmount: countedCommitment(row),
+  typedCommitment: row.committed_amount ?? undefined,
+}))
 export const toActivity = reading<ActivityRow, FundraiseActivity>()
 
 /** Texts that are always there. All others are missing while they are empty. */

@@ -17,14 +17,14 @@ import {
   toRound,
 } from './rows.ts'
 
-const amounts = (rows: readonly InvestorRow[], column: 'committed_amount' | 'wired_amount') =>
-  exactSum(rows.flatMap((row) => row[column] ?? []))
+const amounts = (rows: readonly InvestorRow[], field: 'committedAmount' | 'wiredAmount') =>
+  exactSum(rows.flatMap((row) => toInvestor(row)[field] ?? []))
 
 /** A round with the sums of its investors. What was entered counts only where none of them has an amount. */
 export function withSums(row: RoundRow, investors: readonly InvestorRow[]): FundraiseRound {
   const round = toRound(row)
-  const committed = amounts(investors, 'committed_amount')
-  const wired = amounts(investors, 'wired_amount')
+  const committed = amounts(investors, 'committedAmount')
+  const wired = amounts(investors, 'wiredAmount')
   const entered = committed + wired > 0 ? 0 : (row.raised_amount ?? 0)
   return { ...round, committedAmount: committed || entered, raisedAmount: wired || entered }
 }

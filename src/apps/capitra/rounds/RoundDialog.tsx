@@ -12,6 +12,8 @@ import type { NewRound } from '../records/actions.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 const types = ['Pre-Seed', 'Seed', 'Series A', 'Series B', 'Series C', 'Bridge']
+/** After a bridge comes whatever it led to. */
+const typeAfter = (type = 'Pre-Seed') => types[types.indexOf(type) + 1] ?? ''
 const asChoices = (values: readonly string[]) => values.map((value) => ({ value, label: value }))
 
 /** Whom a new round begins with. */
@@ -48,8 +50,9 @@ interface RoundDialogProps {
 export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const { currentWorkspace } = useWorkspace()
   const state = useFundraiseState()
-  const { rounds, addRound, beginRound, updateRound, setActiveRound, investors, isSample } = state
-  const former = round || isSample ? undefined : rounds[0]
+  const { activeRound, addRound, beginRound, updateRound, setActiveRound, investors, isSample } =
+    state
+  const former = round || isSample ? undefined : activeRound
 
   const add = async ({ companions: along, ...values }: Record<string, unknown>) => {
     const entries = Object.entries(values)
@@ -83,7 +86,13 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
     ),
     fields: [
       { key: 'name', label: 'Name', required: true, initial: former ? '' : 'Seed' },
-      { key: 'type', label: 'Type', kind: 'choice', choices: asChoices(types), initial: 'Seed' },
+      {
+        key: 'type',
+        label: 'Type',
+        kind: 'choice',
+        choices: asChoices(types),
+        initial: typeAfter(former?.type),
+      },
       { key: 'targetAmount', label: 'Target', kind: 'money', currency: 'currency', required: true },
       {
         key: 'currency',
@@ -91,7 +100,8 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
         kind: 'choice',
         choices: currencyTable.map(({ code, name }) => ({ value: code, label: `${code} ${name}` })),
         initial: former?.currency ?? 'USD',
-        form: 'add',
+        required: true,
+        help: round && 'Amounts keep their figures.',
       },
       {
         key: 'preMoneyValuation',

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Copy, FileUp, Plus, Presentation, SearchX, Sparkles, Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { Suspense, useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { queryClient, tableQuery } from '#core/data/queries.ts'
@@ -9,20 +9,20 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { keptRows } from '#core/live/useKeptList.ts'
 import { PictureContext } from '#core/stage/picture/Picture.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
+import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { lazyView } from '#core/ui/lazyView.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { matchesSearch } from '#lib/text.ts'
-import { DeckWizard } from '../ai/DeckWizard.tsx'
-import { NewDeckImport } from '../dialogs/ImportDialog.tsx'
 import { ScaledSlide, SlideDrawing } from '../elements/SlideDrawing.tsx'
 import { slideFonts } from '../elements/slideFonts.ts'
 import { completeTheme } from '../model/theme.ts'
@@ -31,6 +31,13 @@ import { type Deck, useDecks } from '../records/decks.ts'
 import { useSlidePicture } from '../records/pictures.ts'
 import { keptSlides, type Slide } from '../records/slides.ts'
 import { DeckoraTemplateGallery } from '../templates/DeckoraTemplateGallery.tsx'
+
+const NewDeckImport = lazyView(async () => ({
+  default: (await import('../dialogs/ImportDialog.tsx')).NewDeckImport,
+}))
+const DeckWizard = lazyView(async () => ({
+  default: (await import('../ai/DeckWizard.tsx')).DeckWizard,
+}))
 
 const cards = 'grid grid-cols-[repeat(auto-fill,minmax(min(100%,16rem),1fr))] gap-3'
 
@@ -197,8 +204,12 @@ export function DecksHome() {
           </Dialog>
         )}
       </PictureContext>
-      {dialog === 'import' && <NewDeckImport onClose={close} />}
-      {dialog === 'wizard' && <DeckWizard onClose={close} />}
+      <AppErrorBoundary>
+        <Suspense>
+          {dialog === 'import' && <NewDeckImport onClose={close} />}
+          {dialog === 'wizard' && <DeckWizard onClose={close} />}
+        </Suspense>
+      </AppErrorBoundary>
     </Page>
   )
 }

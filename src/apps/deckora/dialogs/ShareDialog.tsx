@@ -113,7 +113,6 @@ export default function ShareDialog({ onClose }: { onClose: () => void }) {
                   <Field label="Share with a person" className="min-w-48 flex-1">
                     <Input
                       type="email"
-                      required
                       value={email}
                       onValueChange={setEmail}
                       placeholder="name@company.com"

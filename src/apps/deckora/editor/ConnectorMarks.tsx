@@ -13,24 +13,30 @@ import {
   connectorLayerClass,
   connectorWay,
 } from '../elements/connectors.tsx'
-import type { SlideElement } from '../model/slide.ts'
+import { type SlideElement, standingById } from '../model/slide.ts'
 import { useDeck } from './deckControl.ts'
 
 /** Elements of these types can be joined from a dot at their edge. */
 const joined = new Set(['shape', 'image', 'icon'])
+
+/** What stands on the slide, and the element at which a connector holds on to it: itself, or one in a group. */
+type Held = readonly [outer: SlideElement, id: string]
 
 function Line({
   connector,
   source,
   target,
   isSelected,
-}: Record<'connector' | 'source' | 'target', SlideElement> & { isSelected: boolean }) {
+}: {
+  connector: SlideElement
+  source: Held
+  target: Held
+  isSelected: boolean
+}) {
   const { live } = useDeck().stage
-  const { start, end, d } = connectorWay(
-    useShown(live, connector),
-    useShown(live, source),
-    useShown(live, target),
-  )
+  const from = standingById([useShown(live, source[0])]).get(source[1])!
+  const to = standingById([useShown(live, target[0])]).get(target[1])!
+  const { start, end, d } = connectorWay(useShown(live, connector), from, to)
   return (
     <g>
       <ConnectorLine connector={useShown(live, connector)} d={d} />
@@ -66,12 +72,15 @@ export function ConnectorLayer({ elements }: { elements: readonly SlideElement[]
   const selected = useValue(stage.selected)
   const connectors = elements.filter(({ type }) => type === 'connector')
   if (!connectors.length) return null
-  const byId = new Map(elements.map((element) => [element.id, element]))
+  const held = new Map<string, Held>()
+  for (const outer of elements) {
+    for (const id of standingById([outer]).keys()) held.set(id, [outer, id])
+  }
   return (
     <svg aria-hidden width={1920} height={1080} className={connectorLayerClass}>
       {connectors.map((connector) => {
-        const source = byId.get(readText(connector.content.sourceId, ''))
-        const target = byId.get(readText(connector.content.targetId, ''))
+        const source = held.get(readText(connector.content.sourceId, ''))
+        const target = held.get(readText(connector.content.targetId, ''))
         return source && target ? (
           <Line
             key={connector.id}

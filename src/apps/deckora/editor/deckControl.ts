@@ -9,17 +9,19 @@ import { partName } from '#lib/jsonParts.ts'
 import { type Alignment, aligned } from '#lib/shapes/alignment.ts'
 import { boundsOf, type Point } from '#lib/shapes/box.ts'
 import {
+  childrenOf,
   type NewElement,
   placed,
   type SlideElement,
   type SlidePlan,
   slideHeight,
   slideWidth,
+  standingIn,
 } from '../model/slide.ts'
 import { type DeckTheme, defaultTheme, rethemed } from '../model/theme.ts'
 import type { Deck, DeckChange } from '../records/decks.ts'
 import { newSlide, type Slide } from '../records/slides.ts'
-import { childrenOf } from './stageElements.ts'
+import { withChildren } from './stageElements.ts'
 
 /** What the editor knows of its deck at this moment. */
 export interface DeckLists {
@@ -194,19 +196,14 @@ export function openDeckControl(
       if (!slide || !ids.size) return
       const entered = group.get()
       const elements = entered
-        ? slide.elements.map((element) =>
-            element.id === entered
-              ? {
-                  ...element,
-                  content: {
-                    ...element.content,
-                    children: childrenOf(element).filter(({ id }) => !ids.has(id)),
-                  },
-                }
-              : element,
-          )
+        ? slide.elements.flatMap((element) => {
+            if (element.id !== entered) return [element]
+            const left = childrenOf(element).filter(({ id }) => !ids.has(id))
+            return left.length ? [withChildren(element, left)] : []
+          })
         : slide.elements.filter(({ id }) => !ids.has(id))
       stage.select([])
+      if (!elements.some(({ id }) => id === entered)) group.set(undefined)
       setElements(elements)
     },
     reorder: (to) => setElements(reordered(elementsNow(), stage.selected.get(), to)),
@@ -242,20 +239,9 @@ export function openDeckControl(
       const freed: string[] = []
       const elements = elementsNow().flatMap((element) => {
         if (!ids.has(element.id) || element.type !== 'group') return [element]
-        const angle = ((element.rotation || 0) * Math.PI) / 180
         return childrenOf(element).map((child) => {
           freed.push(child.id)
-          // What stood in a turned group goes on standing where it was seen.
-          const dx = child.x + child.width / 2 - element.width / 2
-          const dy = child.y + child.height / 2 - element.height / 2
-          const x = element.x + element.width / 2 + dx * Math.cos(angle) - dy * Math.sin(angle)
-          const y = element.y + element.height / 2 + dx * Math.sin(angle) + dy * Math.cos(angle)
-          return {
-            ...child,
-            x: Math.round(x - child.width / 2),
-            y: Math.round(y - child.height / 2),
-            rotation: ((child.rotation || 0) + (element.rotation || 0)) % 360,
-          }
+          return standingIn(element, child)
         })
       })
       if (!freed.length) return

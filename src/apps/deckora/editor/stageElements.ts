@@ -1,12 +1,9 @@
 import type { KeptChange } from '#core/live/keptChange.ts'
 import { sameCell } from '#lib/databases/mergeCell.ts'
 import { readNumber, readText } from '#lib/read.ts'
-import { type Box, boxBetween } from '#lib/shapes/box.ts'
+import { type Box, boundsOf, boxBetween } from '#lib/shapes/box.ts'
 import { connectorWay } from '../elements/connectors.tsx'
-import type { SlideElement } from '../model/slide.ts'
-
-export const childrenOf = ({ content }: Pick<SlideElement, 'content'>): readonly SlideElement[] =>
-  Array.isArray(content.children) ? (content.children as SlideElement[]) : []
+import { childrenOf, type SlideElement, standingById, standingIn } from '../model/slide.ts'
 
 /** A connector has no place of its own: it is where the two elements are that it joins. */
 function standing(element: SlideElement, all: ReadonlyMap<string, SlideElement>): SlideElement[] {
@@ -29,7 +26,7 @@ export function stageElements(
     return children.map((child) => ({ ...child, x: child.x + group.x, y: child.y + group.y }))
   }
   if (!elements.some(({ type }) => type === 'connector')) return elements
-  const byId = new Map(elements.map((element) => [element.id, element]))
+  const byId = standingById(elements)
   return elements.flatMap((element) => standing(element, byId))
 }
 
@@ -68,6 +65,20 @@ function applied(
   return [...own, ...fresh]
 }
 
+/** A group with other elements in it, as large as these need it. They stay where they are seen. */
+export function withChildren(group: SlideElement, children: readonly SlideElement[]): SlideElement {
+  const bounds = boundsOf(children)
+  if (!bounds) return group
+  const [x, y] = [Math.round(bounds.x), Math.round(bounds.y)]
+  const [width, height] = [Math.round(bounds.width), Math.round(bounds.height)]
+  const moved = children.map((child) => ({ ...child, x: child.x - x, y: child.y - y }))
+  const own = x || y ? moved : children
+  const frame = standingIn(group, { ...group, x, y, width, height, rotation: 0 })
+  return { ...group, ...placeOf(frame), content: { ...group.content, children: own } }
+}
+
+const placeOf = ({ x, y, width, height }: SlideElement) => ({ x, y, width, height })
+
 /** The slide's elements after what was done on the stage. */
 export function withStageChange(
   elements: readonly SlideElement[],
@@ -77,9 +88,7 @@ export function withStageChange(
   const group = groupId ? elements.find(({ id }) => id === groupId) : undefined
   if (!group || !childrenOf(group).length) return applied(elements, change, { x: 0, y: 0 })
   const children = applied(childrenOf(group), change, group)
-  return elements.map((element) =>
-    element === group ? { ...group, content: { ...group.content, children } } : element,
-  )
+  return elements.map((element) => (element === group ? withChildren(group, children) : element))
 }
 
 /** What stands in a group grows with it, its letters too. */

@@ -7,7 +7,7 @@ import { openValue, useValue } from '#core/stage/value.ts'
 import { readNumber, readText } from '#lib/read.ts'
 import { isWithin } from '#lib/shapes/box.ts'
 import { connectorWay } from '../elements/connectors.tsx'
-import { placed, type SlideElement } from '../model/slide.ts'
+import { placed, type SlideElement, standingById } from '../model/slide.ts'
 import { completeTheme } from '../model/theme.ts'
 import { useDeckora } from '../parts/useDeckora.ts'
 import { type Deck, useDecks } from '../records/decks.ts'
@@ -80,8 +80,9 @@ export function useDeckControl(deck: Deck, first: string | undefined, means: Edi
     isLocked: ({ locked, type }) => locked || type === 'connector',
     isHit(element, at, reach) {
       if (element.type !== 'connector') return isWithin(element, at)
+      const byId = standingById(stage.options().elements)
       const [source, target] = [element.content.sourceId, element.content.targetId].map((id) =>
-        stage.element(readText(id, '')),
+        byId.get(readText(id, '')),
       )
       if (!source || !target) return false
       const width = readNumber(element.style.strokeWidth, 2)

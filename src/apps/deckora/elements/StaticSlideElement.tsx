@@ -5,6 +5,7 @@ import { readList, readNumber, readText } from '#lib/read.ts'
 import { colorOf, plainStyle } from '../model/plainStyle.ts'
 import { shapePath } from '../model/shapes.ts'
 import type { SlideElement } from '../model/slide.ts'
+import { ConnectorDrawings } from './connectors.tsx'
 import { type DrawnSlide, SlideGround } from './SlideDrawing.tsx'
 import { fontOf } from './textStyle.ts'
 
@@ -91,6 +92,7 @@ export function StaticSlideElement({ element }: { element: SlideElement }) {
   const { type, x, y, width, height, rotation, style } = element
   if (type === 'connector') return null
   const draw = kinds[type]
+  const name = type === 'placeholder' ? 'picture' : type
   return (
     <span
       className="pointer-events-none absolute block overflow-hidden"
@@ -112,11 +114,11 @@ export function StaticSlideElement({ element }: { element: SlideElement }) {
           className="grid size-full place-items-center text-muted-foreground uppercase"
           style={{
             background: grounds[type] ?? 'var(--muted)',
-            fontSize: Math.min(90, width / type.length),
+            fontSize: Math.min(90, width / name.length),
             letterSpacing: 1,
           }}
         >
-          {type}
+          {name}
         </span>
       )}
     </span>
@@ -131,6 +133,7 @@ export const StaticSlide = memo(function StaticSlide({ slide }: { slide: DrawnSl
       {slide.elements.map((element) => (
         <StaticSlideElement key={element.id} element={element} />
       ))}
+      <ConnectorDrawings elements={slide.elements} />
     </span>
   )
 })

@@ -3,7 +3,7 @@ import { readNumber, readText } from '#lib/read.ts'
 import type { Point } from '#lib/shapes/box.ts'
 import { type Port, portPoint, ports, pushed } from '#lib/shapes/connectorPath.ts'
 import { colorOf } from '../model/plainStyle.ts'
-import type { SlideElement } from '../model/slide.ts'
+import { type SlideElement, standingById } from '../model/slide.ts'
 
 /** Where a connector can hold on to an element. */
 export const connectorAnchors = ports
@@ -115,7 +115,7 @@ export const connectorLayerClass = 'pointer-events-none absolute top-0 left-0 ov
 export function ConnectorDrawings({ elements }: { elements: readonly SlideElement[] }) {
   const connectors = elements.filter(({ type }) => type === 'connector')
   if (!connectors.length) return null
-  const byId = new Map(elements.map((element) => [element.id, element]))
+  const byId = standingById(elements)
   return (
     <svg aria-hidden width={1920} height={1080} className={connectorLayerClass}>
       {connectors.map((connector) => {

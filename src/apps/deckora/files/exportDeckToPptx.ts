@@ -8,7 +8,7 @@ import { readRows } from '../elements/tableRows.ts'
 import { fontOf } from '../elements/textStyle.ts'
 import { isDark } from '../model/colors.ts'
 import { plainStyle } from '../model/plainStyle.ts'
-import { type SlideElement, slideWidth } from '../model/slide.ts'
+import { type SlideElement, slideWidth, standingById } from '../model/slide.ts'
 import type { Slide } from '../records/slides.ts'
 import { captureElement, reachOf } from './capture.tsx'
 import {
@@ -260,8 +260,9 @@ function exportConnector(
   connector: SlideElement,
   all: readonly SlideElement[],
 ): void {
-  const endOf = (id: unknown) => all.find((element) => element.id === id)
-  const [source, target] = [endOf(connector.content.sourceId), endOf(connector.content.targetId)]
+  const byId = standingById(all)
+  const { sourceId, targetId } = connector.content
+  const [source, target] = [byId.get(sourceId as string), byId.get(targetId as string)]
   if (!source || !target) return
   const { style } = connector
   const { d, start, end } = connectorWay(connector, source, target)

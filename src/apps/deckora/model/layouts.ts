@@ -18,9 +18,9 @@ export interface SlideLayout {
 
 const { primary, accent } = defaultTheme.colors
 const quiet = buildThemeTokens(defaultTheme).$textLight!
-const heading = (words: string) => text(140, 90, 1640, 90, words, 52, { level: 'h2', bold: true })
+const heading = (words: string) => text(140, 90, 1640, 90, words, 60, { level: 'h2', bold: true })
 const body = (x: number, y: number, width: number, height: number, words: string) =>
-  text(x, y, width, height, words, 28, { color: quiet })
+  text(x, y, width, height, words, 36, { color: quiet })
 
 /** Ready arrangements, in the colours of the usual theme; a slide takes those of its deck. */
 export const slideLayouts: readonly SlideLayout[] = [
@@ -44,9 +44,9 @@ export const slideLayouts: readonly SlideLayout[] = [
     name: 'Two columns',
     elements: [
       heading('Slide title'),
-      text(140, 250, 780, 50, 'First', 32, { bold: true }),
+      text(140, 250, 780, 60, 'First', 40, { bold: true }),
       body(140, 320, 780, 620, 'What belongs here'),
-      text(1000, 250, 780, 50, 'Second', 32, { bold: true }),
+      text(1000, 250, 780, 60, 'Second', 40, { bold: true }),
       body(1000, 320, 780, 620, 'What belongs here'),
     ],
   },
@@ -74,7 +74,7 @@ export const slideLayouts: readonly SlideLayout[] = [
     elements: [
       heading('What the figures say'),
       chart(140, 240, 1080, 720, 'bar', ['Q1', 'Q2', 'Q3', 'Q4'], [24, 38, 45, 62], primary),
-      text(1300, 260, 480, 60, 'The point', 36, { bold: true }),
+      text(1300, 260, 480, 60, 'The point', 42, { bold: true }),
       body(1300, 340, 480, 500, 'Say in one sentence what people should see.'),
     ],
   },
@@ -107,7 +107,7 @@ export const slideLayouts: readonly SlideLayout[] = [
         const x = 140 + i * 560
         return [
           icon(x, 300, 88, name, i === 1 ? accent : primary),
-          text(x, 420, 500, 50, ['First', 'Second', 'Third'][i]!, 34, { bold: true }),
+          text(x, 420, 500, 60, ['First', 'Second', 'Third'][i]!, 40, { bold: true }),
           body(x, 490, 500, 360, 'What makes it matter'),
         ]
       }),
@@ -120,9 +120,9 @@ export const slideLayouts: readonly SlideLayout[] = [
       heading('Slide title'),
       shape(140, 250, 790, 700, primary, { borderRadius: 16, opacity: 0.1 }),
       shape(990, 250, 790, 700, accent, { borderRadius: 16, opacity: 0.12 }),
-      text(190, 300, 690, 60, 'Before', 38, { bold: true }),
+      text(190, 300, 690, 60, 'Before', 42, { bold: true }),
       body(190, 390, 690, 510, 'How it was'),
-      text(1040, 300, 690, 60, 'After', 38, { bold: true }),
+      text(1040, 300, 690, 60, 'After', 42, { bold: true }),
       body(1040, 390, 690, 510, 'How it is now'),
     ],
   },

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { resolveEmbed } from '../elements/embeds.ts'
+import { builtInTemplates } from '../templates/builtInTemplates.ts'
 import { hslToHex } from './colors.ts'
 import { composeSlide } from './composeSlide.ts'
 import { buildFreeformPath, strokeElement } from './freehand.ts'
@@ -219,6 +220,22 @@ it('arranges a slide anew without touching a word or a figure', () => {
     some.find((each) => each.content.text === '13')!.id
   expect(idOf(slide.elements)).toBe(idOf(elements))
   expect(slide.elements.find(({ id }) => id === 'own')).toMatchObject({ x: 5, y: 5 })
+})
+
+it('loses nothing of any template in any new look', () => {
+  for (const { name, theme, slides } of builtInTemplates) {
+    for (const look of redesignStyles) {
+      for (const [i, slide] of slides.entries()) {
+        const held = { elements: placed(slide.elements), background: slide.background ?? null }
+        const kept = new Map(redesigned(held, theme, look).elements.map((each) => [each.id, each]))
+        const lost = held.elements.filter(({ id, content }) => {
+          const { width = 0, height = 0 } = kept.get(id) ?? {}
+          return !String(content.slot).endsWith('.decor') && (width < 1 || height < 1)
+        })
+        expect(lost, `${name}, slide ${i + 1}, ${look.id}`).toEqual([])
+      }
+    }
+  }
 })
 
 it('replaces what was searched for, and nothing like it', () => {

@@ -1,4 +1,4 @@
-import { readText } from '#lib/read.ts'
+import { readList, readText } from '#lib/read.ts'
 import {
   composeSlide,
   type DeckStyle,
@@ -149,6 +149,8 @@ function wordsOf(elements: readonly SlideElement[]): SlideWords | undefined {
     title: text('title') ?? '',
     subtitle: text('subtitle'),
     items: body ? [{ text: body }] : items,
+    // By their number a table is as high as it needs.
+    rows: readList(bySlot.get('table')?.content.rows) as string[][],
   }
 }
 

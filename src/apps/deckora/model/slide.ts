@@ -45,9 +45,48 @@ export const slideWidth = 1920
 export const slideHeight = 1080
 export const slideBox = { x: 0, y: 0, width: slideWidth, height: slideHeight }
 
+export const childrenOf = ({ content }: Pick<SlideElement, 'content'>): readonly SlideElement[] =>
+  Array.isArray(content.children) ? (content.children as SlideElement[]) : []
+
+/** Where something in a group, which may be turned, stands on the slide. */
+export function standingIn(group: SlideElement, child: SlideElement): SlideElement {
+  const angle = ((group.rotation || 0) * Math.PI) / 180
+  const dx = child.x + child.width / 2 - group.width / 2
+  const dy = child.y + child.height / 2 - group.height / 2
+  const x = group.x + group.width / 2 + dx * Math.cos(angle) - dy * Math.sin(angle)
+  const y = group.y + group.height / 2 + dx * Math.sin(angle) + dy * Math.cos(angle)
+  return {
+    ...child,
+    x: Math.round(x - child.width / 2),
+    y: Math.round(y - child.height / 2),
+    rotation: ((child.rotation || 0) + (group.rotation || 0)) % 360,
+  }
+}
+
+/** Everything on a slide by its id, and what stands in its groups as it is seen. */
+export function standingById(elements: readonly SlideElement[]): Map<string, SlideElement> {
+  const all = new Map<string, SlideElement>()
+  const visit = (element: SlideElement) => {
+    all.set(element.id, element)
+    for (const child of childrenOf(element)) visit(standingIn(element, child))
+  }
+  elements.forEach(visit)
+  return all
+}
+
+function newIds(elements: readonly { id?: string; content: Values }[], ids = new Map()) {
+  for (const { id, content } of elements) {
+    if (id) ids.set(id, crypto.randomUUID())
+    if (Array.isArray(content.children)) newIds(content.children, ids)
+  }
+  return ids as Map<string, string>
+}
+
 /** With ids of their own, also for what stands in groups. Connectors go on to join what they joined. */
-export function placed(elements: readonly (NewElement & { id?: string })[]): SlideElement[] {
-  const ids = new Map(elements.flatMap(({ id }) => (id ? [[id, crypto.randomUUID()]] : [])))
+export function placed(
+  elements: readonly (NewElement & { id?: string })[],
+  ids = newIds(elements),
+): SlideElement[] {
   const now = (id: unknown) => ids.get(id as string) ?? id
   return elements.map((element): SlideElement => {
     const { content } = element
@@ -57,7 +96,7 @@ export function placed(elements: readonly (NewElement & { id?: string })[]): Sli
       id: (element.id && ids.get(element.id)) || crypto.randomUUID(),
       content: {
         ...content,
-        ...(Array.isArray(children) && { children: placed(children) }),
+        ...(Array.isArray(children) && { children: placed(children, ids) }),
         ...(element.type === 'connector' && {
           sourceId: now(content.sourceId),
           targetId: now(content.targetId),

@@ -42,10 +42,9 @@ import { Select } from '#core/ui/Select.tsx'
 import { readList, readText } from '#lib/read.ts'
 import type { Alignment } from '#lib/shapes/alignment.ts'
 import { type DeckControl, useDeck } from '../editor/deckControl.ts'
-import { childrenOf } from '../editor/stageElements.ts'
 import { readChartData } from '../elements/chartData.ts'
 import { dataVisuals } from '../elements/dataVisuals.tsx'
-import type { ElementAnimation, SlideElement } from '../model/slide.ts'
+import { childrenOf, type ElementAnimation, type SlideElement } from '../model/slide.ts'
 import {
   defaultSmartArtItems,
   generateSmartArt,

@@ -99,8 +99,8 @@ const template = (
 
 const topic = (heading: string, body: string): SlidePlan => ({
   elements: [
-    makeTextElement(160, 100, 1600, 80, heading, 48, { level: 'h2', bold: true }),
-    makeTextElement(160, 240, 1600, 700, body, 22, { color: '#475569' }),
+    makeTextElement(160, 100, 1600, 100, heading, 68, { level: 'h2', bold: true }),
+    makeTextElement(160, 260, 1600, 680, body, 40, { color: '#475569' }),
   ],
 })
 
@@ -322,8 +322,8 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
     slides: [
       {
         elements: [
-          makeTextElement(160, 400, 1600, 100, 'Title', 80, { level: 'h1', bold: true }),
-          makeTextElement(160, 530, 1200, 50, 'Subtitle', 24, { color: '#94A3B8' }),
+          makeTextElement(160, 380, 1600, 150, 'Title', 112, { level: 'h1', bold: true }),
+          makeTextElement(160, 550, 1600, 70, 'Subtitle', 40, { color: '#64748B' }),
         ],
       },
       topic('First topic', 'What there is to say about it'),
@@ -331,7 +331,7 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
       topic('Summary', 'What people should remember'),
       {
         elements: [
-          makeTextElement(160, 440, 1600, 80, 'Thank you', 64, { level: 'h1', bold: true }),
+          makeTextElement(160, 440, 1600, 150, 'Thank you', 112, { level: 'h1', bold: true }),
         ],
       },
     ],

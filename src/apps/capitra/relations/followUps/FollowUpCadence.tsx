@@ -3,8 +3,11 @@ import { useMemo, useState } from 'react'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import type { Day } from '#lib/day.ts'
+import { nextContactDay } from '#lib/fundraising/followUps.ts'
 import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { useDesk } from '../../frame/desk.ts'
+import { DueBadge } from '../../parts/DueBadge.tsx'
 import { looksOf } from '../../parts/looks.ts'
 import { LookBadge, StageBadge } from '../../parts/marks.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
@@ -17,26 +20,39 @@ import {
   computeCadenceStatus,
 } from './computeCadenceStatus.ts'
 
-type Line = CadenceStatus<FundraiseInvestor>
+interface Line extends CadenceStatus<FundraiseInvestor> {
+  /** The same day as in all other places. */
+  day: Day
+  today: Day
+}
 
 const urgencies = looksOf<CadenceUrgency>({
   overdue: { label: 'Overdue', hue: 'red' },
-  due_today: { label: 'Due today', hue: 'amber' },
+  due_today: { label: 'Best today', hue: 'amber' },
   due_soon: { label: 'Due soon', hue: 'blue' },
   on_track: { label: 'On track', hue: 'emerald' },
 })
 
+/** An agreed day counts before what the stage bears, and so does the day on which somebody was added. */
+function lineOf(investor: FundraiseInvestor, today: Day, now: Date): Line {
+  const day = nextContactDay(investor)
+  const status = computeCadenceStatus(investor, now)
+  const isOwn = investor.nextFollowUpDate || !investor.lastContactDate
+  const urgency = day < today ? 'overdue' : day === today ? 'due_today' : 'on_track'
+  return { ...status, ...(isOwn && { urgency }), day, today }
+}
+
 /** How long each stage bears silence, and who has waited longer. */
 export default function FollowUpCadence() {
-  const { openInvestors, now, canEdit, setSelectedInvestorId } = useFundraiseState()
+  const { openInvestors, today, now, canEdit, setSelectedInvestorId } = useFundraiseState()
   const { ask } = useDesk()
   const [shown, setShown] = useState<CadenceUrgency | 'all'>('all')
   const lines = useMemo(
     () =>
       openInvestors
-        .map((investor) => computeCadenceStatus(investor, now))
-        .sort((a, b) => b.score - a.score),
-    [openInvestors, now],
+        .map((investor) => lineOf(investor, today, now))
+        .sort((a, b) => (a.day === b.day ? b.score - a.score : a.day < b.day ? -1 : 1)),
+    [openInvestors, today, now],
   )
   if (lines.length === 0) {
     return <NoInvestors>Who should hear from you next is worked out here.</NoInvestors>
@@ -88,7 +104,7 @@ const columns: Column<Line>[] = [
     id: 'urgency',
     header: 'Due',
     width: 110,
-    sort: ({ score }) => score,
+    sort: ({ day }) => day,
     cell: ({ urgency }) => <LookBadge look={urgencies[urgency]} />,
   },
   {
@@ -117,6 +133,7 @@ const columns: Column<Line>[] = [
     header: 'At the latest',
     width: 110,
     align: 'right',
-    cell: ({ cadence }) => `${cadence.maxDays}d`,
+    sort: ({ day }) => day,
+    cell: ({ day, today }) => <DueBadge day={day} today={today} />,
   },
 ]

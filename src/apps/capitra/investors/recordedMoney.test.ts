@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import type { FundraiseActivity, FundraiseInvestor } from '#lib/fundraising/records.ts'
+import { columnsOf, newInvestor, toInvestor } from '../records/rows.ts'
+import { correctMoney, recordMoney } from './recordedMoney.ts'
+
+/** Logs one thing after the other, and can correct each. */
+function openRound(first: object) {
+  let row = newInvestor('w', 'r', { name: 'Mara', ...first })
+  const take = (changed: Partial<FundraiseInvestor>) => {
+    row = { ...row, ...columnsOf(changed) }
+  }
+  const figures = () => {
+    const { committedAmount, wiredAmount, stage } = toInvestor(row)
+    return [committedAmount, wiredAmount, stage]
+  }
+  return {
+    log(type: string, amount?: number) {
+      const { changed, details } = recordMoney(type, toInvestor(row), amount)
+      take(changed)
+      const activity = { type, details } as FundraiseActivity
+      return {
+        figures: figures(),
+        correct(to?: number) {
+          take(correctMoney(activity, toInvestor(row), to))
+          return figures()
+        },
+      }
+    },
+  }
+}
+
+it('brings back what a mistaken commitment or wire had changed', () => {
+  const round = openRound({ stage: 'term_sheet' })
+  const promise = round.log('commitment', 100)
+  expect(promise.figures).toEqual([100, undefined, 'committed'])
+  const half = round.log('wire_received', 50.1)
+  const rest = round.log('wire_received', 500)
+  expect(rest.figures).toEqual([550.1, 550.1, 'wired'])
+  expect(rest.correct(49.9)).toEqual([100, 100, 'wired'])
+  expect(half.correct()).toEqual([100, 49.9, 'committed'])
+  const larger = round.log('commitment', 200)
+  // The later one stands.
+  expect(promise.correct(120)).toEqual([200, 49.9, 'committed'])
+  expect(larger.correct()).toEqual([100, 49.9, 'committed'])
+})
+
+it.each([
+  [{ committedAmount: 100, wiredAmount: 40 }, 100],
+  [{ committedAmount: 100, wiredAmount: 140 }, 140],
+  [{ committedAmount: 100, wiredAmount: 40, passedOn: '2027-01-02' }, 40],
+  [{ committedAmount: 100, passedOn: '2027-01-02' }, undefined],
+])('counts of %o as committed: %s', (amounts, counted) => {
+  expect(toInvestor(newInvestor('w', 'r', amounts)).committedAmount).toBe(counted)
+})
