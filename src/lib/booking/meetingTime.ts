@@ -8,7 +8,7 @@ export function writeMeetingTime(
 ): string {
   const write = (moment: string, options: Intl.DateTimeFormatOptions) =>
     inWords(moment, { timeZone: zone, ...options })
-  const time = { hour: '2-digit', minute: '2-digit' } as const
+  const time = { hour: 'numeric', minute: '2-digit' } as const
   const day = write(startsAt, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
   return `${day}, ${write(startsAt, time)} – ${write(endsAt, time)} (${zone.replaceAll('_', ' ')})`
 }
