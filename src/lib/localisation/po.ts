@@ -138,13 +138,13 @@ function withEndsOf(source: string, text: string): string {
   return source.endsWith('\n') ? `${begun}\n` : begun.replace(/\n+$/, '')
 }
 
-/** The catalogue of a program that uses gettext. */
-export function parsePo(text: string, name: string): ParsedFile {
+/** The catalogue of a program that uses gettext. Old ones don't name their language, which is then `own`. */
+export function parsePo(text: string, name: string, own?: string): ParsedFile {
   const all = entriesIn(text)
   const header = all.find(({ id }) => !id)
   const entries = all.filter(({ id }) => id.trim())
   const told = header?.targets[0] ?? ''
-  const language = headerField(told, 'Language')
+  const language = headerField(told, 'Language') ?? own
   const rule = headerField(told, 'Plural-Forms')
   const texts = entries.map(
     ({ id, plural, targets, comment, comments, context, isFuzzy }): FoundText => ({

@@ -34,6 +34,8 @@ export const kindOfSource = (name: string): SourceKind | undefined =>
 /** What people chose where a file doesn't tell by itself. */
 export interface SourceOptions {
   columns?: CsvColumns
+  /** The language of the translations that it brings along. */
+  own?: string
 }
 
 const parsers: Record<
@@ -43,7 +45,7 @@ const parsers: Record<
   xliff: parseXliff,
   csv: (text, name, { columns }) => parseCsv(text, name, columns),
   json: parseJsonI18n,
-  po: parsePo,
+  po: (text, name, { own }) => parsePo(text, name, own),
   yaml: parseYamlI18n,
   text: parsePlainText,
 }

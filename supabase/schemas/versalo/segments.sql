@@ -31,7 +31,8 @@ end $$;
 create or replace function app.versalo_follow_segments() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_user constant uuid := auth.uid();
+  -- What the model writes, it writes for whoever asked it.
+  v_user constant uuid := coalesce(auth.uid(), app.as_id(current_setting('app.versalo_user', true)));
   v_is_undo constant boolean := current_setting('app.is_undo', true) = 'true';
 begin
   if not exists (select from changed_rows n join former_rows o using (id) where (o.target_text, o.status) <> (n.target_text, n.status)) then
@@ -132,8 +133,9 @@ begin
       on conflict (segment_id) do update set memory_id = excluded.memory_id where r.memory_id <> excluded.memory_id
     )
     select array_agg(memory_id) into v_former from former;
+    -- Entries that somebody brought in or wrote by hand belong to no project, and stay.
     delete from public.versalo_translation_memory m
-    where id = any (v_former) and not exists (select from app.versalo_remembered r where r.memory_id = m.id);
+    where id = any (v_former) and project_id is not null and not exists (select from app.versalo_remembered r where r.memory_id = m.id);
   end loop;
 end $$;
 
@@ -168,6 +170,20 @@ begin
     raise exception 'The comment that this answers is gone.' using errcode = 'PT409';
   end if;
   return new;
+end $$;
+
+-- Whoever wrote in the thread or is named hears of a comment; of a verdict, whoever translated the segment last.
+create or replace function app.versalo_tell_of_comment() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.notify(p, case when new.comment_type = 'comment' then 'commented' else 'reviewed' end, array(
+    select author_id from public.versalo_segment_comments where segment_id = new.segment_id and new.comment_type = 'comment'
+    union select unnest(app.people_named(p.workspace_id, new.comment_text))
+    union (select created_by from public.versalo_segment_revisions where segment_id = new.segment_id and new.comment_type <> 'comment'
+      order by created_at desc, id limit 1)),
+    jsonb_build_object('message', left(new.comment_text, 500), 'place', 'editor/' || new.translation_id || '?segment=' || new.segment_id))
+  from public.versalo_projects p where id = new.project_id;
+  return null;
 end $$;
 
 -- Begins to have the segments translated that nobody has begun.
@@ -219,6 +235,7 @@ select app.offer('public.versalo_next_for_machine(uuid)', 'service_role');
 create or replace function public.versalo_keep_machine(p_run_id uuid, p_texts jsonb, p_number int, p_form int, p_left_out int) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  perform set_config('app.versalo_user', created_by::text, true) from public.versalo_machine_runs where id = p_run_id;
   update public.versalo_segments s set target_text = x.text, status = 'draft', revision_type = 'mt', match_percent = 0
   from jsonb_to_recordset(p_texts) x (id uuid, text text)
   where s.id = x.id and s.target_text = '' and s.status = 'untranslated'

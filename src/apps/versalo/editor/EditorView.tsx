@@ -1,4 +1,5 @@
 import { FolderX } from 'lucide-react'
+import { useSearchParams } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -16,6 +17,7 @@ export default function EditorView() {
   const allFiles = files.useList(workspaceId)
   const allProjects = projects.useList(workspaceId)
   const [id] = detail.split(/[/?]/)
+  const [params] = useSearchParams()
   const read = [all.query, allFiles.query, allProjects.query]
   return (
     <QueryView
@@ -49,6 +51,7 @@ export default function EditorView() {
             translation={translation}
             file={file}
             project={project}
+            segmentId={params.get('segment') ?? undefined}
           />
         )
       }}

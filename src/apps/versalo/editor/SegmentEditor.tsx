@@ -1,10 +1,13 @@
 import {
   ArrowLeft,
   Bookmark,
+  ChartNoAxesColumn,
   Check,
   CheckCheck,
+  Database,
   FileCheck2,
   Keyboard,
+  Languages,
   Lock,
   PanelRight,
   Repeat,
@@ -34,6 +37,7 @@ import { getLanguageName } from '#lib/localisation/languages.ts'
 import { readNumber } from '#lib/read.ts'
 import { saveTranslatedFile } from '../exchange/exports.ts'
 import { ReturnedFileDialog } from '../exchange/ReturnedFileDialog.tsx'
+import { fillKnown } from '../memory/fillKnown.ts'
 import type { TmMatch } from '../memory/matches.ts'
 import { countUse, useMatches } from '../memory/useMatches.ts'
 import { propagations, repetitionMap } from '../parts/repetitions.ts'
@@ -48,6 +52,9 @@ import { patternRules, useQaRules } from '../records/qaRules.ts'
 import type { Segment } from '../records/segments.ts'
 import { useUserSettings } from '../settings/userSettings.ts'
 import { useTermFinder, useTermsIn } from '../terms/useTerms.ts'
+import { AnalysisDialog } from './AnalysisDialog.tsx'
+import { BookmarksMenu } from './BookmarksMenu.tsx'
+import { ColumnHeads } from './ColumnHeads.tsx'
 import { ConfirmWarning } from './ConfirmWarning.tsx'
 import { ExportMenu } from './ExportMenu.tsx'
 import { FileTabs } from './FileTabs.tsx'
@@ -57,26 +64,29 @@ import { LoadingSegments } from './LoadingSegments.tsx'
 import { MachineRun } from './MachineRun.tsx'
 import { Minimap } from './Minimap.tsx'
 import { askForTranslation } from './ModelProposal.tsx'
+import { pseudoTranslate } from './pseudoTranslate.ts'
 import { SegmentGrid } from './SegmentGrid.tsx'
 import { SegmentRow } from './SegmentRow.tsx'
 import { ShortcutsDialog } from './ShortcutsDialog.tsx'
 import { SidePanel, type SideTab } from './SidePanel.tsx'
 import { useSnippets } from './snippets.ts'
 import { TargetField } from './TargetField.tsx'
-import { useEditor } from './useEditor.ts'
+import { segmentIn, useEditor } from './useEditor.ts'
 import { useEditorKeys } from './useEditorKeys.ts'
 
 interface SegmentEditorProps {
   project: Project
   file: SourceFile
   translation: Translation
+  /** Where it begins. */
+  segmentId?: string
 }
 
 const begun = { segmentId: '' }
 const readIds = (stored: unknown) => new Set(Array.isArray(stored) ? (stored as string[]) : [])
 
 /** Where a file is translated: its segments, and beside them all that helps with the one in front. */
-export function SegmentEditor({ project, file, translation }: SegmentEditorProps) {
+export function SegmentEditor({ project, file, translation, segmentId }: SegmentEditorProps) {
   const { open } = useFrame()
   const { figure } = useNotation()
   const { workspaceId = '', userId, canEdit, isAdmin } = useVersalo()
@@ -88,7 +98,7 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
 
   const [filter, setFilter] = useState<SegmentFilter>(noFilter)
   const [isDense, setDense] = useStoredValue('versalo-dense', (stored) => stored === true)
-  const [split] = useStoredValue('versalo-split', (stored) =>
+  const [split, setSplit] = useStoredValue('versalo-split', (stored) =>
     Math.min(1.4, Math.max(0.6, readNumber(stored, 1))),
   )
   const [marked, storeMarked] = useStoredValue(
@@ -99,7 +109,7 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
   const [selected, setSelected] = useState<ReadonlySet<string>>()
   const [warned, setWarned] = useState<{ segment: Segment; issues: QaIssue[]; goesOn: boolean }>()
   const [panel, setPanel] = useState<SideTab | undefined>('help')
-  const [dialog, setDialog] = useState<'return' | 'keys'>()
+  const [dialog, setDialog] = useState<'return' | 'keys' | 'analysis'>()
   const search = useRef<HTMLInputElement>(null)
 
   const commentCounts = useCommentCounts(translation.id)
@@ -123,9 +133,10 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
   )
   const editor = useEditor({
     translationId: translation.id,
+    segmentId,
     canEdit,
     propagates: settings.auto_propagate,
-    isShown,
+    isShown: filter === noFilter ? undefined : isShown,
   })
   const { segments, active, shown } = editor
   const { bySegment, slow } = useFileIssues({
@@ -193,21 +204,22 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
   const ask = () => active && canEdit && model.run({ ...languages, segment: active, terms })
 
   const exported = { file, translation, segments }
+  const save = async (textOf?: (segment: Segment) => string) => {
+    try {
+      await saveTranslatedFile(exported, textOf)
+    } catch (error) {
+      toast.error('The translated file could not be made', {
+        description: (error as Error).message,
+      })
+    }
+  }
   const saveTranslated: Command = {
     id: 'versalo.save',
     label: 'Translated file',
     icon: FileCheck2,
     shortcut: '⌃⇧S',
     available: editor.list.query.data !== undefined,
-    run: async () => {
-      try {
-        await saveTranslatedFile(exported)
-      } catch (error) {
-        toast.error('The translated file could not be made', {
-          description: (error as Error).message,
-        })
-      }
-    },
+    run: () => save(),
   }
   useEditorKeys({
     confirmAndNext: () => confirm(true),
@@ -243,6 +255,13 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
       run: () => startMachine(translation.id),
     },
     {
+      id: 'versalo.fill',
+      label: 'Fill from the memory',
+      icon: Database,
+      available: canEdit && translation.untranslated > 0,
+      run: () => fillKnown(translation.id),
+    },
+    {
       id: 'versalo.propagate',
       label: 'Fill repetitions',
       icon: Repeat,
@@ -259,6 +278,18 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
       icon: SquareCheck,
       available: canEdit,
       run: () => setSelected(selected ? undefined : new Set()),
+    },
+    {
+      id: 'versalo.analysis',
+      label: 'Analysis',
+      icon: ChartNoAxesColumn,
+      run: () => setDialog('analysis'),
+    },
+    {
+      id: 'versalo.pseudo',
+      label: 'Try the layout with longer texts',
+      icon: Languages,
+      run: () => save(({ source_text }) => pseudoTranslate(source_text)),
     },
     { id: 'versalo.bookmark', label: 'Bookmark this segment', icon: Bookmark, run: toggleBookmark },
     {
@@ -335,6 +366,12 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
         )}
         <span className="ml-auto flex items-center gap-1.5">
           <ViewerAvatarStack viewers={people} currentUserId={userId} size="sm" />
+          <BookmarksMenu
+            segments={segments}
+            bookmarked={bookmarked}
+            onGoTo={editor.goTo}
+            onClearAll={() => storeMarked([])}
+          />
           <CommandMenu label="More" commands={more} />
           <ExportMenu
             exported={exported}
@@ -359,8 +396,8 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
         bookmarked={bookmarked}
         onGoTo={editor.goTo}
       />
-      <div className="flex min-h-0 flex-1">
-        <div className="flex min-w-0 flex-1 flex-col">
+      <div className="flex min-h-0 flex-1 max-lg:flex-col">
+        <div className="flex min-h-0 min-w-0 flex-1 flex-col">
           <QueryView
             query={editor.list.query}
             loading={<LoadingSegments />}
@@ -377,70 +414,74 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
                   />
                 </div>
               ) : (
-                <SegmentGrid
-                  segments={shown}
-                  activeId={activeId}
-                  rowHeight={isDense ? 34 : 48}
-                  fontSize={settings.editor_font_size}
-                >
-                  {(segment) => {
-                    const own = bySegment.get(segment.id)
-                    const isActive = segment.id === activeId
-                    return (
-                      <SegmentRow
-                        segment={segment}
-                        isActive={isActive}
-                        source={source}
-                        target={target}
-                        find={filter.search}
-                        isDense={isDense}
-                        canEdit={canEdit}
-                        split={split}
-                        marks={{
-                          repetition: repetitions.get(segment.id),
-                          commentCount: commentCounts.get(segment.id) ?? 0,
-                          qaIssueCount: own?.length ?? 0,
-                          qaHasError: own?.some(({ severity }) => severity === 'error') ?? false,
-                          isBookmarked: bookmarked.has(segment.id),
-                          peer: peers.get(segment.id),
-                        }}
-                        selection={
-                          selected && {
-                            isSelected: selected.has(segment.id),
-                            onToggle() {
-                              const next = new Set(selected)
-                              if (!next.delete(segment.id)) next.add(segment.id)
-                              setSelected(next)
-                            },
+                <>
+                  <ColumnHeads source={source} target={target} split={split} onSplit={setSplit} />
+                  <SegmentGrid
+                    segments={shown}
+                    activeId={activeId}
+                    rowHeight={isDense ? 34 : 48}
+                    fontSize={settings.editor_font_size}
+                  >
+                    {(segment) => {
+                      const own = bySegment.get(segment.id)
+                      const isActive = segment.id === activeId
+                      return (
+                        <SegmentRow
+                          segment={segment}
+                          isActive={isActive}
+                          source={source}
+                          target={target}
+                          find={filter.search}
+                          isDense={isDense}
+                          canEdit={canEdit}
+                          split={split}
+                          marks={{
+                            repetition: repetitions.get(segment.id),
+                            commentCount: commentCounts.get(segment.id) ?? 0,
+                            qaIssueCount: own?.length ?? 0,
+                            qaHasError: own?.some(({ severity }) => severity === 'error') ?? false,
+                            isBookmarked: bookmarked.has(segment.id),
+                            peer: peers.get(segment.id),
+                          }}
+                          selection={
+                            selected && {
+                              isSelected: selected.has(segment.id),
+                              onToggle() {
+                                const next = new Set(selected)
+                                if (!next.delete(segment.id)) next.add(segment.id)
+                                setSelected(next)
+                              },
+                            }
                           }
-                        }
-                        onActivate={() => editor.goTo(segment)}
-                        onStatusChange={(status) => editor.setStatus([segment.id], status)}
-                      >
-                        {isActive && (
-                          <TargetField
-                            key={`${segment.id} ${editor.writes}`}
-                            segment={segment}
-                            language={target}
-                            editor={editor}
-                            disabled={!canEdit || segment.status === 'locked'}
-                            expand={expandShortcodes}
-                            matches={matches.map(({ entry, matchPercent }) => ({
-                              target_text: entry.target_text,
-                              score: matchPercent,
-                            }))}
-                            terms={terms
-                              .filter(({ term }) => !term.is_forbidden)
-                              .map(({ term }) => ({
-                                source: term.source_term,
-                                target: term.target_term,
+                          onActivate={() => editor.goTo(segment)}
+                          onStatusChange={(status) => editor.setStatus([segment.id], status)}
+                        >
+                          {isActive && (
+                            <TargetField
+                              key={`${segment.id} ${editor.writes}`}
+                              segment={segment}
+                              language={target}
+                              editor={editor}
+                              disabled={!canEdit || segment.status === 'locked'}
+                              expand={expandShortcodes}
+                              maxRatio={preferences.maxRatio}
+                              matches={matches.map(({ entry, matchPercent }) => ({
+                                target_text: entry.target_text,
+                                score: matchPercent,
                               }))}
-                          />
-                        )}
-                      </SegmentRow>
-                    )
-                  }}
-                </SegmentGrid>
+                              terms={terms
+                                .filter(({ term }) => !term.is_forbidden)
+                                .map(({ term }) => ({
+                                  source: term.source_term,
+                                  target: term.target_term,
+                                }))}
+                            />
+                          )}
+                        </SegmentRow>
+                      )
+                    }}
+                  </SegmentGrid>
+                </>
               )
             }
           </QueryView>
@@ -476,7 +517,7 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
                   available: selected.size > 0,
                   run: () => {
                     const chosen = [...selected].filter(
-                      (id) => status !== 'confirmed' || editor.byId.get(id)?.target_text,
+                      (id) => status !== 'confirmed' || segmentIn(segments, id)?.target_text,
                     )
                     editor.setStatus(chosen, status)
                     setSelected(undefined)
@@ -512,6 +553,14 @@ export function SegmentEditor({ project, file, translation }: SegmentEditorProps
           segments={segments}
           onClose={() => setDialog(undefined)}
           onApply={(changed) => editor.list.change({ changed }, { givesWay: true })}
+        />
+      )}
+      {dialog === 'analysis' && (
+        <AnalysisDialog
+          translation={translation}
+          segments={segments}
+          onClose={() => setDialog(undefined)}
+          onGoTo={editor.goToId}
         />
       )}
       {dialog === 'keys' && <ShortcutsDialog onClose={() => setDialog(undefined)} />}

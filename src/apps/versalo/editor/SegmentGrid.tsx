@@ -43,7 +43,8 @@ export function SegmentGrid({
             data-index={index}
             aria-posinset={index + 1}
             aria-setsize={segments.length}
-            className="absolute inset-x-0 top-0"
+            // What opens below the active row lies over the next ones.
+            className="absolute inset-x-0 top-0 has-data-active:z-10"
             style={{ transform: `translateY(${start}px)` }}
           >
             {children(segments[index]!)}

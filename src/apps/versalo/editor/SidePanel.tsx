@@ -17,6 +17,7 @@ import { type ModelCall, ModelProposal } from './ModelProposal.tsx'
 import { ReviewPanel } from './ReviewPanel.tsx'
 import { SegmentNotes } from './SegmentNotes.tsx'
 import type { Editor } from './useEditor.ts'
+import { WordAlignment } from './WordAlignment.tsx'
 
 export type SideTab = 'help' | 'review' | 'history' | 'context'
 
@@ -45,7 +46,7 @@ interface SidePanelProps {
   userId: string
 }
 
-/** What helps with the segment in front. In a narrow window it lies over the segments. */
+/** What helps with the segment in front. In a narrow window it stands below the segments. */
 export function SidePanel({ tab, onTab, onClose, active, editor, ...props }: SidePanelProps) {
   const {
     matches,
@@ -63,7 +64,7 @@ export function SidePanel({ tab, onTab, onClose, active, editor, ...props }: Sid
   return (
     <aside
       aria-label="About the segment"
-      className="flex w-80 shrink-0 flex-col border-l bg-card max-lg:absolute max-lg:inset-y-0 max-lg:right-0 max-lg:z-20 max-lg:shadow-dialog"
+      className="flex w-80 shrink-0 flex-col border-l bg-card max-lg:h-56 max-lg:w-auto max-lg:border-t max-lg:border-l-0"
     >
       <header className="flex items-center gap-1 border-b px-3 py-2">
         <SegmentedControl
@@ -142,7 +143,10 @@ export function SidePanel({ tab, onTab, onClose, active, editor, ...props }: Sid
           />
         )}
         {tab === 'context' && (
-          <ContextPanel segments={editor.segments} active={active} onGoTo={editor.goTo} />
+          <>
+            <ContextPanel segments={editor.segments} active={active} onGoTo={editor.goTo} />
+            <WordAlignment {...active} />
+          </>
         )}
       </div>
     </aside>

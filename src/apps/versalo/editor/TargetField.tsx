@@ -5,6 +5,7 @@ import { useDraft } from '#core/ui/useDraft.ts'
 import { isRightToLeft } from '#lib/localisation/languages.ts'
 import type { Segment } from '../records/segments.ts'
 import { type Completion, completionsOf } from './autocomplete.ts'
+import { LengthBar } from './LengthBar.tsx'
 import type { Editor } from './useEditor.ts'
 
 interface TargetFieldProps {
@@ -15,6 +16,8 @@ interface TargetFieldProps {
   matches: Parameters<typeof completionsOf>[0]['matches']
   terms: Parameters<typeof completionsOf>[0]['terms']
   expand: (text: string) => string | undefined
+  /** How long it may be, as a share of the source. */
+  maxRatio: number
   disabled: boolean
 }
 
@@ -26,6 +29,7 @@ export function TargetField({
   matches,
   terms,
   expand,
+  maxRatio,
   disabled,
 }: TargetFieldProps) {
   const { id, target_text } = segment
@@ -88,6 +92,11 @@ export function TargetField({
           setOffered(false)
         }}
         className="field-sizing-content block w-full resize-none rounded-md border border-ring bg-background px-2 py-1 outline-none disabled:border-transparent disabled:bg-transparent"
+      />
+      <LengthBar
+        current={draft.value.length}
+        sourceLength={segment.source_text.length}
+        maxRatio={maxRatio}
       />
       {completions.length > 0 && (
         <div className="absolute top-full left-0 z-20 mt-1 w-full min-w-60 rounded-md border bg-popover p-1 shadow-popover">

@@ -3,6 +3,7 @@ import type { ChangeOptions } from '#core/live/keptList.ts'
 import { useHeldRow } from '#core/live/useHeldRow.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { rowPlaces } from '#lib/databases/model.ts'
 import { plural } from '#lib/text.ts'
 import { propagations } from '../parts/repetitions.ts'
 import { keptSegments, type Segment, type SegmentStatus } from '../records/segments.ts'
@@ -13,28 +14,39 @@ type Written = Partial<
 
 interface EditorOptions {
   translationId: string
+  /** The one that it begins with. */
+  segmentId?: string
   canEdit: boolean
   propagates: boolean
-  isShown: (segment: Segment) => boolean
+  /** Missing where all are shown. */
+  isShown?: (segment: Segment) => boolean
 }
 
+export const segmentIn = (rows: readonly Segment[], id: string | undefined): Segment | undefined =>
+  id === undefined ? undefined : rows[rowPlaces(rows).get(id) ?? -1]
+
 /** The segments on screen, the one that is worked on, and everything that can be done to them. */
-export function useEditor({ translationId, canEdit, propagates, isShown }: EditorOptions) {
+export function useEditor({
+  translationId,
+  segmentId,
+  canEdit,
+  propagates,
+  isShown,
+}: EditorOptions) {
   const list = useKeptList(keptSegments, translationId)
   const { rows, change } = list
-  const [chosenId, setActiveId] = useState<string>()
+  const [chosenId, setActiveId] = useState(segmentId)
   /** What stands in the field that has the keyboard; it is stored after a pause. */
   const typed = useRef<{ id: string; text: string }>(undefined)
   /** Written by a command, so that the field takes it up. */
   const [writes, setWrites] = useState(0)
 
-  const byId = useMemo(() => new Map(rows.map((segment) => [segment.id, segment])), [rows])
-  const found = useMemo(() => rows.filter(isShown), [rows, isShown])
-  const active = byId.get(chosenId ?? '') ?? found[0]
+  const found = useMemo(() => (isShown ? rows.filter(isShown) : rows), [rows, isShown])
+  const active = segmentIn(rows, chosenId) ?? found[0]
   // It may no longer pass the filter once it is translated, and stays until it is left.
   const shown = useHeldRow(found, active?.id)
-  const latest = useRef({ rows, shown, active, byId })
-  latest.current = { rows, shown, active, byId }
+  const latest = useRef({ rows, shown, active })
+  latest.current = { rows, shown, active }
 
   const write = useCallback(
     (id: string, changed: Written, options?: ChangeOptions) =>
@@ -45,7 +57,7 @@ export function useEditor({ translationId, canEdit, propagates, isShown }: Edito
   /** What somebody types: no longer what was confirmed, whoever confirmed it. */
   const type = useCallback(
     (id: string, target_text: string, seen?: string) => {
-      const segment = latest.current.byId.get(id)
+      const segment = segmentIn(latest.current.rows, id)
       if (!segment || segment.status === 'locked' || segment.target_text === target_text) return
       const status: SegmentStatus = target_text ? 'draft' : 'untranslated'
       write(
@@ -60,7 +72,7 @@ export function useEditor({ translationId, canEdit, propagates, isShown }: Edito
   /** Puts in a text that was found or worked out. */
   const put = useCallback(
     (id: string, target_text: string, also: Written = {}) => {
-      const segment = latest.current.byId.get(id)
+      const segment = segmentIn(latest.current.rows, id)
       if (!segment || segment.status === 'locked') return false
       typed.current = undefined
       write(id, { target_text, status: 'draft', match_percent: 0, revision_type: 'edit', ...also })
@@ -83,7 +95,7 @@ export function useEditor({ translationId, canEdit, propagates, isShown }: Edito
   /** The text as its author sees it, stored if it wasn't. */
   const settled = useCallback(
     (id: string): Segment | undefined => {
-      const segment = latest.current.byId.get(id)
+      const segment = segmentIn(latest.current.rows, id)
       const own = typed.current?.id === id ? typed.current.text : undefined
       if (!segment || own === undefined || own === segment.target_text) return segment
       type(id, own)
@@ -133,7 +145,7 @@ export function useEditor({ translationId, canEdit, propagates, isShown }: Edito
 
   const toggleLock = useCallback(
     (id: string) => {
-      const segment = latest.current.byId.get(id)
+      const segment = segmentIn(latest.current.rows, id)
       if (segment) setStatus([id], segment.status === 'locked' ? 'translated' : 'locked')
     },
     [setStatus],
@@ -142,7 +154,6 @@ export function useEditor({ translationId, canEdit, propagates, isShown }: Edito
   return {
     list,
     segments: rows,
-    byId,
     shown,
     active,
     typed,
@@ -159,7 +170,7 @@ export function useEditor({ translationId, canEdit, propagates, isShown }: Edito
     toggleLock,
     saveNote: (id: string, notes: string) => write(id, { notes }),
     copySource(id: string) {
-      const segment = byId.get(id)
+      const segment = segmentIn(rows, id)
       if (segment) put(id, segment.source_text)
     },
   }

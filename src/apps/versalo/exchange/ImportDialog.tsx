@@ -1,5 +1,5 @@
 import { useQueries } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -44,6 +44,7 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   )
   const [choices, setChoices] = useState<readonly Choices[]>(files.map(() => ({})))
   const [progress, setProgress] = useState<number>()
+  const made = useRef<Project>(undefined)
   const looks = useQueries({
     queries: files.map((file, i) => ({
       queryKey: [
@@ -63,7 +64,9 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   const named = found.map((look) => look?.targetLanguage).find((code) => code && code !== source)
   const targets =
     chosenTargets ?? [named ?? settings.default_target_language].filter((code) => code !== source)
-  const isReady = looks.every(({ data }) => data && data.count > 0)
+  // One that can't be read doesn't keep the others out.
+  const readable = files.filter((_, i) => (found[i]?.count ?? 0) > 0)
+  const isReady = readable.length > 0 && looks.every(({ isPending }) => !isPending)
   const choose = (i: number, choice: Choices) =>
     setChoices(choices.map((each, at) => (at === i ? { ...each, ...choice } : each)))
 
@@ -75,7 +78,8 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
       onClose={onClose}
       onSubmit={async () => {
         if (!project && !name.trim()) return { name: 'Give it a name.' }
-        const place =
+        // A second try goes into the project of the first.
+        made.current ??=
           project ??
           (await projects.add({
             workspace_id: workspaceId,
@@ -83,16 +87,18 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
             source_language: source,
             target_languages: [...targets],
           }))
+        const place = made.current
         let first = ''
         for (const [i, file] of files.entries()) {
-          const { own = targets[0] } = choices[i]!
-          const wanted = { file, options: optionsOf(choices[i]!), languages: targets, own }
+          if (!readable.includes(file)) continue
+          const own = found[i]!.hasTranslations ? (choices[i]!.own ?? targets[0]) : undefined
+          const wanted = { file, options: { ...optionsOf(choices[i]!), own }, languages: targets }
           const { fileId } = await importFile(place, wanted, (share) =>
             setProgress(((i + share) / files.length) * 100),
           )
           first ||= fileId
         }
-        if (files.length > 1) return open(`projects/${place.id}`)
+        if (readable.length > 1) return open(`projects/${place.id}`)
         const ids = dataOf(
           await supabase.from('versalo_translations').select('id, language').eq('file_id', first),
         )

@@ -46,8 +46,11 @@ const noteExport = (translation_id: string, format: string) =>
     failure: false,
   }).catch((error) => console.error('Failed to note an export:', error))
 
-/** The original with the translations in it. */
-export async function saveTranslatedFile(wanted: ExportedFile): Promise<void> {
+/** The original with the translations in it, or with other texts in their places. */
+export async function saveTranslatedFile(
+  wanted: ExportedFile,
+  textOf = ({ target_text }: Segment) => target_text,
+): Promise<void> {
   const { file, translation, segments } = wanted
   const bucket = s3Bucket('versalo', file.workspace_id)
   const { data, error } = await bucket.createSignedUrl(file.storage_path, 300)
@@ -61,9 +64,9 @@ export async function saveTranslatedFile(wanted: ExportedFile): Promise<void> {
     options: readObject(readObject(file.metadata).options) as SourceOptions,
     language: translation.language,
     translations: new Map(
-      segments.map(({ segment_number, plural_form, target_text, status }) => [
-        segmentKey(segment_number, plural_form),
-        { text: target_text, isDraft: status === 'draft' },
+      segments.map((segment) => [
+        segmentKey(segment.segment_number, segment.plural_form),
+        { text: textOf(segment), isDraft: segment.status === 'draft' },
       ]),
     ),
   })

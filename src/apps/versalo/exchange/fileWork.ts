@@ -6,7 +6,7 @@ import type { Unit } from '#lib/localisation/units.ts'
 export interface FileWork {
   /** What a file holds, before anything is done with it. */
   look: { file: File; options?: SourceOptions }
-  read: { file: File; options?: SourceOptions; languages: readonly string[]; own?: string }
+  read: { file: File; options?: SourceOptions; languages: readonly string[] }
   write: {
     file: Blob
     name: string

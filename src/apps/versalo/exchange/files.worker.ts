@@ -28,12 +28,12 @@ const work: { [Name in keyof FileWork]: (asked: FileWork[Name]) => Promise<FileA
           : undefined,
     }
   },
-  async read({ file, options, languages, own }) {
+  async read({ file, options, languages }) {
     const bytes = new Uint8Array(await file.arrayBuffer())
     const parsed = parseSource(file.name, bytes, options)
     const { metadata, file_type, source_language, target_language } = parsed
     return {
-      units: unitsOf(parsed, languages, target_language ?? own),
+      units: unitsOf(parsed, languages, target_language ?? options?.own),
       segmentCount: parsed.segments.length,
       metadata,
       file_type,

@@ -10,8 +10,6 @@ export interface FileToImport {
   file: File
   options?: SourceOptions
   languages: readonly string[]
-  /** The language of translations that the file brings along without naming it. */
-  own?: string
 }
 
 const atOnce = 2500
@@ -26,7 +24,7 @@ const safeName = (name: string) =>
 /** Reads a file, keeps it as it came, and puts its texts into the project. It appears when all are there. */
 export const importFile = (
   project: Pick<Project, 'id' | 'workspace_id' | 'source_language'>,
-  { file, options, languages, own }: FileToImport,
+  { file, options, languages }: FileToImport,
   onProgress?: (share: number) => void,
 ) =>
   write({
@@ -37,7 +35,6 @@ export const importFile = (
           file,
           options,
           languages,
-          own,
         },
       )
       if (segmentCount === 0) throw new Error('No translatable segments found in this file')

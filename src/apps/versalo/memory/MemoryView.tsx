@@ -135,7 +135,7 @@ export default function MemoryView() {
         <SearchField label="Search the memory" value={search} onValueChange={setSearch} />
         <LanguageFilter label="From" value={source} onValueChange={setSource} />
         <LanguageFilter label="Into" value={target} onValueChange={setTarget} />
-        <span className="ml-auto flex gap-2">
+        <span className="ml-auto flex flex-wrap gap-2">
           {commands.map((command, i) => (
             <CommandButton
               key={command.id}

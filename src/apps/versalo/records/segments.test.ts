@@ -169,6 +169,13 @@ it('lets no confirmation and no verdict land on words that came a moment before'
     })
   await expect(review('Sichern')).rejects.toThrow('changed a moment ago')
   await review('Speichern')
+  // Ben translated it himself; Ann is named.
+  await ben.client
+    .from('versalo_segment_comments')
+    .insert({ segment_id: segment!.id, comment_text: 'Fine, @ann?' } as never)
+    .throwOnError()
+  const { data: notices } = await ann.client.from('notices').select('event, place').throwOnError()
+  expect(notices).toEqual([{ event: 'commented', place: `editor/${id}?segment=${segment!.id}` }])
   expect(await segmentsOf(id)).toMatchObject([
     { target_text: 'Speichern', status: 'draft', review_status: 'approved' },
   ])

@@ -17,6 +17,14 @@ const matches = ['50', '60', '70', '75', '80', '85', '90', '95'].map((value) => 
   label: `${value}%`,
 }))
 
+const ratios = [
+  { value: '0', label: 'Any length' },
+  { value: '1', label: '100% of the source' },
+  { value: '1.25', label: '125% of the source' },
+  { value: '1.5', label: '150% of the source' },
+  { value: '2', label: '200% of the source' },
+]
+
 export default function EditorSettings() {
   const { query, settings, save, reset } = useUserSettings()
   const { preferences } = settings
@@ -78,6 +86,18 @@ export default function EditorSettings() {
               options={matches}
               value={String(preferences.leastMatch)}
               onValueChange={(least) => save({ preferences: { leastMatch: Number(least) } })}
+            />
+          </Field>
+          <Field
+            layout="row"
+            label="Room for a translation"
+            help="A bar shows how much of it is used, as for the buttons of a program"
+          >
+            <Select
+              className="w-40"
+              options={ratios}
+              value={String(preferences.maxRatio)}
+              onValueChange={(ratio) => save({ preferences: { maxRatio: Number(ratio) } })}
             />
           </Field>
           <div className="pt-3">

@@ -11,6 +11,8 @@ interface Preferences {
   checksOnConfirm: boolean
   /** Similar sentences of the memory are shown from here on, in percent. */
   leastMatch: number
+  /** How long a translation may be, as a share of its source; 0 for any length. */
+  maxRatio: number
   [key: string]: unknown
 }
 
@@ -27,7 +29,7 @@ export const DEFAULT_SETTINGS: UserSettings = {
   default_target_language: 'de',
   editor_font_size: 13,
   auto_propagate: true,
-  preferences: { checksOnConfirm: true, leastMatch: 50 },
+  preferences: { checksOnConfirm: true, leastMatch: 50, maxRatio: 0 },
 }
 
 /** Settings as they are stored, with the usual ones for what is missing. */
