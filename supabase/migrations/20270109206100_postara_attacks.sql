@@ -8,6 +8,23 @@ from public.connected_accounts c where c.id = a.connection_id and c.provider = '
 set check_function_bodies = off;
 drop function postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean);
 
+create or replace function app.postara_open_to(p_user_id uuid, p_right text) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(a.id), '{}') from public.postara_accounts a
+  where a.closed_at is null and a.connection_id is not null and (
+    a.user_id = p_user_id
+    or p_right <> 'own' and exists (
+      select from public.postara_delegates d
+      join public.workspace_members own on own.user_id = a.user_id and own.role <> 'guest'
+      join public.workspace_members theirs on theirs.workspace_id = own.workspace_id and theirs.user_id = d.delegate_user_id and theirs.role <> 'guest'
+      where d.account_id = a.id and d.delegate_user_id = p_user_id and (p_right = 'read' or d.permissions -> p_right = 'true')))
+$$;
+
+create or replace function app.postara_mine(p_right text default 'read') returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select app.postara_open_to(auth.uid(), p_right)
+$$;
+
 create or replace function public.postara_keep_account(p_connection_id uuid, p_display_name text default null) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -141,13 +158,39 @@ select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,
 create or replace function public.postara_send_again(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v constant public.postara_scheduled_sends := app.postara_send_of(p_id);
 begin
-  update public.postara_scheduled_sends set status = 'queued', send_at = now(), attempt_count = attempt_count / 10 * 10 + 10, last_error = null, handed_at = null, updated_at = now()
+  update public.postara_scheduled_sends set status = 'queued', created_by = auth.uid(), send_at = now(), attempt_count = attempt_count / 10 * 10 + 10, last_error = null, handed_at = null, updated_at = now()
   where id = v.id and status in ('failed', 'uncertain');
   if not found then raise exception 'This letter doesn''t wait to be sent again.' using errcode = 'PT409'; end if;
   perform app.postara_plan_letters(v.account_id);
 end $$;
 
 select app.offer('public.postara_send_again(uuid)', 'authenticated');
+
+create or replace function public.postara_claim_send(p_account_id uuid, p_id uuid default null) returns public.postara_scheduled_sends
+language plpgsql security definer set search_path = '' as $$
+declare v public.postara_scheduled_sends;
+begin
+  update public.postara_scheduled_sends set status = 'uncertain', updated_at = now(),
+    last_error = 'The connection ended while the mail server took it. It may have arrived.'
+  where account_id = p_account_id and status = 'sending' and handed_at < now() - interval '3 minutes';
+  if found then perform app.postara_settle_sends(p_account_id); end if;
+  -- Letters that somebody left behind, for the months to come, don't go on speaking in the owner's name.
+  update public.postara_scheduled_sends set status = 'failed', updated_at = now(),
+    last_error = 'Whoever wrote it no longer looks after this mailbox. Send it yourself, or let go of it.'
+  where account_id = p_account_id and status = 'queued' and send_at <= now()
+    and created_by is distinct from (select user_id from public.postara_accounts where id = p_account_id)
+    and p_account_id <> all (app.postara_open_to(created_by, 'send'));
+  update public.postara_scheduled_sends set status = 'sending', attempt_count = attempt_count + 1, handed_at = null, updated_at = now()
+  where id = (
+    select id from public.postara_scheduled_sends
+    where account_id = p_account_id and (p_id is null or id = p_id) and (p_id is not null or send_at <= now())
+      and (status = 'queued' or status = 'sending' and handed_at is null and updated_at < now() - interval '3 minutes')
+    order by send_at, id limit 1 for update skip locked)
+  returning * into v;
+  return v;
+end $$;
+
+select app.offer('public.postara_claim_send(uuid,uuid)', 'service_role');
 
 create or replace function public.postara_end_send(p_id uuid, p_attempt int, p_event text, p_error text default null, p_mail jsonb default null)
 returns public.postara_scheduled_sends language plpgsql security definer set search_path = '' as $$

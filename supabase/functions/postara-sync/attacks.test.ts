@@ -148,6 +148,23 @@ it('keeps the suite’s own letters from a delegate, and what their owner writes
   expect(found.hits).toEqual([])
 })
 
+it('sends no letter that a former delegate left behind, unless the owner does', async () => {
+  const message_id = (
+    await ann.client.from('postara_messages').select('id').eq('subject', 'nested')
+  ).data![0]!.id
+  const { data: left } = await queue(ben, { message_id, part: '1' }).throwOnError()
+  await ann.client.from('postara_delegates').delete().eq('delegate_user_id', ben.id).throwOnError()
+  const sends = backend.service.from('postara_scheduled_sends')
+  await sends.update({ send_at: new Date().toISOString() }).eq('id', left.id).throwOnError()
+  const claim = async () =>
+    (await backend.service.rpc('postara_claim_send', { p_account_id: accountId }).throwOnError())
+      .data?.id
+  expect(await claim()).toBeFalsy()
+  expect((await ben.client.rpc('postara_send_again', { p_id: left.id })).error).toBeTruthy()
+  await ann.client.rpc('postara_send_again', { p_id: left.id }).throwOnError()
+  expect(await claim()).toBe(left.id)
+})
+
 it('opens a closed mailbox again to its holder, and not to whoever names a server of their own', async () => {
   await backend.service.rpc('prepare_set_password', { p_user_id: ann.id }).throwOnError()
   expect(await subjects()).toEqual([])
