@@ -65,16 +65,23 @@ create or replace function app.postara_filter(p_account_id uuid, p_ids uuid[], p
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.postara_filters;
+  v_asked jsonb;
   v_action jsonb;
   v_met uuid[];
   v_count int := 0;
   v_label_id uuid;
 begin
   for v in select * from public.postara_filters where account_id = p_account_id and is_active order by priority, created_at, id loop
-    continue when v.conditions = '[]' or not app.knows_conditions(v.conditions);
-    execute format('select array_agg(r.id) from public.postara_filter_mails r where r.id = any ($1) and %s',
-      app.filter_sql('public.postara_filter_mails', jsonb_build_object('logic', case when v.match_all then 'and' else 'or' end, 'conditions', v.conditions)))
-    into v_met using p_ids;
+    v_asked := jsonb_build_object('logic', case when v.match_all then 'and' else 'or' end, 'conditions', v.conditions);
+    -- One that leaves something open would throw away all mail, and one that can't be understood keeps none from coming.
+    begin
+      continue when app.filter_gap('public.postara_filter_mails', v_asked) is not null;
+      execute format('select array_agg(r.id) from public.postara_filter_mails r where r.id = any ($1) and %s',
+        app.filter_sql('public.postara_filter_mails', v_asked))
+      into v_met using p_ids;
+    exception when others then
+      continue;
+    end;
     update public.postara_filters set last_run_at = now(), match_count = match_count + coalesce(cardinality(v_met), 0) where id = v.id;
     continue when v_met is null;
     v_count := v_count + cardinality(v_met);
@@ -105,6 +112,26 @@ begin
   end loop;
   return v_count;
 end $$;
+
+create or replace function public.postara_label(p_account_id uuid, p_label_id uuid, p_threads uuid[], p_op text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v_threads constant uuid[] := app.postara_threads_for(p_account_id, 'organize', p_threads);
+begin
+  if p_op = 'apply' then
+    insert into public.postara_thread_labels (account_id, thread_id, label_id) select p_account_id, t, p_label_id from unnest(v_threads) t on conflict do nothing;
+  else
+    delete from public.postara_thread_labels where account_id = p_account_id and label_id = p_label_id and thread_id = any (v_threads);
+  end if;
+  insert into public.postara_changes (message_id, what, account_id, wanted)
+  select m.id, 'label ' || l.name, p_account_id, (p_op = 'apply')::text
+  from public.postara_messages m join public.postara_labels l on l.id = p_label_id and l.account_id = p_account_id
+  join public.postara_accounts a on a.id = p_account_id and a.provider = 'google'
+  where m.thread_id = any (v_threads)
+  on conflict (message_id, what) do update set wanted = excluded.wanted, tries = 0, changed_at = clock_timestamp();
+  if found then perform app.postara_look_at(p_account_id, now()); end if;
+end $$;
+
+select app.offer('public.postara_label(uuid,uuid,uuid[],text)', 'authenticated');
 
 create or replace function public.postara_queue(
   p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false,
@@ -234,3 +261,7 @@ end $$;
 select app.offer('public.postara_end_send(uuid,integer,text,text,jsonb)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
+
+-- Which folder a label shows is the backend's to say: a colleague's label on somebody else's folder kept that mailbox from being read.
+revoke insert, update on public.postara_labels from authenticated;
+grant insert (id, account_id, name, color), update (name, color) on public.postara_labels to authenticated;

@@ -84,6 +84,37 @@ it.each([
   expect(await subjects()).toEqual(expect.arrayContaining([name, `after ${name}`]))
 })
 
+it('throws nothing away by a filter that leaves something open, and reads on after one that can’t be understood', async () => {
+  const conditions = [
+    [{ field: 'subject', operator: 'contains', value: '' }],
+    [{ field: 'nothing', operator: 'contains', value: 'x' }],
+    [{ field: 'megabytes', operator: 'greater_than', value: 'many' }],
+    [{ field: 'megabytes', operator: 'between', value: { a: 1 } }],
+    Array.from({ length: 500 }, () => ({ field: 'subject', operator: 'is_set' })),
+    ['subject'],
+  ]
+  const filters = ann.client.from('postara_filters')
+  const actions = [{ type: 'trash' }]
+  await filters
+    .insert(
+      conditions.map((each, at) => ({
+        account_id: accountId,
+        name: `${at}`,
+        conditions: each,
+        actions,
+      })),
+    )
+    .throwOnError()
+  await arrive(named('after filters'))
+  expect(await sync()).toEqual({ isMore: false })
+  const { data } = await ann.client
+    .from('postara_messages')
+    .select('box')
+    .eq('subject', 'after filters')
+  expect(data).toEqual([{ box: 'inbox' }])
+  await filters.delete().eq('account_id', accountId).throwOnError()
+})
+
 const queue = (who: TestUser, attachment: Json) =>
   who.client.rpc('postara_queue', {
     p_account_id: accountId,
@@ -140,6 +171,9 @@ it('keeps the suite’s own letters from a delegate, and what their owner writes
     error: 'not_found',
   })
   expect((await queue(ben, { message_id: code.id, part: '1' })).error?.code).toBe('42501')
+  const { data: folder } = await ben.client.from('postara_folders').select('id').limit(1).single()
+  const label = { account_id: accountId, name: 'Mine', folder_id: folder!.id }
+  expect((await ben.client.from('postara_labels').insert(label)).error?.code).toBe('42501')
   const found = await call(
     'postara-search-passthrough',
     { account_id: accountId, query: '123456' },
