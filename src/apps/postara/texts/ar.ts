@@ -245,6 +245,7 @@ export const ar: Record<MailText, string> = {
   'handoff.failed': 'لم ينجح ذلك',
   'handoff.findDeal': 'البحث عن صفقة',
   'handoff.firstProject': 'من بريدي',
+  'handoff.meeting': 'اجتماع',
   'handoff.noDeals': 'لا صفقات.',
   'handoff.open': 'فتح',
   'handoff.sign': 'توقيع',

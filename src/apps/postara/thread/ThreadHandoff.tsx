@@ -1,5 +1,6 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { planMeeting, ScheduleMeetingDialog } from '#apps/daymark/public.ts'
 import { linkToDeal } from '#apps/dealwright/public.ts'
 import { createAgreement, storeAgreementFile } from '#apps/inkseal/public.ts'
 import { draftContract } from '#apps/pactora/public.ts'
@@ -12,9 +13,11 @@ import { toast } from '#core/ui/toast.tsx'
 import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { dayOf } from '#lib/day.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailThread } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { buildCalendarEvent, detectMeetingDate } from './calendarHandoff.ts'
 import { DealMenu } from './DealMenu.tsx'
 import {
   contractTitle,
@@ -34,6 +37,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
   const project = useTargetProject(workspaceId)
   const apps = useOpenApps().map(({ id }) => id)
   const navigate = useNavigate()
+  const [isPlanning, setPlanning] = useState(false)
   const contracts = useMemo(() => detectContractAttachments(thread), [thread])
   const [found] = contracts
   const toSign = contracts.find(({ kind }) => kind === 'pdf')
@@ -66,6 +70,12 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
           },
           (id) => `/workstep/project/${id}`,
         ),
+    },
+    {
+      app: 'calendar',
+      label: t('handoff.meeting'),
+      isOffered: true,
+      run: () => setPlanning(true),
     },
     {
       app: 'scrivana',
@@ -146,8 +156,41 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
           }
         />
       )}
+      {isPlanning && (
+        <ScheduleMeetingDialog
+          initial={meetingFrom(thread)}
+          onSubmit={(form) => planMeeting(workspaceId, form)}
+          onClose={() => setPlanning(false)}
+        />
+      )}
     </div>
   )
+}
+
+/** What a meeting about a thread begins with: the day that its latest letter speaks of, and who takes part. */
+function meetingFrom(thread: MailThread) {
+  const now = new Date()
+  const texts = (thread.messages ?? []).map(({ body_text }) => body_text ?? '').reverse()
+  const found = [...texts, thread.subject, thread.snippet ?? '']
+    .map((text) => detectMeetingDate(text, now))
+    .find((date) => date !== undefined)
+  const event = buildCalendarEvent({
+    title: thread.subject,
+    date: dayOf(found?.date ?? now),
+    time: '09:00',
+    durationMinutes: 30,
+    thread,
+  })
+  return {
+    title: event.title,
+    date: event.date,
+    startTime: event.time,
+    endTime: '09:30',
+    // Only who may read the mailbox finds something there.
+    description: [event.attendees.join(', '), `${location.origin}/postara/all/${thread.id}`].join(
+      '\n',
+    ),
+  }
 }
 
 /** The file itself, as it came. */
