@@ -68,12 +68,13 @@ begin
 end $$;
 select app.offer('public.postara_cancel_send(uuid)', 'authenticated');
 
--- Sends again what failed, or what may or may not have arrived: only a person decides that, whose letter it is then. Its attempts count from the next
--- ten on, so that an earlier one that still runs can't speak for them.
+-- Sends again what failed, or what may or may not have arrived: only a person decides that, and it is their letter then. Its
+-- attempts count from the next ten on, so that an earlier one that still runs can't speak for them.
 create or replace function public.postara_send_again(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v constant public.postara_scheduled_sends := app.postara_send_of(p_id);
 begin
-  update public.postara_scheduled_sends set status = 'queued', created_by = auth.uid(), send_at = now(), attempt_count = attempt_count / 10 * 10 + 10, last_error = null, handed_at = null, updated_at = now()
+  update public.postara_scheduled_sends set status = 'queued', created_by = auth.uid(), send_at = now(),
+    attempt_count = attempt_count / 10 * 10 + 10, last_error = null, handed_at = null, updated_at = now()
   where id = v.id and status in ('failed', 'uncertain');
   if not found then raise exception 'This letter doesn''t wait to be sent again.' using errcode = 'PT409'; end if;
   perform app.postara_plan_letters(v.account_id);

@@ -239,6 +239,7 @@ export const en = {
   'group.This Week': 'This week',
   'group.Today': 'Today',
   'group.Yesterday': 'Yesterday',
+  'handoff.calendar': 'Calendar',
   'handoff.contract': 'Contract',
   'handoff.contractTitle': 'Detected contract attachment — review in Pactora',
   'handoff.dealShared':
@@ -248,7 +249,6 @@ export const en = {
   'handoff.failed': 'That did not work',
   'handoff.findDeal': 'Find a deal',
   'handoff.firstProject': 'From my mail',
-  'handoff.meeting': 'Meeting',
   'handoff.noDeals': 'No deals found.',
   'handoff.open': 'Open',
   'handoff.sign': 'Sign',

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { planMeeting, ScheduleMeetingDialog } from '#apps/daymark/public.ts'
+import { type MeetingForm, planMeeting, ScheduleMeetingDialog } from '#apps/daymark/public.ts'
 import { linkToDeal } from '#apps/dealwright/public.ts'
 import { createAgreement, storeAgreementFile } from '#apps/inkseal/public.ts'
 import { draftContract } from '#apps/pactora/public.ts'
@@ -14,10 +14,10 @@ import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { dayOf } from '#lib/day.ts'
+import { splitMail } from '#lib/support/splitMail.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailThread } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
-import { buildCalendarEvent, detectMeetingDate } from './calendarHandoff.ts'
 import { DealMenu } from './DealMenu.tsx'
 import {
   contractTitle,
@@ -27,6 +27,7 @@ import {
   sourceOf,
   threadToDocument,
 } from './handoff.ts'
+import { buildCalendarEvent, detectMeetingDate } from './meetingDate.ts'
 
 /** Makes work in other apps of a thread. Whatever goes there is seen by the workspace. */
 export function ThreadHandoff({ thread }: { thread: MailThread }) {
@@ -37,9 +38,9 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
   const project = useTargetProject(workspaceId)
   const apps = useOpenApps().map(({ id }) => id)
   const navigate = useNavigate()
-  const [isPlanning, setPlanning] = useState(false)
   const contracts = useMemo(() => detectContractAttachments(thread), [thread])
   const [found] = contracts
+  const [isPlanning, setPlanning] = useState(false)
   const toSign = contracts.find(({ kind }) => kind === 'pdf')
   if (demoMode || !workspaceId || !reaches(currentWorkspace.role, 'editor')) return null
 
@@ -53,6 +54,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
       toast.error(t('handoff.failed'), { description: (error as Error).message })
     }
   }
+  const meeting = isPlanning ? meetingOf(thread) : undefined
   const targets = [
     {
       app: 'workstep',
@@ -73,7 +75,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
     },
     {
       app: 'calendar',
-      label: t('handoff.meeting'),
+      label: t('handoff.calendar'),
       isOffered: true,
       run: () => setPlanning(true),
     },
@@ -125,6 +127,13 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
             {label}
           </Button>
         ))}
+      {meeting && (
+        <ScheduleMeetingDialog
+          initial={meeting}
+          onSubmit={(form) => planMeeting(workspaceId, form)}
+          onClose={() => setPlanning(false)}
+        />
+      )}
       {apps.includes('dealwright') && (
         <DealMenu
           workspaceId={workspaceId}
@@ -156,27 +165,21 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
           }
         />
       )}
-      {isPlanning && (
-        <ScheduleMeetingDialog
-          initial={meetingFrom(thread)}
-          onSubmit={(form) => planMeeting(workspaceId, form)}
-          onClose={() => setPlanning(false)}
-        />
-      )}
     </div>
   )
 }
 
-/** What a meeting about a thread begins with: the day that its latest letter speaks of, and who takes part. */
-function meetingFrom(thread: MailThread) {
-  const now = new Date()
-  const texts = (thread.messages ?? []).map(({ body_text }) => body_text ?? '').reverse()
-  const found = [...texts, thread.subject, thread.snippet ?? '']
-    .map((text) => detectMeetingDate(text, now))
-    .find((date) => date !== undefined)
+/** The meeting that a thread speaks of, for whoever plans it to look through. */
+function meetingOf(thread: MailThread): Partial<MeetingForm> {
+  const last = thread.messages?.findLast(({ is_sent }) => !is_sent) ?? thread.messages?.at(-1)
+  // "Tomorrow" is the day after it was written.
+  const written = new Date(last?.sent_at ?? Date.now())
+  const text = `${thread.subject}\n${splitMail(last?.body_text ?? '').text}`
+  const found = detectMeetingDate(text, written)
+  const day = found && dayOf(found.date)
   const event = buildCalendarEvent({
     title: thread.subject,
-    date: dayOf(found?.date ?? now),
+    date: day && day >= dayOf(new Date()) ? day : '',
     time: '09:00',
     durationMinutes: 30,
     thread,
@@ -185,11 +188,7 @@ function meetingFrom(thread: MailThread) {
     title: event.title,
     date: event.date,
     startTime: event.time,
-    endTime: '09:30',
-    // Only who may read the mailbox finds something there.
-    description: [event.attendees.join(', '), `${location.origin}/postara/all/${thread.id}`].join(
-      '\n',
-    ),
+    description: `${event.attendees.join(', ')}\n${location.origin}/postara/all/${thread.id}`,
   }
 }
 
