@@ -115,6 +115,17 @@ it('throws nothing away by a filter that leaves something open, and reads on aft
   await filters.delete().eq('account_id', accountId).throwOnError()
 })
 
+it('shows what kind of file came with a mail, whatever way its name is turned', async () => {
+  const file = "attachment; filename*=UTF-8''bill%E2%80%AEfdp.exe"
+  await arrive(`${named('turned')}\nContent-Type: application/pdf\nContent-Disposition: ${file}`)
+  await sync()
+  const { data } = await ann.client
+    .from('postara_messages')
+    .select('attachments')
+    .eq('subject', 'turned')
+  expect(data).toMatchObject([{ attachments: [{ filename: 'billfdp.exe' }] }])
+})
+
 const queue = (who: TestUser, attachment: Json) =>
   who.client.rpc('postara_queue', {
     p_account_id: accountId,
