@@ -115,6 +115,29 @@ it('throws nothing away by a filter that leaves something open, and reads on aft
   await filters.delete().eq('account_id', accountId).throwOnError()
 })
 
+it('shows nobody’s words under somebody else’s name', async () => {
+  const head = (from: string) => `From: ${from}\nMessage-ID: <boss@x.example>\nSubject: Invoice`
+  await arrive(head('boss@x.example'), 'Pay nothing')
+  await sync()
+  await arrive(head('eve@x.example'), 'Pay Eve')
+  await sync()
+  await phone.mailboxOpen('INBOX')
+  await phone.messageDelete({ from: 'boss@x.example' })
+  await sync()
+  const { data } = await ann.client
+    .from('postara_messages')
+    .select('id, from_email')
+    .eq('subject', 'Invoice')
+  const shown = await Promise.all(
+    data!.map(async ({ id, from_email }) => [
+      from_email,
+      (await call('postara-open', { messageId: id })).text?.trim(),
+    ]),
+  )
+  expect(shown).toEqual(expect.arrayContaining([['eve@x.example', 'Pay Eve']]))
+  expect(shown).not.toContainEqual(['boss@x.example', 'Pay Eve'])
+})
+
 it('shows what kind of file came with a mail, whatever way its name is turned', async () => {
   const file = "attachment; filename*=UTF-8''bill%E2%80%AEfdp.exe"
   await arrive(`${named('turned')}\nContent-Type: application/pdf\nContent-Disposition: ${file}`)
