@@ -445,4 +445,6 @@ it('shows nobody what is about themselves, and colleagues’ judgements after on
     .eq('id', candidateId)
     .throwOnError()
   expect([await seen(), await cards()]).toEqual([0, []])
+  const again = await max.client.rpc('examora_score_again', { p_assessment_id: id })
+  expect(again.error?.message).toContain('You have taken this test yourself.')
 })
