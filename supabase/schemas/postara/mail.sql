@@ -1,6 +1,12 @@
--- A text as its words are searched: addresses and links by their parts, too.
+-- Whether a text has letters of a writing that puts no spaces between words.
+create or replace function app.postara_runs_on(p_text text) returns boolean language sql immutable set search_path = '' as $$
+  select octet_length(p_text) > length(p_text) and p_text ~ '[ぁ-ヿ㐀-䶿一-鿿ก-๛]'
+$$;
+
+-- A text as its words are searched: addresses and links by their parts, and letter by letter where nothing parts the words.
 create or replace function app.postara_plain(p_text text) returns text language sql immutable set search_path = '' as $$
-  select translate(app.search_form(p_text), '@._-/:+=&?#%\''’<>()', '                  ')
+  select case when app.postara_runs_on(t) then regexp_replace(t, '([ぁ-ヿ㐀-䶿一-鿿ก-๛])', ' \1 ', 'g') else t end
+  from translate(app.search_form(p_text), '@._-/:+=&?#%\''’<>()', '                  ') t
 $$;
 
 create or replace function app.postara_words(p_subject text, p_people text, p_body text) returns tsvector
@@ -8,6 +14,12 @@ language sql immutable set search_path = '' as $$
   select setweight(to_tsvector('simple', app.postara_plain(left(p_subject, 1000))), 'A')
     || setweight(to_tsvector('simple', app.postara_plain(left(p_people, 4000))), 'B')
     || to_tsvector('simple', app.postara_plain(left(coalesce(p_body, ''), 50000)))
+$$;
+
+-- Whom and what a mail names beside its text: people and files.
+create or replace function app.postara_names(m public.postara_messages) returns text language sql immutable set search_path = '' as $$
+  select concat_ws(' ', m.from_name, array_to_string(m.people, ' '), (select string_agg(p ->> 'name', ' ') from jsonb_array_elements(m."to" || m.cc) p),
+    (select string_agg(a ->> 'filename', ' ') from jsonb_array_elements(m.attachments) a))
 $$;
 
 -- The thread of a mail, by its own name and those that it answers. One that comes late may show that two threads are one.
@@ -129,7 +141,8 @@ begin
     least((v ->> 'sent_at')::timestamptz, now()), v ->> 'snippet', v ->> 'body_text', v -> 'attachments', (v ->> 'size_bytes')::bigint,
     (v ->> 'is_read')::boolean, (v ->> 'is_starred')::boolean, v_is_sent, (v ->> 'is_automatic')::boolean, (v ->> 'is_urgent')::boolean,
     (v ->> 'is_forwarded')::boolean, (v ->> 'is_private')::boolean, v ->> 'category', v ->> 'leave_link', p_box,
-    app.postara_words(v ->> 'subject', v_names, v ->> 'body_text'))
+    app.postara_words(v ->> 'subject', concat_ws(' ', v_names, (select string_agg(a ->> 'filename', ' ') from jsonb_array_elements(v -> 'attachments') a)),
+      v ->> 'body_text'))
   returning m.id into id;
 end $$;
 
@@ -275,8 +288,7 @@ declare v_threads uuid[];
 begin
   with kept as (
     update public.postara_messages m set body_text = t.text, snippet = t.snippet, is_private = m.is_private or t.is_private,
-      words = app.postara_words(m.subject, concat_ws(' ', m.from_name, array_to_string(m.people, ' '), (
-        select string_agg(p ->> 'name', ' ') from jsonb_array_elements(m.to || m.cc) p)), t.text)
+      words = app.postara_words(m.subject, app.postara_names(m), t.text)
     from jsonb_to_recordset(p_texts) t (id uuid, text text, snippet text, is_private boolean)
     where m.id = t.id returning m.thread_id
   ) select array_agg(distinct thread_id) into v_threads from kept;

@@ -114,16 +114,32 @@ export default function Moods() {
       >
         {(mails) => (
           <div className="grid @3xl:grid-cols-2 grid-cols-[minmax(0,1fr)] items-start gap-4">
-            <Card className="p-4">
-              <h2 className="mb-2 font-medium">{t('moods.people')}</h2>
-              <ul className="grid gap-2">
-                {contactMoods(mails)
-                  .slice(0, 12)
-                  .map((contact) => (
-                    <ContactSentimentRow key={contact.email} contact={contact} />
-                  ))}
-              </ul>
-            </Card>
+            <div className="grid grid-cols-[minmax(0,1fr)] gap-4">
+              <Card className="p-4">
+                <h2 className="mb-2 font-medium">{t('moods.people')}</h2>
+                <ul className="grid gap-2">
+                  {contactMoods(mails)
+                    .slice(0, 12)
+                    .map((contact) => (
+                      <ContactSentimentRow key={contact.email} contact={contact} />
+                    ))}
+                </ul>
+              </Card>
+              {team.length > 1 && (
+                <Card className="p-4">
+                  <h2 className="mb-2 font-medium">{t('team.heading')}</h2>
+                  <ul className="grid gap-3">
+                    {team.map((member) => (
+                      <TeamWorkloadRow
+                        key={member.id}
+                        member={member}
+                        reference={Math.max(...team.map(({ assigned }) => assigned))}
+                      />
+                    ))}
+                  </ul>
+                </Card>
+              )}
+            </div>
             <Card className="p-4">
               <h2 className="mb-2 font-medium">{t('moods.mails')}</h2>
               <ul className="grid gap-1">
@@ -132,20 +148,6 @@ export default function Moods() {
                 ))}
               </ul>
             </Card>
-            {team.length > 1 && (
-              <Card className="p-4">
-                <h2 className="mb-2 font-medium">{t('team.heading')}</h2>
-                <ul className="grid gap-3">
-                  {team.map((member) => (
-                    <TeamWorkloadRow
-                      key={member.id}
-                      member={member}
-                      reference={Math.max(...team.map(({ assigned }) => assigned))}
-                    />
-                  ))}
-                </ul>
-              </Card>
-            )}
           </div>
         )}
       </QueryView>

@@ -85,7 +85,9 @@ async function sendOne(host: FunctionHost, send: QueuedSend): Promise<QueuedSend
     return ended
   } catch (error) {
     if (isBegun) throw error
-    const isLasting = error instanceof Refusal && error.status < 500 && error.status !== 429
+    // A mail that is passed on may have been moved a moment ago, as by the same filter.
+    const isLasting =
+      error instanceof Refusal && error.status < 500 && ![409, 429].includes(error.status)
     return end(isLasting ? 'failed' : 'later', reasonOf(error))
   }
 }
