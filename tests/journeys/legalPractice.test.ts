@@ -108,7 +108,7 @@ it('takes a matter from the first call to its invoice, with a colleague and the 
   await page.getByLabel('Hourly rate').fill('300')
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
   // With a colleague there, hours are approved before anybody bills them.
-  await page.getByText('1 of these are billed once somebody approved them.').waitFor()
+  await page.getByText('1 of these is billed once somebody approved it.').waitFor()
   await page.goto(`${url}/juriva/billing`)
   await page.getByText('Lease of the mill').waitFor()
   expect(await page.getByText('$450.00').first().isVisible()).toBe(true)

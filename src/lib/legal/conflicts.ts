@@ -1,4 +1,5 @@
 import { MATCH_CONFIDENCE, stakeholderMatcher } from '../compare/matchStakeholder.ts'
+import { normalizeEntityName, stripLegalSuffix } from '../compare/names.ts'
 
 /** A party whose name is new. */
 export interface FreshParty {
@@ -34,6 +35,19 @@ const parts: Record<string, string> = {
 const areOpposed = (a: string, b: string) =>
   a !== b && (a === 'client' || b === 'client') && a in parts && b in parts
 
+const letters: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue', ø: 'oe', å: 'aa' }
+
+/** A name as it is typed where a keyboard lacks its letters: "Bäcker & Söhne AG" is "baecker and soehne". */
+const writtenOut = (name: string) =>
+  stripLegalSuffix(
+    normalizeEntityName(
+      name
+        .normalize('NFC')
+        .replace(/[äöüøå]/gi, (letter) => letters[letter.toLowerCase()]!)
+        .replace(/ (und|et|y|och|og|en) /gi, ' & '),
+    ),
+  )
+
 const namesOf = ({ name, company, email }: Omit<FreshParty, 'id' | 'role'>) => [
   { name, email },
   ...(company?.trim() ? [{ name: company, email: null }] : []),
@@ -47,15 +61,27 @@ export function findConflicts(
   fresh: readonly FreshParty[],
   known: readonly KnownParty[],
 ): FoundConflict[] {
-  const find = stakeholderMatcher(
-    known.flatMap((party) => namesOf(party).map((names) => ({ ...names, party }))),
-  )
+  const candidates = known.flatMap((party) => namesOf(party).map((names) => ({ ...names, party })))
+  const find = stakeholderMatcher(candidates)
+  const sameLetters = Map.groupBy(candidates, ({ name }) => writtenOut(name))
   const found = new Map<string, FoundConflict>()
   /** Of two that are both new, the later one is in conflict with the earlier. */
   const places = new Map(fresh.map(({ id }, n) => [id, n]))
   for (const party of fresh) {
     const options = { topN: 50, minConfidence: MATCH_CONFIDENCE.SUGGEST }
-    const matches = namesOf(party).flatMap((names) => find(names, options).alternatives)
+    const matches = namesOf(party)
+      .flatMap((names) => [
+        ...find(names, options).alternatives,
+        ...(sameLetters.get(writtenOut(names.name)) ?? []).map((candidate) => ({
+          candidate,
+          confidence:
+            names.email && candidate.email && names.email !== candidate.email
+              ? MATCH_CONFIDENCE.SUGGEST
+              : MATCH_CONFIDENCE.SAME,
+          reasons: ['Name matches in other letters'],
+        })),
+      ])
+      .sort((a, b) => b.confidence - a.confidence)
     for (const { candidate, confidence, reasons } of matches) {
       const other = candidate.party
       if (!areOpposed(party.role, other.role)) continue

@@ -10,12 +10,12 @@ import { type TemplateVariable, type VariableRegistry, variableKinds } from './v
 import { registryWith } from './variables.ts'
 
 /** How numbers, days and amounts are written in a document. */
-export type Formats = Pick<FormatOptions, 'locale' | 'currencyCode' | 'dateFormat'>
+export type Formats = Pick<FormatOptions, 'locale' | 'language' | 'currencyCode' | 'dateFormat'>
 
-/** As a workspace writes them; amounts in the currency given. */
-export function formatsOf(notation: unknown, currencyCode = 'USD'): Formats {
+/** As a workspace writes them; amounts in the currency given, and months in the language of the text. */
+export function formatsOf(notation: unknown, currencyCode = 'USD', language = 'en'): Formats {
   const { number_format, date_format } = readNotation(notation)
-  return { locale: numberLocales[number_format], dateFormat: date_format, currencyCode }
+  return { locale: numberLocales[number_format], language, dateFormat: date_format, currencyCode }
 }
 
 /** Stored fields beside those that the product knows. Later ones of the same key replace earlier ones. */

@@ -5,6 +5,8 @@ import type { TemplateVariable, VariableKind } from './variable.ts'
 
 export interface FormatOptions {
   locale?: string
+  /** In which months are named, where the locale is only how figures are written. */
+  language?: string
   currencyCode?: string
   /** How the company writes days, such as "dd/MM/yyyy", where a text doesn't ask for the long form. */
   dateFormat?: string
@@ -60,6 +62,10 @@ function formatPercent(value: unknown, locale: string): string {
   return new Intl.NumberFormat(locale, style).format(number)
 }
 
+/** A contract in English has a February, also where the company writes 1.234,56. */
+const wordsIn = (locale: string, language: string | undefined) =>
+  !language || locale.startsWith(language) ? locale : language
+
 const lengths = ['full', 'long', 'medium', 'short'] as const
 
 function formatDate(value: unknown, locale: string, pattern = '', usualPattern = ''): string {
@@ -96,7 +102,7 @@ export function formatVariableValue(
   value: unknown,
   options: FormatOptions = {},
 ): string {
-  const { locale = usualLocale, currencyCode = 'USD', dateFormat, formatHint } = options
+  const { locale = usualLocale, language, currencyCode = 'USD', dateFormat, formatHint } = options
   const [asked = '', argument] = formatHint?.split(/:(.*)/s) ?? []
   const kinds: VariableKind[] = ['currency', 'number', 'percent', 'date', 'boolean']
   const hinted = kinds.find((name) => name === asked)
@@ -111,7 +117,12 @@ export function formatVariableValue(
     case 'percent':
       return formatPercent(value, locale)
     case 'date':
-      return formatDate(value, locale, hinted ? argument : (formatHint ?? ''), dateFormat)
+      return formatDate(
+        value,
+        wordsIn(locale, language),
+        hinted ? argument : (formatHint ?? ''),
+        dateFormat,
+      )
     case 'duration':
       return formatDuration(value, locale)
     case 'boolean':

@@ -1,6 +1,6 @@
 import { type RichNode, textAttribute } from '#lib/richText/document.ts'
 import { type FormatOptions, formatVariableValue } from './formatValue.ts'
-import { isVariable, type VariableRegistry } from './variable.ts'
+import { isVariable, keyPattern, type VariableRegistry } from './variable.ts'
 
 /** A field where it stands in a text. */
 export interface Placeholder {
@@ -29,9 +29,11 @@ export interface ResolveOptions extends Formats {
   keepUnresolved?: boolean
 }
 
+const written = new RegExp(String.raw`\{\{\s*(${keyPattern})\s*(?::\s*([^{}]+?)\s*)?\}\}`, 'gu')
+
 /** Fields that are written as text: "{{ company_name }}", or "{{closing_date:date:long}}". */
 export function findPlaceholders(text: string): Placeholder[] {
-  return [...text.matchAll(/\{\{\s*([\w-]+)\s*(?::\s*([^{}]+?)\s*)?\}\}/g)].map((match) => ({
+  return [...text.matchAll(written)].map((match) => ({
     raw: match[0],
     key: match[1] ?? '',
     format: match[2],
@@ -108,7 +110,7 @@ export function collectVariableKeys(document: RichNode): string[] {
     const key = isVariable(node) && textAttribute(node, 'key')
     if (key) keys.add(key)
     if (node.type === 'text') {
-      for (const [, named = ''] of node.text?.matchAll(/\{\{\s*([\w-]+)/g) ?? []) keys.add(named)
+      for (const { key: named } of findPlaceholders(node.text ?? '')) keys.add(named)
     }
     node.content?.forEach(visit)
   }

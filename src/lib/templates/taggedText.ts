@@ -33,9 +33,9 @@ const none: RichMark[] = []
 export function fromTagged(translated: string, { tags, fields }: Tagged): RichNode[] {
   const line: RichNode[] = []
   let marks = none
-  for (const part of translated.split(/(<\/?\d+\/?>|\{\{[\w-]+\}\})/)) {
+  for (const part of translated.split(/(<\/?\d+\/?>|\{\{[^{}]+\}\})/)) {
     const tag = tags[Number(/^<\/?(\d+)\/?>$/.exec(part)?.[1]) - 1]
-    const field = fields.get(/^\{\{([\w-]+)\}\}$/.exec(part)?.[1] ?? '')
+    const field = fields.get(/^\{\{([^{}]+)\}\}$/.exec(part)?.[1] ?? '')
     if (Array.isArray(tag)) marks = part.startsWith('</') ? none : tag
     else if (tag ?? field) line.push((tag ?? field)!)
     else if (part) {

@@ -27,6 +27,18 @@ it.each<[string | undefined, unknown, FormatOptions, string]>([
   ['share_count', 1234567, { locale: 'en-IN' }, '12,34,567'],
   ['closing_date', '2027-02-01', { formatHint: 'date:long' }, 'February 1, 2027'],
   ['closing_date', '2027-02-01', { dateFormat: 'dd/MM/yyyy' }, '01/02/2027'],
+  [
+    'closing_date',
+    '2027-02-01',
+    { locale: 'fr-FR', language: 'en', formatHint: 'date:long' },
+    'February 1, 2027',
+  ],
+  [
+    'closing_date',
+    '2027-02-01',
+    { locale: 'en-US', language: 'de', formatHint: 'date:long' },
+    '1. Februar 2027',
+  ],
   ['closing_date', 'soon', {}, 'soon'],
   ['company_address', '410 Harbour Street,\nSan Diego', {}, '410 Harbour Street, San Diego'],
   [undefined, 42, {}, '42'],

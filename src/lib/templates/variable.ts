@@ -45,6 +45,9 @@ export interface TemplateVariable {
 
 export type FieldValue = string | number | boolean | null
 
+/** A field's key as people type it: "{{start_date}}", "{{Straße}}" or "{{Name des Mitarbeiters}}". */
+export const keyPattern = String.raw`[\p{L}\d_-](?:[\p{L}\p{M}\d_ -]{0,78}[\p{L}\p{M}\d_-])?`
+
 /** What is filled into a document, by the key of its field. Days are written yyyy-mm-dd. */
 export type FieldValues = Record<string, FieldValue | undefined>
 

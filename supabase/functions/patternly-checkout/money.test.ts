@@ -368,6 +368,12 @@ it('lets nobody read, price, publish or be paid for what isn’t theirs to', asy
     p_decision: 'approved',
   })
   expect(own.error?.message).toMatch(/own workspace/)
+  // What was submitted by mistake is taken back, by an admin and before somebody decides.
+  const takeBack = (who: TestUser) =>
+    who.client.rpc('withdraw_patternly_request', { p_template_id: templateId })
+  expect((await takeBack(editor)).error).not.toBeNull()
+  expect((await takeBack(seller)).error).toBeNull()
+  expect((await takeBack(seller)).error?.message).toMatch(/Nothing of this template waits/)
   await backend.service
     .from('workspace_members')
     .delete()

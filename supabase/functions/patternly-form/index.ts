@@ -95,6 +95,7 @@ export default openToOutsiders(async (request, host) => {
   const registry = readRegistry(template.variables)
   const text = template.body as RichDocument
   const title = link.title || readText(template.title, '')
+  const currency = readText(template.currency, 'USD')
   const { output_format: format, collect_email: collectsEmail } = link
   if (!('values' in asked)) {
     return reply({
@@ -104,6 +105,7 @@ export default openToOutsiders(async (request, host) => {
       color: link.brand_color,
       logo: link.brand_logo_url,
       collectsEmail,
+      currency,
       format,
       fields: collectVariableKeys(text).map(
         (key) =>
@@ -119,7 +121,8 @@ export default openToOutsiders(async (request, host) => {
   if (collectsEmail && !isEmail(email)) {
     throw new OutsideRefusal(422, 'email', 'Please enter your e-mail address.', { field: 'email' })
   }
-  const filled = fillTemplate(text, registry, values, formatsOf(template.notation))
+  const formats = formatsOf(template.notation, currency, readText(template.language, 'en'))
+  const filled = fillTemplate(text, registry, values, formats)
   if (!filled.check.ok) {
     const reasons = filled.check.issues.map(({ message }) => message).join('. ')
     throw new OutsideRefusal(422, 'values', `${reasons}.`, {})

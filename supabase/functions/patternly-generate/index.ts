@@ -48,7 +48,7 @@ export default async function generate(request: Request, host: FunctionHost) {
     await db.from('workspaces').select('notation').eq('id', workspaceId).single(),
   )
   const registry = readRegistry(template.variables)
-  const formats = formatsOf(notation, asked.currency)
+  const formats = formatsOf(notation, asked.currency, readText(template.language, 'en'))
   const { check, document, text } = fillTemplate(
     template.body as RichDocument,
     registry,

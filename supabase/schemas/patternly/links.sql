@@ -16,7 +16,8 @@ select app.offer('public.make_patternly_link(uuid,jsonb,text,uuid)', 'service_ro
 
 -- What a visitor's form needs, for a link that works.
 create or replace function public.open_patternly_link(p_link_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
-  select app.patternly_facts(t) || jsonb_build_object('notation', w.notation, 'workspace', w.name)
+  select app.patternly_facts(t) || jsonb_build_object('notation', w.notation, 'workspace', w.name,
+    'currency', app.people_currency(w.id))
   from public.patternly_public_links l join public.patternly_templates t on t.id = l.template_id join public.workspaces w on w.id = l.workspace_id
   where l.id = p_link_id and l.is_active and coalesce(l.expires_at > now(), true) and coalesce(l.use_count < l.max_uses, true)
 $$;

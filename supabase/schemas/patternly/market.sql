@@ -65,6 +65,15 @@ begin
 end $$;
 select app.offer('public.submit_patternly_template(uuid,text)', 'authenticated');
 
+-- What was submitted by mistake is taken back as long as no curator has decided.
+create or replace function public.withdraw_patternly_request(p_template_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  update public.patternly_publish_requests set status = 'withdrawn'
+  where template_id = p_template_id and status = 'pending' and workspace_id = any (app.my_workspaces('admin'));
+  if not found then raise exception 'Nothing of this template waits for the curators any more.' using errcode = 'PT409', detail = 'decided'; end if;
+end $$;
+select app.offer('public.withdraw_patternly_request(uuid)', 'authenticated');
+
 -- A curator lets a version in, or says why not. Nobody decides about what their own workspace submitted.
 create or replace function public.decide_patternly_request(p_id uuid, p_decision text, p_notes text default null) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -6,7 +6,7 @@ create or replace function app.patternly_keys(p_body jsonb) returns text[] langu
   ), found as (
     select n, 0 as m, node #>> '{attrs,key}' as key from nodes where node ->> 'type' <> 'text'
     union all
-    select n, m, match[1] from nodes cross join lateral regexp_matches(node ->> 'text', '\{\{\s*([\w-]+)', 'g') with ordinality r (match, m)
+    select n, m, match[1] from nodes cross join lateral regexp_matches(node ->> 'text', '\{\{\s*([^\s!-,./:-@[-^`{-~]([^!-,./:-@[-^`{-~]*[^\s!-,./:-@[-^`{-~])?)\s*(?::[^{}]*)?\}\}', 'g') with ordinality r (match, m)
     where node ->> 'type' = 'text' and strpos(node ->> 'text', '{{') > 0
   )
   select coalesce(array_agg(key order by n, m), '{}') from (

@@ -1,14 +1,10 @@
 import { useRef, useState } from 'react'
 import { loadRecordTexts } from '#apps/scrivana/public.ts'
-import { Field } from '#core/ui/Field.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Input } from '#core/ui/Input.tsx'
-import { Select } from '#core/ui/Select.tsx'
-import { MatterInput } from '../parts/MatterInput.tsx'
 import { documents } from '../records/documents.ts'
 import { isSample } from '../records/sampled.ts'
-import { documentTypes } from './documentKinds.ts'
+import { DocumentFields } from './DocumentFields.tsx'
 
 interface NewDocumentDialogProps {
   scopeId: string
@@ -49,23 +45,7 @@ export function NewDocumentDialog({
       onSubmit={save}
       onClose={() => (created.current ? onCreated(created.current) : onClose())}
     >
-      <Field label="Title" name="title" className="col-span-2">
-        <Input value={form.title} onValueChange={(title) => change({ title })} />
-      </Field>
-      <Field label="Kind">
-        <Select
-          value={form.document_type}
-          onValueChange={(document_type) => change({ document_type })}
-          options={Object.entries(documentTypes).map(([value, { label, icon: Icon }]) => ({
-            value,
-            label,
-            icon: <Icon aria-hidden />,
-          }))}
-        />
-      </Field>
-      <Field label="Matter" optional>
-        <MatterInput value={form.matter_id} onValueChange={(matter_id) => change({ matter_id })} />
-      </Field>
+      <DocumentFields form={form} onChange={change} />
       {!isSample(scopeId) && (
         <div className="col-span-2">
           <FileDrop

@@ -1,4 +1,4 @@
-import { Columns2, Copy, FileDown, FilePenLine, ListChecks, Trash2 } from 'lucide-react'
+import { Columns2, Copy, FileDown, FilePenLine, ListChecks, Pencil, Trash2 } from 'lucide-react'
 import { loadRecordTexts } from '#apps/scrivana/public.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -40,6 +40,12 @@ export const documentCommands = (
       label: 'Open in Editor',
       icon: FilePenLine,
       run: () => open(`editor/${id}`),
+    },
+    {
+      id: `document.edit.${id}`,
+      label: 'Rename or move',
+      icon: Pencil,
+      run: () => open(`editor/${id}/details`),
     },
     {
       id: `document.copy.${id}`,

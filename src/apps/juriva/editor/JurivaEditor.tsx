@@ -1,4 +1,4 @@
-import { ChevronLeft, Columns2, FilePlus2, FileQuestionMark } from 'lucide-react'
+import { ChevronLeft, Columns2, FilePlus2, FileQuestionMark, Pencil } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { RecordText } from '#apps/scrivana/public.ts'
 import { supabase } from '#core/data/client.ts'
@@ -10,6 +10,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { documentStatuses } from '../documents/documentKinds.ts'
+import { EditDocumentDialog } from '../documents/EditDocumentDialog.tsx'
 import { NewDocumentDialog } from '../documents/NewDocumentDialog.tsx'
 import { optionsOf } from '../parts/looks.tsx'
 import { useMatterNames } from '../parts/MatterInput.tsx'
@@ -103,6 +104,14 @@ function OpenedDocument({ document }: { document: LegalDocument }) {
           <Columns2 aria-hidden /> Compare
         </Button>
         {canEdit && (
+          <IconButton
+            icon={Pencil}
+            size="icon-sm"
+            label="Rename or move"
+            onClick={() => open(`editor/${id}/details`)}
+          />
+        )}
+        {canEdit && (
           <Button variant="outline" size="sm" onClick={() => setAdding(true)}>
             <FilePlus2 aria-hidden /> New
           </Button>
@@ -130,6 +139,9 @@ function OpenedDocument({ document }: { document: LegalDocument }) {
           />
         )}
       </div>
+      {canEdit && detail.endsWith('/details') && (
+        <EditDocumentDialog document={document} onClose={() => open(`editor/${id}`)} />
+      )}
       {isAdding && (
         <NewDocumentDialog
           scopeId={workspace_id}

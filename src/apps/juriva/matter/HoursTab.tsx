@@ -178,7 +178,8 @@ export default function HoursTab({ matter }: MatterTabProps) {
         />
         {waiting > 0 && !isSample(id) && (
           <p className="mt-2 text-muted-foreground text-xs">
-            {waiting} of these are billed once somebody approved them.{' '}
+            {waiting} of these {waiting === 1 ? 'is' : 'are'} billed once somebody approved{' '}
+            {waiting === 1 ? 'it' : 'them'}.{' '}
             <button
               type="button"
               className="underline"

@@ -22,7 +22,7 @@ async function goOnWithRun(payload: unknown, host: FunctionHost): Promise<void> 
   if (run?.status !== 'running') return
   const registry = readRegistry(run.variables)
   const { currency, ...notation } = readObject(run.notation)
-  const formats = formatsOf(notation, readText(currency, 'USD'))
+  const formats = formatsOf(notation, readText(currency, 'USD'), run.language ?? 'en')
   const body = run.body_tiptap as unknown as RichDocument
   const end = Date.now() + (host.isBrief ? briefBudget : budget)
   for (;;) {

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { PaperFrame } from '#core/papers/PaperPreview.tsx'
 import type { PaperFormat } from '#core/papers/savePaper.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -8,12 +7,12 @@ import { Dialog, DialogBody, DialogClose, DialogFooter } from '#core/ui/Dialog.t
 import { Form } from '#core/ui/Form.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { readText } from '#lib/read.ts'
 import { validateTemplateContext } from '#lib/templates/checkValues.ts'
 import { fillTemplate, formatsOf } from '#lib/templates/fillTemplate.ts'
 import type { SigningParty } from '#lib/templates/html.ts'
 import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
 import type { FieldValues } from '#lib/templates/variable.ts'
+import { useDocumentCurrency } from '../parts/useDocumentCurrency.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import { generateDocument } from '../records/documents.ts'
 import { type Template, type TemplateText, templateText } from '../records/templates.ts'
@@ -58,9 +57,7 @@ function Generating({ template, text }: { template: Template; text: TemplateText
   const { workspaceId = '' } = usePatternly()
   const { notation } = useNotation()
   const registry = useVariableRegistry(template.id, workspaceId)
-  const [currency, setCurrency] = useStoredValue('patternly-currency', (stored) =>
-    readText(stored, 'USD'),
-  )
+  const [currency, setCurrency] = useDocumentCurrency()
   const [values, setValues] = useState<FieldValues>({})
   const [title, setTitle] = useState('')
   const [parties, setParties] = useState(() => expectedParties(template))
@@ -76,7 +73,12 @@ function Generating({ template, text }: { template: Template; text: TemplateText
       htmlOf({
         title: title || template.title,
         language: template.primary_language,
-        body: fillTemplate(text.body, registry, values, formatsOf(notation, currency)).document,
+        body: fillTemplate(
+          text.body,
+          registry,
+          values,
+          formatsOf(notation, currency, template.primary_language),
+        ).document,
         parties,
       }),
     [text.body, registry, values, notation, currency, parties, title, template],

@@ -77,7 +77,8 @@ function Submission({ request }: { request: PublishRequest }) {
       )}
       {request.workspace_id === workspaceId ? (
         <p className="text-muted-foreground">
-          This is your own workspace’s. A curator from another one decides about it.
+          This is your own workspace’s. A curator from another one decides about it; until then only
+          your workspace can use it.
         </p>
       ) : (
         <>

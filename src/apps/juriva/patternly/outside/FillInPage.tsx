@@ -18,6 +18,7 @@ interface Form {
   color: string | null
   logo: string | null
   collectsEmail: boolean
+  currency: string
   fields: TemplateVariable[]
 }
 
@@ -147,6 +148,7 @@ function FillIn({ form, token, password, onMade }: FillInProps) {
             <VisitorField
               key={field.key}
               field={field}
+              currency={form.currency}
               value={Object.hasOwn(values, field.key) ? values[field.key] : field.default_value}
               onChange={(value) => setValues({ ...values, [field.key]: value })}
             />

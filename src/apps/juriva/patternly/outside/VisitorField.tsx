@@ -5,6 +5,8 @@ import type { FieldValue, TemplateVariable } from '#lib/templates/variable.ts'
 interface VisitorFieldProps {
   field: TemplateVariable
   value: FieldValue | undefined
+  /** Of amounts. */
+  currency?: string
   onChange: (value: FieldValue) => void
 }
 
@@ -21,7 +23,7 @@ const controlClass =
   'min-h-12 w-full rounded-xl border border-input bg-field px-3.5 text-base outline-offset-0'
 
 /** One field of a form for visitors, with the control that their own device has for it. */
-export function VisitorField({ field, value, onChange }: VisitorFieldProps) {
+export function VisitorField({ field, value, currency, onChange }: VisitorFieldProps) {
   const id = useId()
   const { label, description, variable_type: kind, validation, enum_options: options } = field
   const text = value === undefined || value === null ? '' : String(value)
@@ -49,6 +51,7 @@ export function VisitorField({ field, value, onChange }: VisitorFieldProps) {
     <div className="flex flex-col gap-1.5">
       <label htmlFor={id} className="font-medium">
         {label}
+        {kind === 'currency' && currency && ` (${currency})`}
         {validation?.required && <span className="text-destructive"> *</span>}
       </label>
       {kind === 'enum' ? (

@@ -181,6 +181,13 @@ export const savePrice = (p_template_id: string, p_price_minor: number, p_curren
     failure: 'Save failed',
   })
 
+export const withdrawRequest = (p_template_id: string) =>
+  write({
+    run: () => callDatabase('withdraw_patternly_request', { p_template_id }),
+    changes: ['patternly_publish_requests'],
+    success: 'Taken back',
+  })
+
 export const withdrawListing = (p_template_id: string) =>
   write({
     run: () => callDatabase('withdraw_patternly_listing', { p_template_id }),

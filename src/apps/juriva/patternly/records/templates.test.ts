@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { mergeTexts } from '#core/richText/keeping/mergeTexts.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
+import { collectVariableKeys, resolveVariableNodes } from '#lib/templates/resolveVariables.ts'
+import { variables } from '#lib/templates/variables.ts'
 import {
   openTestBackend,
   type TestBackend,
@@ -150,6 +152,21 @@ it('is no longer approved once a field says something else by itself, and no cop
   await ben.client.from('patternly_variables_registry').insert(field).throwOnError()
   expect((await stateOf(id)).is_approved).toBe(false)
   expect((await review(id, ben, ann)).error?.message).toMatch(/what they wrote/)
+})
+
+it('has fields as people name them, the same ones in the form, the text and the database', async () => {
+  const written = '{{Name des Käufers}}, {{straße}} {{ closing_date:date:long }} {{#if x}} {{open'
+  const { id } = await addTemplate(written)
+  const read = ann.client.from('patternly_templates').select('variables_schema').eq('id', id)
+  const { variables_schema } = (await read.single().throwOnError()).data
+  const keys = ['Name des Käufers', 'straße', 'closing_date']
+  expect(variables_schema).toMatchObject({ keys })
+  expect(collectVariableKeys(textOf(written))).toEqual(keys)
+  const values = { 'Name des Käufers': 'Eva', straße: 'Am Markt 1', closing_date: 'soon' }
+  const filled = resolveVariableNodes(textOf(written), variables, values)
+  expect(linesOf(filled)).toEqual(['Eva, Am Markt 1 soon {{#if x}} {{open'])
+  const field = { workspace_id: workspaceId, template_id: id, key: 'straße', label: 'Straße' }
+  await ann.client.from('patternly_variables_registry').insert(field).throwOnError()
 })
 
 it('gives the last use of a link to one visitor, with their document', async () => {

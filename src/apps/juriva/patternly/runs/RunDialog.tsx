@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
-import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import type { PaperFormat } from '#core/papers/savePaper.ts'
 import { ColumnMatching } from '#core/tables/ColumnMatching.tsx'
 import { ConventionChoice } from '#core/tables/ConventionChoice.tsx'
@@ -18,12 +17,12 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { readText } from '#lib/read.ts'
 import { formatsOf } from '#lib/templates/fillTemplate.ts'
 import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
 import type { VariableRegistry } from '#lib/templates/variable.ts'
 import { plural } from '#lib/text.ts'
 import { OutputFormatPicker } from '../generate/OutputFormatPicker.tsx'
+import { useDocumentCurrency } from '../parts/useDocumentCurrency.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import { startRun } from '../records/runs.ts'
 import { type Template, templateText } from '../records/templates.ts'
@@ -79,13 +78,11 @@ function Steps({ template, keys: all, registry, onClose }: StepsProps) {
     [joined, registry],
   )
   const table = useTableImport(fields)
-  const [currency, setCurrency] = useStoredValue('patternly-currency', (stored) =>
-    readText(stored, 'USD'),
-  )
+  const [currency, setCurrency] = useDocumentCurrency()
   const [step, setStep] = useState<'columns' | 'rows'>('columns')
   const [format, setFormat] = useState(template.output_formats[0] as PaperFormat)
   const [title, setTitle] = useState(() => {
-    const name = all.find((key) => /name/.test(key))
+    const name = all.find((key) => /name/i.test(key))
     return name ? `${template.title} – {{${name}}}` : template.title
   })
   const records = table.read?.records ?? []
@@ -93,7 +90,7 @@ function Steps({ template, keys: all, registry, onClose }: StepsProps) {
 
   const submit = async () => {
     if (step === 'columns') return setStep('rows')
-    const formats = formatsOf(notation, currency)
+    const formats = formatsOf(notation, currency, template.primary_language)
     const runId = await startRun({
       templateId: template.id,
       workspaceId,

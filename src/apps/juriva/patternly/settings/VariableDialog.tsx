@@ -10,7 +10,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { isQuickPattern } from '#lib/templates/checkValues.ts'
 import { readFinite } from '#lib/templates/formatValue.ts'
-import type { VariableKind } from '#lib/templates/variable.ts'
+import { keyPattern, type VariableKind } from '#lib/templates/variable.ts'
 import { kindNames } from '../parts/kindNames.ts'
 import { type StoredVariable, variables } from '../records/variables.ts'
 
@@ -45,8 +45,11 @@ interface VariableDialogProps {
 const keyOf = (label: string) =>
   label
     .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '_')
+    .replace(/[^\p{L}\p{M}\d]+/gu, '_')
     .replace(/^_|_$/g, '')
+    .slice(0, 80)
+
+const isKey = new RegExp(`^${keyPattern}$`, 'u')
 
 /** What a field of the workspace's own is called, and what may stand in it. */
 export function VariableDialog({
@@ -82,8 +85,8 @@ export function VariableDialog({
   const submit = () => {
     const key = form.key || keyOf(form.label)
     if (!form.label.trim()) return { label: 'A field needs a name.' }
-    if (!/^[\w-]{1,80}$/.test(key)) {
-      return { key: 'Letters, digits and underscores only, as in “start_date”.' }
+    if (!isKey.test(key)) {
+      return { key: 'Letters, digits, blanks and underscores only, as in “start_date”.' }
     }
     if (form.pattern && !isQuickPattern(form.pattern)) {
       return { pattern: 'This could take forever to check. Write it without repeated groups.' }

@@ -20,6 +20,7 @@ import {
   submitTemplate,
   templatePricing,
   withdrawListing,
+  withdrawRequest,
 } from '../../records/market.ts'
 import { connectAccount } from '../../records/money.ts'
 import type { PanelProps } from '../ComposerPanel.tsx'
@@ -28,7 +29,7 @@ const states: Record<string, { label: string; tone: Tone }> = {
   pending: { label: 'With the curators', tone: 'warning' },
   approved: { label: 'Published', tone: 'success' },
   rejected: { label: 'Not published', tone: 'destructive' },
-  withdrawn: { label: 'Replaced', tone: 'neutral' },
+  withdrawn: { label: 'Withdrawn', tone: 'neutral' },
 }
 
 /** Offers the template to other workspaces. */
@@ -112,6 +113,21 @@ export function PublishPanel({ template, text }: PanelProps) {
             <p className="text-muted-foreground text-xs">
               <Price minor={request.proposed_price_minor} currency={request.currency} />
             </p>
+            {request.status === 'pending' && (
+              <>
+                <p className="text-muted-foreground text-xs">
+                  Curators from another workspace decide. Yours can use the template without them.
+                </p>
+                <Button
+                  size="sm"
+                  variant="outline"
+                  className="self-start"
+                  onClick={() => void withdrawRequest(template.id)}
+                >
+                  Take back
+                </Button>
+              </>
+            )}
             {request.reviewer_notes && (
               <p className="whitespace-pre-line text-xs">{request.reviewer_notes}</p>
             )}
