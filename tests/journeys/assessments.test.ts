@@ -80,3 +80,30 @@ it('begins on a phone, loses the connection and the window, and ends at a laptop
   await page.getByRole('row', { name: /Ida Berg/ }).click()
   await page.getByText('Written in a window that didn’t know the newer answer').waitFor()
 })
+
+it('leaves the end of a test to the server, which may have given more time', async () => {
+  const ann = await signUp('Ann Clock', '/examora/templates')
+  const { page } = ann
+  await page.getByRole('button', { name: 'Numerical Reasoning', exact: true }).click()
+  await page.getByRole('button', { name: 'Make an assessment' }).click()
+  await page.getByRole('button', { name: 'Invite', exact: true }).click()
+  await page.getByRole('textbox', { name: 'People' }).fill('bo@outside.example')
+  await page.getByRole('button', { name: 'Invite 1 person' }).click()
+  await page.getByText('1 invitation created.').waitFor()
+  const db = await clientOf(ann)
+  const { data: invitation } = await db.from('examora_invitations').select('id').single()
+  const { data: token } = await db
+    .rpc('own_outside_link', { p_kind: 'quiz', p_id: invitation!.id })
+    .throwOnError()
+
+  const bo = await arrive('Bo', `/quiz/${token}`, phone)
+  await bo.page.clock.install()
+  await bo.page.getByRole('button', { name: 'Begin' }).click()
+  await bo.page.getByRole('navigation', { name: 'Questions' }).waitFor()
+  await bo.page.clock.fastForward('25:00')
+  await bo.page.getByText('Time is up.').waitFor()
+  await bo.page.clock.runFor(3000)
+  await bo.page.getByText('Time is up.').waitFor({ state: 'detached' })
+  const { data } = await db.from('examora_invitations').select('status').single()
+  expect(data).toEqual({ status: 'started' })
+})

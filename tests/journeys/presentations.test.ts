@@ -70,6 +70,21 @@ it('lets two people make slides, one of them without a connection, and shows the
   await ben.page.goto(page.url())
   await on(ben.page, 'Quarterly report').waitFor()
 
+  // They see where the other points, and go along to other slides.
+  const follow = page.getByTitle('Follow Ben Slides')
+  await expect
+    .poll(async () => {
+      await ben.page.mouse.move(600 + 100 * Math.random(), 400)
+      return follow.count()
+    })
+    .toBe(1)
+  await follow.click()
+  await ben.page.keyboard.press('PageDown')
+  await on(page, 'The quarter at a glance').waitFor()
+  await ben.page.keyboard.press('PageUp')
+  await on(page, 'Quarterly report').waitFor()
+  await page.getByRole('button', { name: 'Stop following' }).click()
+
   // One moves the text that the other writes.
   const placeOf = async (where: Page, text: string) => {
     const { x, y } = (await on(where, text).boundingBox())!

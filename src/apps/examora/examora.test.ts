@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
-import { movedPlace } from './questions/questionDraft.ts'
+import { movedPlace, newOption } from './questions/questionDraft.ts'
 import {
   csvTemplate,
   jsonTemplate,
@@ -29,6 +29,8 @@ it('reads the lines of a question file, and never guesses which answer is right'
     [],
   ])
   expect(readQuestionFile('list.json', jsonTemplate).drafts[0]).toEqual(drafts[0])
+  const gap = `${lines[0]}\nmultiple_choice,Which?,beginner,1,,,a,,c,d,2,`
+  expect(rights(readQuestionFile('list.csv', gap).drafts[0]?.options)).toEqual(['a', 'c!', 'd'])
   const odd = `${lines[0]}\nmultiple_choice,Which?,beginner,1,,,a,b,,,B,`
   expect(readQuestionFile('list.csv', odd)).toEqual({
     drafts: [],
@@ -37,7 +39,24 @@ it('reads the lines of a question file, and never guesses which answer is right'
 })
 
 it('writes questions so that they come back as they were', () => {
-  const { drafts } = readQuestionFile('list.csv', csvTemplate)
+  const option = (label: string, is_correct: boolean, solution?: string) => ({
+    ...newOption(label, is_correct),
+    ...(solution && { solution }),
+  })
+  const of = (type: string, content: object, options: object[]) => ({
+    ...{ type, content, options, points: 2, difficulty: 'expert', category: 'x', tags: [] },
+    explanation: null,
+  })
+  const drafts = [
+    ...readQuestionFile('list.csv', csvTemplate).drafts,
+    of(
+      'multiple_choice',
+      { text: 'Which are even?' },
+      ['=A1', '-2', '3', '4', '5', '6'].map((label, i) => option(label, i % 2 === 1)),
+    ),
+    of('numeric', { text: 'Pi?' }, [option('3.14', true, '0.01')]),
+    of('matrix', { columns: ['Fruit', 'Tree'], text: 'Which?' }, [option('Oak', true, '1')]),
+  ]
   const stored = drafts as unknown as Parameters<typeof writeQuestionFile>[0]
   for (const format of ['csv', 'json'] as const) {
     expect(readQuestionFile(`list.${format}`, writeQuestionFile(stored, format)).drafts).toEqual(

@@ -6,6 +6,7 @@ import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
+import { GatheronTour } from './GatheronTour.tsx'
 import { writeLength } from './parts/length.ts'
 import { GatheronContext } from './parts/recording.ts'
 import { useGatheron } from './parts/useGatheron.ts'
@@ -85,6 +86,7 @@ export default function GatheronContent() {
       >
         {isLive ? <LiveMeeting onEnd={() => setLive(false)} onStored={opened} /> : undefined}
       </AppFrame>
+      {canEdit && !isLive && <GatheronTour />}
       {isUploading && <UploadDialog onStored={opened} onClose={() => setUploading(false)} />}
     </GatheronContext>
   )

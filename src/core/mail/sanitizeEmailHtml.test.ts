@@ -28,6 +28,12 @@ it('takes a form out of its cell, and leaves the cell', () => {
   expect(sanitizeEmailHtml(html)).toBe('<table><tbody><tr><td></td></tr></tbody></table>')
 })
 
+it('cuts outside pictures out of the page, and nothing out of what a mail says', () => {
+  const html =
+    '<p>Write src="https: here</p><b title="<meta http-equiv=refresh content=0;url=//spy.example>">x</b>'
+  expect(mailPage(html)).toContain('Write src="https: here</p><b title="')
+})
+
 it('loads nothing from outside until somebody asks for it, and puts in what came along', () => {
   const html = '<img src="cid:logo%40x"><img src="https://spy.example/1.gif">'
   expect(wantsOutsidePictures(html)).toBe(true)

@@ -31,7 +31,10 @@ export function MatrixChoice({ label, rows, columns, value, onChange }: MatrixCh
           {rows.map((row, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: answers know rows by their places.
             <tr key={place} className="bg-muted">
-              <th scope="row" className="wrap-anywhere rounded-s-lg p-3 text-start font-normal">
+              <th
+                scope="row"
+                className="wrap-break-word min-w-24 rounded-s-lg p-3 text-start font-normal"
+              >
                 {row}
               </th>
               {columns.map((column, at) => (

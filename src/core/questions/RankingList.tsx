@@ -18,6 +18,7 @@ import {
 import { GripVertical } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
+import { dragWords } from '#core/ui/dragWords.ts'
 import { answerTileClass } from './answerClass.ts'
 import type { Choice } from './choice.ts'
 
@@ -41,6 +42,10 @@ export function RankingList({ label, choices, onReorder }: RankingListProps) {
   return (
     <DndContext
       sensors={sensors}
+      accessibility={dragWords(
+        ids,
+        (id) => choices.find((choice) => choice.id === id)?.label ?? '',
+      )}
       collisionDetection={closestCenter}
       onDragStart={({ active }) => setHeld(String(active.id))}
       onDragCancel={() => setHeld(undefined)}

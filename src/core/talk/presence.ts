@@ -27,6 +27,10 @@ export function usePresence<Facts extends object>(
   const { user, profile } = useAuth()
   const [people, setPeople] = useState<Present<Facts>[]>([])
   const channel = useRef<RealtimeChannel>(undefined)
+  /** What the others know of this window, once it has joined. */
+  const own = useRef<object>(undefined)
+  /** What was told of a record: the others may come to hear of it only later. */
+  const told = useRef<{ recordId?: string | null; facts: Partial<Facts> }>({ facts: {} })
   const userId = user?.id
   const displayName = profile?.display_name || user?.email?.split('@')[0] || 'User'
   const avatarUrl = profile?.avatar_url ?? null
@@ -45,11 +49,13 @@ export function usePresence<Facts extends object>(
       })
       .subscribe((status) => {
         if (status !== 'SUBSCRIBED') return
-        const own = { userId, displayName, avatarUrl, joinedAt: Date.now(), ...facts }
-        live.track(own).catch(() => {})
+        const news = told.current.recordId === recordId ? told.current.facts : {}
+        own.current = { userId, displayName, avatarUrl, joinedAt: Date.now(), ...facts, ...news }
+        live.track(own.current).catch(() => {})
       })
     return () => {
       channel.current = undefined
+      own.current = undefined
       setPeople([])
       void supabase.removeChannel(live)
     }
@@ -58,15 +64,15 @@ export function usePresence<Facts extends object>(
   /** Tells the others something new, such as the page that is read now. */
   const update = useCallback(
     (changed: Partial<Facts>) => {
-      const live = channel.current
-      const [own] = (userId && live?.presenceState<Record<string, unknown>>()[userId]) || []
-      if (!live || !own) return
-      const { presence_ref: _, ...known } = own
-      const isKnown = Object.entries(changed).every(([key, value]) => Object.is(own[key], value))
-      if (isKnown) return
-      live.track({ ...known, ...changed }).catch(() => {})
+      const before = told.current.recordId === recordId ? told.current.facts : {}
+      told.current = { recordId, facts: { ...before, ...changed } }
+      const known = own.current as Record<string, unknown> | undefined
+      if (!known) return
+      if (Object.entries(changed).every(([key, value]) => Object.is(known[key], value))) return
+      own.current = { ...known, ...changed }
+      channel.current?.track(own.current).catch(() => {})
     },
-    [userId],
+    [recordId],
   )
 
   return { people, update }

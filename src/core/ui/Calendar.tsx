@@ -11,6 +11,10 @@ interface CalendarProps {
   onSelect: (day: Day) => void
   min?: Day
   max?: Day
+  /** Days that can't be chosen though they lie between the two. */
+  isOff?: (day: Day) => boolean
+  /** Another month is shown, named by its first day. */
+  onMonth?: (first: Day) => void
   /** False where a field beside it has the keyboard. */
   takesFocus?: boolean
 }
@@ -30,7 +34,15 @@ const monthName = new Intl.DateTimeFormat('en', { month: 'long', year: 'numeric'
 const startOfMonth = (day: Day): Day => `${day.slice(0, 8)}01`
 
 /** One month of days. Arrows move by day and week, Page Up and Down by month, with Shift by year. */
-export function Calendar({ value, onSelect, min, max, takesFocus = true }: CalendarProps) {
+export function Calendar({
+  value,
+  onSelect,
+  min,
+  max,
+  isOff,
+  onMonth,
+  takesFocus = true,
+}: CalendarProps) {
   const today = localToday()
   const { weekStart } = useNotation()
   const weekdays = [...names.slice(weekStart), ...names.slice(0, weekStart)]
@@ -48,7 +60,12 @@ export function Calendar({ value, onSelect, min, max, takesFocus = true }: Calen
 
   const first = startOfMonth(focused)
   const start = addDays(first, -weekday(first))
-  const isOff = (day: Day) => (min !== undefined && day < min) || (max !== undefined && day > max)
+  const isClosed = (day: Day) =>
+    (min !== undefined && day < min) || (max !== undefined && day > max) || isOff?.(day)
+  const show = (day: Day) => {
+    setFocused(day)
+    if (startOfMonth(day) !== first) onMonth?.(startOfMonth(day))
+  }
 
   const keys: Record<string, (shift: boolean) => Day> = {
     ArrowLeft: () => addDays(focused, -1),
@@ -65,7 +82,7 @@ export function Calendar({ value, onSelect, min, max, takesFocus = true }: Calen
     if (!next) return
     event.preventDefault()
     moveFocus.current = true
-    setFocused(next)
+    show(next)
   }
 
   return (
@@ -75,7 +92,7 @@ export function Calendar({ value, onSelect, min, max, takesFocus = true }: Calen
           variant="ghost"
           size="icon-sm"
           aria-label="Previous month"
-          onClick={() => setFocused(addMonths(focused, -1))}
+          onClick={() => show(addMonths(focused, -1))}
         >
           <ChevronLeft aria-hidden />
         </Button>
@@ -86,7 +103,7 @@ export function Calendar({ value, onSelect, min, max, takesFocus = true }: Calen
           variant="ghost"
           size="icon-sm"
           aria-label="Next month"
-          onClick={() => setFocused(addMonths(focused, 1))}
+          onClick={() => show(addMonths(focused, 1))}
         >
           <ChevronRight aria-hidden />
         </Button>
@@ -112,7 +129,7 @@ export function Calendar({ value, onSelect, min, max, takesFocus = true }: Calen
                       type="button"
                       data-day={day}
                       tabIndex={day === focused ? 0 : -1}
-                      disabled={isOff(day)}
+                      disabled={isClosed(day)}
                       aria-label={writeDay(day)}
                       aria-pressed={day === value}
                       aria-current={day === today ? 'date' : undefined}

@@ -4,6 +4,7 @@ import { GripVertical } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from './cn.ts'
 import { verticalAxisModifier } from './dragAxis.ts'
+import { dragWords } from './dragWords.ts'
 import { useReorder } from './useReorder.ts'
 
 interface SortableListProps<Item> {
@@ -26,10 +27,18 @@ export function SortableList<Item>({
   className,
   children,
 }: SortableListProps<Item>) {
+  const ids = items.map(itemId)
   const reorder = useReorder(items, itemId, onReorder)
   return (
-    <DndContext {...reorder} modifiers={[verticalAxisModifier]}>
-      <SortableContext items={items.map(itemId)} strategy={verticalListSortingStrategy}>
+    <DndContext
+      {...reorder}
+      modifiers={[verticalAxisModifier]}
+      accessibility={dragWords(ids, (id) => {
+        const item = items.find((each) => itemId(each) === id)
+        return item ? itemName(item) : ''
+      })}
+    >
+      <SortableContext items={ids} strategy={verticalListSortingStrategy}>
         <ul className={cn('flex flex-col', className)}>
           {items.map((item) => (
             <SortableItem key={itemId(item)} id={itemId(item)} name={itemName(item)}>

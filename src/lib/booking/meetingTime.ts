@@ -1,8 +1,14 @@
 /** "Tuesday 12 January 2027, 14:00 – 14:30 (Europe/Berlin)": a month by its name can't be read as another one. */
-export function writeMeetingTime(startsAt: string, endsAt: string, zone: string): string {
+export function writeMeetingTime(
+  startsAt: string,
+  endsAt: string,
+  zone: string,
+  inWords = (moment: string, options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat('en-GB', options).format(new Date(moment)),
+): string {
   const write = (moment: string, options: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat('en-GB', { timeZone: zone, ...options }).format(new Date(moment))
-  const time = { hour: '2-digit', minute: '2-digit' } as const
+    inWords(moment, { timeZone: zone, ...options })
+  const time = { hour: 'numeric', minute: '2-digit' } as const
   const day = write(startsAt, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
   return `${day}, ${write(startsAt, time)} – ${write(endsAt, time)} (${zone.replaceAll('_', ' ')})`
 }

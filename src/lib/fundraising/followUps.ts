@@ -1,6 +1,6 @@
-import { addDays, type Day } from '#lib/day.ts'
+import { addDays, type Day, daysBetween, writeDay } from '#lib/day.ts'
 import { clamp } from '#lib/number.ts'
-import type { CompanyFacts, FundraiseActivity, FundraiseInvestor } from './records.ts'
+import type { FundraiseActivity, FundraiseInvestor, FundraiseRound } from './records.ts'
 
 /** How many days of silence each stage bears. */
 export const followUpCadenceDays: Readonly<Record<string, number>> = {
@@ -96,12 +96,21 @@ const usualFacts: LetterFacts = {
   date: 'end of this month',
 }
 
-/** What a company says of itself: a gap to fill in where it said nothing. */
-export const factsOf = ({ milestone }: CompanyFacts): LetterFacts => ({
-  ...usualFacts,
-  milestone: milestone || '[your newest milestone]',
-  ddItems: '[what you have prepared]',
-})
+/** What a round says for its letters: a gap to fill in where it said nothing. */
+export function factsOf(
+  { details, targetCloseDate }: Pick<FundraiseRound, 'details' | 'targetCloseDate'>,
+  now: Date,
+): LetterFacts {
+  const left = targetCloseDate ? daysBetween(now.toISOString().slice(0, 10), targetCloseDate) : -1
+  return {
+    ...usualFacts,
+    milestone: details.milestone || '[your newest milestone]',
+    ddItems: '[what you have prepared]',
+    // As in "within 2 weeks", which holds for fewer days, too.
+    weeks: left >= 0 ? String(Math.max(2, Math.ceil(left / 7))) : '[how many]',
+    date: targetCloseDate && left >= 0 ? writeDay(targetCloseDate) : '[the day]',
+  }
+}
 
 /** The letter of a stage. Of a placeholder that stands there twice, the first is filled. */
 export function followUpMessage(

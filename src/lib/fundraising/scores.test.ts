@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { computeFollowUpDecay, followUpMessage, nextContactDay } from './followUps.ts'
+import { computeFollowUpDecay, factsOf, followUpMessage, nextContactDay } from './followUps.ts'
 import {
   computeFollowUpUrgency,
   computeInvestorEngagement,
@@ -123,4 +123,14 @@ it.each([
   const round = { targetAmount: 25_000_000, details: {} } as FundraiseRound
   const dimension = investorScoreDimensions.find((one) => one.id === id)
   expect(dimension?.evaluate(person(more), round)).toBeCloseTo(score)
+})
+
+it.each([
+  ['2027-03-02', 'within 9 weeks'],
+  ['2027-01-05', 'within 2 weeks'],
+  ['2026-12-31', 'within [how many] weeks'],
+  [undefined, 'within [how many] weeks'],
+])('promises no other close than the round plans: %s', (targetCloseDate, said) => {
+  const facts = factsOf({ details: {}, targetCloseDate }, new Date('2027-01-02'))
+  expect(followUpMessage(person({ stage: 'first_meeting' }), facts)).toContain(said)
 })

@@ -44,6 +44,10 @@ export function guessColumns(header: readonly string[]): CsvColumns {
   return found >= 0 ? { source, target: found } : { source }
 }
 
+/** Blanks and lines around a text belong to the file, as a column of a table on a screen does. */
+const withBlanksOf = (cell: string, text: string) =>
+  /^\s*/.exec(cell)![0] + text + /\s*$/.exec(cell)![0]
+
 export function parseCsv(text: string, name: string, chosen?: CsvColumns): ParsedFile {
   const [head, ...rows] = csvRows(text)
   const header = head?.map((cell) => cell.text) ?? []
@@ -82,17 +86,18 @@ export function parseCsv(text: string, name: string, chosen?: CsvColumns): Parse
       const edits = kept.flatMap((row, i): Edit[] => {
         const { source_text, target_text = '' } = texts[i]!
         const translated = translations.get(segmentKey(i + 1))?.text ?? ''
+        const written = translated && withBlanksOf(row[source]!.text, translated)
         const cell = target === undefined ? undefined : row[target]
         if (cell) {
           return translated === target_text
             ? []
-            : [{ from: cell.from, to: cell.to, text: cellOf(translated, source_text) }]
+            : [{ from: cell.from, to: cell.to, text: cellOf(written, source_text) }]
         }
         const end = row.at(-1)!.to
         // As many cells as there are columns before it.
         const missing = Math.max(1, (target ?? header.length) - row.length + 1)
         return translated || target === undefined
-          ? [{ from: end, to: end, text: mark.repeat(missing) + cellOf(translated, source_text) }]
+          ? [{ from: end, to: end, text: mark.repeat(missing) + cellOf(written, source_text) }]
           : []
       })
       if (target === undefined && head) {

@@ -42,7 +42,7 @@ const parsers: Record<
   SourceKind,
   (text: string, name: string, options: SourceOptions) => ParsedFile
 > = {
-  xliff: parseXliff,
+  xliff: (text, name, { own }) => parseXliff(text, name, own),
   csv: (text, name, { columns }) => parseCsv(text, name, columns),
   json: parseJsonI18n,
   po: (text, name, { own }) => parsePo(text, name, own),

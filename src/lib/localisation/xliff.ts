@@ -182,8 +182,8 @@ function toMarkup(text: string, { tags }: Markup): string {
     .join('')
 }
 
-/** Files for exchange between translation tools, in both of their forms. */
-export function parseXliff(text: string, name: string): ParsedFile {
+/** Files for exchange between translation tools, in both of their forms. Where one names no language, it is `own`. */
+export function parseXliff(text: string, name: string, own?: string): ParsedFile {
   const { units, heads } = read(text)
   const root = heads.find((head) => head.name === 'xliff')
   const version = root?.attributes.version ?? '1.2'
@@ -204,7 +204,7 @@ export function parseXliff(text: string, name: string): ParsedFile {
     const written = told?.attributes[attribute]
     return written ? languageCode(written) : undefined
   }
-  const target_language = languageOf(targetName!)
+  const target_language = languageOf(targetName!) ?? own
   return {
     segments: finished(texts),
     metadata: { original_name: name, xliff_version: version, unit_count: kept.length },

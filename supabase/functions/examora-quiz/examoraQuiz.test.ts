@@ -183,6 +183,13 @@ it('scores what has a right answer, once, and shows no key on the way', async ()
   ])
 })
 
+it('shows no ranking as it should be, since untouched it counts as unanswered', async () => {
+  const pair = { type: 'ranking', content: { text: 'In order' }, options: ['1', '2'].map(wrong) }
+  const { id } = await assessment(Array.from({ length: 8 }, () => pair))
+  const shown = (await begin((await invite(id)).token)).map(({ options }) => options[0]?.label)
+  expect(shown).toEqual(Array.from({ length: 8 }, () => '2'))
+})
+
 it('lets no forgotten window overwrite a newer answer, and loses neither', async () => {
   const { id } = await assessment([choice, essay])
   const { token, id: invitationId } = await invite(id)
@@ -199,6 +206,27 @@ it('lets no forgotten window overwrite a newer answer, and loses neither', async
     .select('reason, answer')
     .eq('invitation_id', invitationId)
   expect(kept).toEqual([{ reason: 'overtaken', answer: 'old and late' }])
+})
+
+it('notes the device only where people read that it does', async () => {
+  const devices = async (browserFingerprint: boolean) => {
+    const { id } = await assessment([choice], { anti_cheat_settings: { browserFingerprint } })
+    const { token, id: invitationId } = await invite(id)
+    const { body } = await call({ action: 'open', token })
+    await begin(token)
+    await take(token, [], true)
+    const { data } = await max.client
+      .from('examora_invitations')
+      .select('device')
+      .eq('id', invitationId)
+      .single()
+      .throwOnError()
+    return [body.notes.browserFingerprint, Boolean(data.device)]
+  }
+  expect([await devices(true), await devices(false)]).toEqual([
+    [true, true],
+    [false, false],
+  ])
 })
 
 it('ends on time, keeps what comes later beside, and counts it once a person says so', async () => {
@@ -275,6 +303,59 @@ it('mends a wrong key for everybody who has taken the test', async () => {
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
+it('keeps the key of a question that was worded anew, and finds options that changed places', async () => {
+  const half = { type: 'numeric', content: { text: 'Half of 25?' }, options: [right('12.5')] }
+  const { id } = await assessment([choice, half])
+  const { token, id: invitationId } = await invite(id)
+  const questions = await begin(token)
+  const pick = ofType(questions, 'multiple_choice')
+  const number = ofType(questions, 'numeric')
+  const answers = [
+    entry(pick.id, [optionOf(pick, '5')]),
+    entry(number.id, { text: '12.5', locale: 'en' }),
+  ]
+  await take(token, answers, true)
+  expect(await result(invitationId)).toMatchObject([{ percentage: 50 }])
+  // The words of "4", which is ticked, and "5" change places; the other question becomes another one.
+  const { data: options } = await max.client
+    .from('examora_question_options')
+    .select('id, label, is_correct, position')
+    .eq('question_id', pick.id)
+    .order('position')
+    .throwOnError()
+  const swapped = options.map((option, i) => ({ ...option, label: ['3', '5', '4'][i] }))
+  await max.client
+    .rpc('examora_save_questions', {
+      p_workspace_id: workspace_id,
+      p_questions: [
+        { id: pick.id, options: swapped },
+        { id: number.id, content: { text: 'Half of 50?' }, options: [right('25')] },
+      ] as never,
+    })
+    .throwOnError()
+  await max.client.rpc('examora_score_again', { p_assessment_id: id }).throwOnError()
+  await backend.service.rpc('examora_score_on', { p_assessment_id: id }).throwOnError()
+  expect(await result(invitationId)).toMatchObject([{ percentage: 100 }])
+})
+
+it('lets nobody practise with a test to which others were invited, whatever assessment it stands in', async () => {
+  const live = await assessment([choice])
+  const other = { workspace_id, title: 'Practice', tests: [{ test_id: live.testId, weight: 1 }] }
+  const { data: practice } = await max.client
+    .from('examora_assessments')
+    .insert(other)
+    .select('id')
+    .single()
+    .throwOnError()
+  const practise = (p_is_open: boolean) =>
+    max.client.rpc('examora_practise', { p_assessment_id: practice.id, p_is_open })
+  await practise(true).throwOnError()
+  await expect(invite(live.id)).rejects.toThrow('others could practise with')
+  await practise(false).throwOnError()
+  await invite(live.id)
+  expect((await practise(true)).error?.message).toContain('others could practise with')
+})
+
 it('shows the pictures of its own workspace, and no other stored file', async () => {
   const picture = (image: string) => ({
     type: 'image_based',
@@ -301,6 +382,15 @@ it('invites nobody twice, nor to a question without a right answer', async () =>
     p_candidate_ids: [first.candidateId],
   })
   expect([first.count, again.data]).toEqual([1, 0])
+  // Whoever has taken it knows its questions: a second try has to be wished for.
+  await begin(first.token)
+  await take(first.token, [], true)
+  const asked = { p_assessment_id: id, p_candidate_ids: [first.candidateId] }
+  const counts = [false, true].map(async (p_again) => {
+    const { data } = await max.client.rpc('examora_invite', { ...asked, p_again }).throwOnError()
+    return data
+  })
+  expect(await Promise.all(counts)).toEqual([0, 1])
   const open = { type: 'true_false', content: { text: 'The sky is blue' } }
   const unready = await assessment([open])
   await expect(invite(unready.id)).rejects.toThrow('“The sky is blue” has no right answer yet.')

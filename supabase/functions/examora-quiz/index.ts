@@ -180,6 +180,7 @@ export default openToOutsiders(async (request, host) => {
           p_answers: Object.fromEntries(given),
         }),
       )
+      if (!score) throw new Refusal(404, 'not_found', 'This practice has ended.')
       return reply({ state: 'scored', score: readObject(score) })
     }
   }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { finishSignIn } from '../_shared/accounts/signIn.ts'
 import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { opensMail } from '../_shared/mail/box/beginBoxSignIn.ts'
@@ -23,6 +24,7 @@ export default async function connect(request: Request, host: FunctionHost) {
       'The mailbox stays closed: on Google’s page, also tick that your mail may be read and sent.',
     )
   }
-  const accountId = dataOf(await db.rpc('postara_keep_account', { p_connection_id: account.id }))
-  return reply({ ok: true, email: account.address, accountId })
+  const kept = await db.rpc('postara_keep_account', { p_connection_id: account.id })
+  if (kept.error) throw databaseRefusal(kept.error)
+  return reply({ ok: true, email: account.address, accountId: kept.data })
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { mailboxAt } from '../_shared/mail/box/openBox.ts'
@@ -84,13 +85,12 @@ export default async function imapConnect(request: Request, host: FunctionHost) 
       .select('id')
       .single(),
   )
-  const accountId = dataOf(
-    await db.rpc('postara_keep_account', {
-      p_connection_id: connection.id,
-      p_display_name: display_name || undefined,
-    }),
-  )
-  return reply({ ok: true, error, checks, accountId })
+  const kept = await db.rpc('postara_keep_account', {
+    p_connection_id: connection.id,
+    p_display_name: display_name || undefined,
+  })
+  if (kept.error) throw databaseRefusal(kept.error)
+  return reply({ ok: true, error, checks, accountId: kept.data })
 }
 
 async function tried(work: () => Promise<void>): Promise<Check> {

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Json } from '#lib/database.generated.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { requireBox } from '../_shared/mail/box/mayUse.ts'
@@ -40,16 +41,15 @@ export default async function send(request: Request, host: FunctionHost) {
       .match({ account_id, idempotency_key })
       .maybeSingle(),
   )
-  const queued =
-    waiting ??
-    dataOf(
-      await person.db.rpc('postara_queue', {
+  const { data: queued, error } = waiting
+    ? { data: waiting, error: null }
+    : await person.db.rpc('postara_queue', {
         p_account_id: account_id,
         p_key: idempotency_key,
         p_letter: letter as Json,
         ...(draft_id && { p_draft_id: draft_id }),
-      }),
-    )
+      })
+  if (error) throw databaseRefusal(error)
   if (!queued?.id) throw new Refusal(409, 'not_yours', 'Somebody else has written this letter.')
   const { status, last_error, id } = (await sendWaiting(host, account_id, queued.id)) ?? queued
   if (status === 'failed' || status === 'uncertain') {

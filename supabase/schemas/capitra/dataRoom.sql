@@ -1,11 +1,19 @@
 -- The data room: files of a round, the links by which investors open it, and what they read.
 
+-- Whose link it is, as long as they and their round are there. All three belong to one workspace: a link is made with any id.
+create or replace function app.capitra_reader(p_link public.capitra_room_links) returns public.capitra_investors
+language sql stable security definer set search_path = '' as $$
+  select i from public.capitra_investors i join public.capitra_rounds r on r.id = p_link.round_id and r.workspace_id = i.workspace_id
+  where i.id = p_link.investor_id and i.workspace_id = p_link.workspace_id and i.deleted_at is null and r.deleted_at is null
+$$;
+
 -- What one investor may open. Nothing else is named to them.
 create or replace function app.capitra_room_documents(p_link public.capitra_room_links) returns setof public.capitra_documents
 language sql stable security definer set search_path = '' as $$
   select d.* from public.capitra_documents d
   where d.round_id = p_link.round_id and d.workspace_id = p_link.workspace_id
     and (d.access_level = 'all' or p_link.investor_id = any (d.allowed_investor_ids))
+    and (app.capitra_reader(p_link)).id is not null
 $$;
 
 -- A file on request opens to those whom somebody let in.
@@ -21,17 +29,17 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v public.capitra_room_links;
   v_round public.capitra_rounds;
+  v_reader public.capitra_investors;
 begin
   select * into strict v from public.capitra_room_links where id = p_link_id;
-  select * into v_round from public.capitra_rounds where id = v.round_id and deleted_at is null;
-  if v_round.id is null or not exists (select from public.capitra_investors where id = v.investor_id and deleted_at is null) then
-    raise exception 'This data room is closed.' using errcode = 'PT410';
-  end if;
+  v_reader := app.capitra_reader(v);
+  if v_reader.id is null then raise exception 'This data room is closed.' using errcode = 'PT410'; end if;
+  select * into strict v_round from public.capitra_rounds where id = v.round_id;
   update public.capitra_room_links set opened_at = coalesce(opened_at, now()) where id = v.id;
   return jsonb_build_object(
     'company', coalesce(nullif(v_round.details ->> 'company', ''), (select name from public.workspaces where id = v.workspace_id)),
     'round', v_round.name,
-    'reader', (select name from public.capitra_investors where id = v.investor_id),
+    'reader', v_reader.name,
     'documents', (
       select coalesce(jsonb_agg(jsonb_build_object('id', d.id, 'name', d.name, 'category', d.category, 'size', d.file_size,
         'updated', d.updated_at, 'access', d.access, 'is_open', app.capitra_may_open(v, d),
@@ -113,3 +121,11 @@ begin
   return v_token;
 end $$;
 select app.offer('public.capitra_room_link(uuid,uuid)', 'service_role');
+
+-- Who let an investor in, or didn't.
+create or replace function app.capitra_sign_answer() returns trigger language plpgsql set search_path = '' as $$
+begin
+  new.decided_by := auth.uid();
+  new.decided_at := now();
+  return new;
+end $$;

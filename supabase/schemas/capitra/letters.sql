@@ -112,9 +112,23 @@ begin
   end loop;
 end $$;
 
--- Sequences and automations that still run for somebody.
+-- Sequences and automations that still run for somebody, with the letters of theirs that wait for their turn.
 create or replace function app.capitra_end_runs(p_investor_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.due_work set status = 'done'
+  where kind = 'capitra-letter' and status = 'waiting' and payload ->> 'investor_id' = p_investor_id::text;
   update public.rule_runs r set status = 'ended'
   where record_id = p_investor_id and status = 'active'
     and exists (select from public.rules where id = r.rule_id and app in ('capitra', 'capitra/sequences'))
 $$;
+
+-- What was sent and answered stands as it was, beneath its author's name. What somebody thinks of it can be added.
+create or replace function app.capitra_keep_letter() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if current_user in ('anon', 'authenticated') and (tg_op = 'DELETE'
+    or (new.investor_id, new.type, new.title, new.summary, new.date, new.status, new.details -> 'letter')
+      is distinct from (old.investor_id, old.type, old.title, old.summary, old.date, old.status, old.details -> 'letter'))
+  then
+    raise exception 'Letters stay as they were sent.' using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;

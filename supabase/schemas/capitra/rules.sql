@@ -40,6 +40,9 @@ declare
   v public.capitra_activities;
   v_investor public.capitra_investors;
 begin
+  -- Where nobody reads the mailbox, people write down who answered.
+  perform app.capitra_end_runs(i.id) from public.capitra_investors i
+  where (i.id, i.workspace_id) in (select investor_id, workspace_id from added where type = 'email_received' and not details ? 'letter');
   if (select count(*) from added) > 1 then return null; end if;
   select * into v from added;
   -- Amounts tell of themselves, letters of what becomes of them.

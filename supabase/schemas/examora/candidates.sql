@@ -73,9 +73,11 @@ begin
 end $$;
 select app.offer('public.examora_add_candidates(uuid,jsonb)', 'authenticated');
 
--- Invites people to an assessment: those without an open invitation to it. Its letter comes along, with names in double braces.
+-- Invites people to an assessment: those without an open invitation to it, and only where it is wished for also those who have
+-- taken it, since they know its questions. Its letter comes along, with names in double braces.
 create or replace function public.examora_invite(
-  p_assessment_id uuid, p_candidate_ids uuid[], p_expires_at timestamptz default null, p_subject text default null, p_body text default null
+  p_assessment_id uuid, p_candidate_ids uuid[], p_expires_at timestamptz default null, p_subject text default null, p_body text default null,
+  p_again boolean default false
 ) returns int language plpgsql security definer set search_path = '' as $$
 declare
   a public.examora_assessments;
@@ -86,8 +88,6 @@ begin
   perform app.require_exam(a.workspace_id);
   v_gaps := app.examora_gaps(a);
   if a.status in ('closed', 'archived') then raise exception 'This assessment is closed. Open it again to invite people.' using errcode = 'PT422';
-  elsif a.practice_code is not null then
-    raise exception 'This assessment is open to practise with, so people could know its questions. Make a copy, or end the practice.' using errcode = 'PT422';
   elsif v_gaps <> '{}' then raise exception 'Nobody can be invited yet. %', v_gaps[1] using errcode = 'PT422';
   elsif p_expires_at <= now() then raise exception 'The invitation would end before it arrives.' using errcode = 'PT422';
   elsif cardinality(p_candidate_ids) > 1000 then raise exception 'Invite no more than 1,000 people at once.' using errcode = 'PT422'; end if;
@@ -96,16 +96,18 @@ begin
     insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, expires_at, created_by)
     select a.workspace_id, a.id, c.id, c.name, c.email, a.title, p_expires_at, auth.uid() from public.examora_candidates c
     where c.id = any (p_candidate_ids) and c.workspace_id = a.workspace_id and c.id <> all (app.my_own_candidates())
+      and (p_again or not exists (select from public.examora_invitations i where i.assessment_id = a.id and i.candidate_id = c.id and i.status = 'completed'))
     on conflict do nothing returning *)
   select coalesce(array_agg(added::public.examora_invitations), '{}') into v from added;
   if v = '{}' then return 0; end if;
+  perform app.examora_guard_practice(a);
   if coalesce(trim(p_body), '') <> '' then
     perform app.examora_write(a.workspace_id, array(select (i).candidate_id from unnest(v) i), 'assessment_invite', p_subject, p_body, a.id);
   end if;
   perform app.happened(v, 'invited', '{}', jsonb_build_object('assessment_id', a.id));
   return cardinality(v);
 end $$;
-select app.offer('public.examora_invite(uuid,uuid[],timestamptz,text,text)', 'authenticated');
+select app.offer('public.examora_invite(uuid,uuid[],timestamptz,text,text,boolean)', 'authenticated');
 
 create or replace function app.examora_open_invitation(p_id uuid, p_statuses text[], p_refusal text) returns public.examora_invitations
 language plpgsql security definer set search_path = '' as $$

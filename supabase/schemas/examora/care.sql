@@ -68,12 +68,12 @@ begin
       (select count(*) from done where paper_id = p.id) as asked
     from public.examora_papers p, jsonb_each(p.key -> 'questions') q where p.assessment_id = p_assessment_id
   ), answer as (
-    select r.question_id, count(*) as answered, sum(r.points) as points, count(r.points) as judged, corr(r.points::float8, d.score::float8) as discrimination
+    select r.question_id, count(*) filter (where not app.examora_is_blank(r.answer)) as answered, sum(r.points) as points, bool_and(r.points is not null) as is_judged, corr(r.points::float8, d.score::float8) as discrimination
     from done d join public.examora_responses r on r.invitation_id = d.id group by 1
   )
   select q.id, p_assessment_id, min(q.workspace_id::text)::uuid, (array_agg(q.text order by q.created_at desc))[1], min(q.type), sum(q.asked), coalesce(max(a.answered), 0),
     -- Whoever left it out has no points for it.
-    case when max(q.most) > 0 and max(a.judged) = max(a.answered) then round(max(a.points) / nullif(sum(q.asked), 0) / max(q.most), 4) end,
+    case when max(q.most) > 0 and bool_and(coalesce(a.is_judged, true)) then round(max(a.points) / nullif(sum(q.asked), 0) / max(q.most), 4) end,
     case when max(a.answered) >= 10 then round(max(a.discrimination)::numeric, 3) end
   from question q left join answer a on a.question_id = q.id group by q.id having sum(q.asked) > 0;
 end $$;

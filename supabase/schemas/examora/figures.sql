@@ -79,7 +79,7 @@ create or replace function public.examora_running(p_workspace_id uuid) returns t
   id uuid, candidate text, assessment text, started_at timestamptz, ends_at timestamptz, seen_at timestamptz, device text, answered bigint, questions int, signals bigint
 ) language sql stable set search_path = '' as $$
   select i.id, c.name, a.title, i.started_at, i.ends_at, i.seen_at, i.device,
-    (select count(*) from public.examora_responses where invitation_id = i.id), cardinality(p.question_ids),
+    (select count(*) from public.examora_responses where invitation_id = i.id and not app.examora_is_blank(answer)), cardinality(p.question_ids),
     (select count(*) from public.examora_signals where invitation_id = i.id)
   from (select * from (select id, candidate_id, assessment_id, paper_id, started_at, ends_at, seen_at, device from public.examora_invitations
     where workspace_id = p_workspace_id and status = 'started') s order by started_at desc limit 500) i

@@ -42,6 +42,9 @@ $$;
 create or replace function app.examora_gaps(p_assessment public.examora_assessments) returns text[] language sql stable set search_path = '' as $$
   with part as (select app.as_id(t ->> 'test_id') as id from jsonb_array_elements(p_assessment.tests) t)
   select case when not exists (select from part) then array['It has no test yet.'] else array(
+    select 'None of its tests counts. Give one of them a weight.'
+    where not exists (select from jsonb_array_elements(p_assessment.tests) t where coalesce(app.as_number(t ->> 'weight'), 1) > 0)
+    union all
     select 'One of its tests was deleted.' where exists (select from part where id is null or id not in (select id from public.examora_tests where workspace_id = p_assessment.workspace_id))
     union all
     select format('The test “%s” has no questions yet.', title) from public.examora_tests t join part using (id)
@@ -75,10 +78,12 @@ begin
       jsonb_build_object('id', q.id, 'type', q.type, 'kind', k.key ->> 'kind', 'points', k.key -> 'points', 'isMultiple', jsonb_array_length(k.key -> 'right') > 1,
         'content', (select coalesce(jsonb_object_agg(name, q.content -> name), '{}')
           from unnest('{text,image,columns,low,high,language,starter_code,examples}'::text[]) name where q.content ? name),
-        -- The stored order of a ranking is its solution.
-        'options', (select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'label', o.label) order by case when q.type = 'ranking' then 0 else o.position end, o.id), '[]')
+        -- The stored order of a ranking is its solution. Untouched it counts as unanswered, so it never comes as it should be.
+        'options', (select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'label', o.label) order by case when q.type <> 'ranking' then o.position when k.is_sorted then -o.position else 0 end, o.id), '[]')
           from public.examora_question_options o where o.question_id = q.id and q.type <> 'numeric')) as shown
-    from public.examora_questions q cross join lateral (select app.examora_key(q) as key) k where q.test_id in (select id from part)
+    from public.examora_questions q
+    cross join lateral (select key, key -> 'order' = (select jsonb_agg(option order by option::uuid) from jsonb_array_elements_text(key -> 'order') e (option)) as is_sorted
+      from app.examora_key(q) key) k where q.test_id in (select id from part)
   )
   select jsonb_build_object(
       'minutes', coalesce(p_assessment.time_limit, (select sum(duration_minutes) from part)),
@@ -137,12 +142,12 @@ begin
 end $$;
 select app.offer('public.examora_save_questions(uuid,jsonb)', 'authenticated');
 
--- A test with its questions, new or changed. Those that it lost go.
-create or replace function public.examora_save_test(p_workspace_id uuid, p_test jsonb, p_questions jsonb) returns public.examora_tests
+-- A test with its questions, new or changed. Those go that its writer has removed, and none that a colleague added meanwhile.
+create or replace function public.examora_save_test(p_workspace_id uuid, p_test jsonb, p_questions jsonb, p_removed uuid[] default '{}')
+returns public.examora_tests
 language plpgsql set search_path = '' as $$
 declare
   t public.examora_tests := jsonb_populate_record(null::public.examora_tests, p_test);
-  v_ids uuid[];
 begin
   if t.id is null then
     insert into public.examora_tests (workspace_id, title, description, category, difficulty, duration_minutes, passing_score, settings, tags)
@@ -154,13 +159,13 @@ begin
     where id = t.id and workspace_id = p_workspace_id returning * into t;
     if t.id is null then raise exception 'You may not change this test, or it no longer exists.' using errcode = '42501'; end if;
   end if;
-  v_ids := array(select id from public.examora_save_questions(p_workspace_id, (
-    select coalesce(jsonb_agg(q || jsonb_build_object('test_id', t.id, 'position', n - 1) order by n), '[]') from jsonb_array_elements(p_questions) with ordinality e (q, n))));
-  delete from public.examora_questions where test_id = t.id and id <> all (v_ids);
+  perform public.examora_save_questions(p_workspace_id, (
+    select coalesce(jsonb_agg(q || jsonb_build_object('test_id', t.id, 'position', n - 1) order by n), '[]') from jsonb_array_elements(p_questions) with ordinality e (q, n)));
+  delete from public.examora_questions where test_id = t.id and id = any (p_removed);
   select * into t from public.examora_tests where id = t.id;
   return t;
 end $$;
-select app.offer('public.examora_save_test(uuid,jsonb,jsonb)', 'authenticated');
+select app.offer('public.examora_save_test(uuid,jsonb,jsonb,uuid[])', 'authenticated');
 
 create or replace function app.examora_count_questions() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
@@ -183,6 +188,7 @@ begin
   else
     perform app.happened(new, case when new.status = 'active' and old.status = 'draft' then 'published' else 'changed' end, '{}',
       app.changes(old, new, 'title', 'status', 'passing_score', 'time_limit'));
+    if (new.tests, new.practice_code) is distinct from (old.tests, old.practice_code) then perform app.examora_guard_practice(new); end if;
     if new.title <> old.title then
       update public.examora_invitations set assessment_title = new.title where assessment_id = new.id;
       update public.examora_results set assessment_title = new.title where assessment_id = new.id;
@@ -191,15 +197,27 @@ begin
   return null;
 end $$;
 
--- Gives an assessment a practice link, or takes it back. Whoever has it sees the questions, so it is never one that counts.
+-- Whoever practises sees the questions, and learns from the score what is right. So no test is open to practise with that also
+-- stands in an assessment to which people were invited.
+create or replace function app.examora_guard_practice(p_assessment public.examora_assessments) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if exists (
+    select from jsonb_array_elements(p_assessment.tests) t
+    join public.examora_assessments a on a.workspace_id = p_assessment.workspace_id and a.tests @> jsonb_build_array(jsonb_build_object('test_id', t -> 'test_id'))
+    group by t having bool_or(a.practice_code is not null)
+      and bool_or(exists (select from public.examora_invitations i where i.assessment_id = a.id and i.status <> 'revoked'))) then
+    raise exception 'People were invited to a test that others could practise with, so they would know its questions. Take a copy of the test for one of the two.' using errcode = 'PT422';
+  end if;
+end $$;
+
+-- Gives an assessment a practice link, or takes it back.
 create or replace function public.examora_practise(p_assessment_id uuid, p_is_open boolean) returns text language plpgsql set search_path = '' as $$
 declare v public.examora_assessments;
 begin
   select * into v from public.examora_assessments where id = p_assessment_id for update;
   if v.id is null then raise exception 'This assessment is not open to you.' using errcode = '42501'; end if;
-  if p_is_open and exists (select from public.examora_invitations where assessment_id = v.id and status <> 'revoked') then
-    raise exception 'People were invited to this assessment. Whoever practised would know its questions: make a copy for that.' using errcode = 'PT422';
-  elsif p_is_open and app.examora_gaps(v) <> '{}' then
+  if p_is_open and app.examora_gaps(v) <> '{}' then
     raise exception '%', (app.examora_gaps(v))[1] using errcode = 'PT422';
   end if;
   update public.examora_assessments set practice_code = case when p_is_open then left(replace(gen_random_uuid()::text, '-', ''), 24) end

@@ -1,10 +1,15 @@
 -- How answers become points, and points a result. A program judges what has one right answer; the rest waits for a person, and
 -- there is no result before.
 
+-- A question that was only marked to look at again, or whose answer was taken back.
+create or replace function app.examora_is_blank(p_answer jsonb) returns boolean language sql immutable set search_path = '' as $$
+  select p_answer is null or p_answer in ('null', '""', '[]', '{}') or p_answer ->> 'text' = '' or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = ''
+$$;
+
 -- The points of an answer. Null: a person has to say.
 create or replace function app.examora_points(p_key jsonb, p_answer jsonb) returns numeric language sql immutable set search_path = '' as $$
   select case
-    when p_answer is null or p_answer in ('null', '""', '[]', '{}') or p_answer ->> 'text' = '' or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = '' then 0
+    when app.examora_is_blank(p_answer) then 0
     else case p_key ->> 'kind'
       when 'scale' then 0
       when 'written' then null
@@ -74,14 +79,42 @@ begin
   returning * into v_result;
   update public.examora_invitations set score = v_result.percentage, passed = v_result.passed where id = i.id returning * into i;
   update public.examora_candidates set average_score = (select round(avg(score), 1) from public.examora_invitations where candidate_id = i.candidate_id) where id = i.candidate_id;
-  perform app.happened(i, case when v_former.id is null then 'completed' else 'scored_again' end, array[i.created_by],
+  -- A result that was taken back for an answer to be graded anew was told of before, and a team's rules have followed it.
+  perform app.happened(i, case when exists (select from public.history where record_id = i.id and event = 'completed') then 'scored_again' else 'completed' end, array[i.created_by],
     jsonb_build_object('percentage', v_result.percentage, 'passed', v_result.passed, 'assessment_id', i.assessment_id, 'score_band', floor(coalesce(v_result.percentage, 0) / 10) * 10,
       'notice', format('%s: %s', i.called, coalesce(v_result.percentage || ' %', 'finished'))));
   perform app.examora_tell('result.graded', i);
   perform app.wake_work('examora-figures', now() + interval '2 minutes', jsonb_build_object('assessment_id', i.assessment_id));
 end $$;
 
+-- What was right about a question as people had it, with a key that was mended since. Where they were asked something else, or
+-- couldn't choose what is right now, it stays as it was. Options are found by their words, since two may have changed places.
+create or replace function app.examora_mended(p_key jsonb, p_shown jsonb, q public.examora_questions) returns jsonb
+language plpgsql stable set search_path = '' as $$
+declare
+  v constant jsonb := app.examora_key(q) - '{points,type}'::text[];
+  v_kind constant text := v ->> 'kind';
+  v_places jsonb;
+  v_mended jsonb;
+begin
+  if q.id is null or v_kind is distinct from p_key ->> 'kind' or app.examora_gap(q) is not null
+    or exists (select from unnest('{text,image,columns}'::text[]) name where q.content -> name is distinct from p_shown -> 'content' -> name) then return p_key;
+  elsif v_kind not in ('choice', 'ranking', 'matrix') then return p_key || v; end if;
+  select jsonb_object_agg(o.id, (select s -> 'id' from jsonb_array_elements(p_shown -> 'options') s
+    where s ->> 'label' = o.label or s ->> 'id' = o.id::text order by s ->> 'label' = o.label desc limit 1))
+  into v_places from public.examora_question_options o where o.question_id = q.id;
+  v_mended := case v_kind
+    when 'choice' then jsonb_build_object('right', (select jsonb_agg(distinct v_places -> id) from jsonb_array_elements_text(v -> 'right') id))
+    when 'ranking' then jsonb_build_object('order', (select jsonb_agg(v_places -> id order by n) from jsonb_array_elements_text(v -> 'order') with ordinality e (id, n)))
+    else jsonb_build_object('rows', (select jsonb_object_agg(coalesce(v_places ->> id, ''), place) from jsonb_each_text(v -> 'rows') e (id, place))) end;
+  if v_mended -> 'right' @> 'null' or v_kind <> 'choice' and (select array_agg(s ->> 'id' order by s ->> 'id') from jsonb_array_elements(p_shown -> 'options') s)
+    is distinct from (select array_agg(id order by id) from (
+      select jsonb_array_elements_text(v_mended -> 'order') as id union all select jsonb_object_keys(v_mended -> 'rows')) e) then return p_key; end if;
+  return p_key || v_mended;
+end $$;
+
 -- Mends the keys of those who have taken the test already, from how its questions are answered rightly now, and scores them anew.
+-- Questions, points and weights stay as people had them.
 create or replace function public.examora_score_again(p_assessment_id uuid) returns int language plpgsql security definer set search_path = '' as $$
 declare
   a public.examora_assessments;
@@ -90,11 +123,10 @@ begin
   select * into a from public.examora_assessments where id = p_assessment_id;
   perform app.require_exam(a.workspace_id);
   update public.examora_papers p set key = jsonb_set(key, '{questions}', (
-    select jsonb_object_agg(e.id, old || coalesce((
-      -- Questions, points and weights stay as people had them; one that was answered in another way then keeps its key.
-      select app.examora_key(q) - '{points,type}'::text[] from public.examora_questions q
-      where q.id = app.as_id(e.id) and app.examora_key(q) ->> 'kind' = old ->> 'kind' and app.examora_gap(q) is null), '{}'))
-    from jsonb_each(key -> 'questions') e (id, old)))
+    select jsonb_object_agg(e.id, app.examora_mended(old, s.question, q))
+    from jsonb_each(key -> 'questions') e (id, old)
+    left join jsonb_path_query(shown, '$.sections[*].questions[*]') s (question) on s.question ->> 'id' = e.id
+    left join public.examora_questions q on q.id = app.as_id(e.id)))
   where assessment_id = a.id and key -> 'questions' <> '{}';
   update public.examora_papers set digest = md5(shown::text || key::text) where assessment_id = a.id;
   select count(*) into v_count from public.examora_invitations where assessment_id = a.id and status = 'completed';

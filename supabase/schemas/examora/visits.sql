@@ -29,20 +29,27 @@ language sql stable set search_path = '' as $$
   where i.status in ('sent', 'opened', 'expired', 'revoked')
 $$;
 
+-- What is noted about people while they take it, by the names of the settings: nothing where none of its tests wants it.
+create or replace function app.examora_notes(a public.examora_assessments) returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_object_agg(name, coalesce(a.anti_cheat_settings -> name, to_jsonb(app.examora_setting(a.workspace_id, name) = 'true'))), '{}')
+  from unnest('{tabDetection,copyPasteBlock,rightClickBlock,fullscreenEnforce,browserFingerprint}'::text[]) name
+  where (select bool_or(coalesce(settings ->> 'anti_cheat', 'true') = 'true') from public.examora_tests
+    where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p))
+$$;
+
 -- Everything that the candidate's page needs. What is right is never among it.
 create or replace function app.examora_visit(i public.examora_invitations) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
   a public.examora_assessments;
   v_closed text;
   v_shows boolean;
-  v_notes boolean;
   v jsonb;
 begin
   select * into a from public.examora_assessments where id = i.assessment_id;
   v_closed := app.examora_closed(i, a);
   if v_closed is not null then return jsonb_build_object('state', 'closed', 'reason', v_closed); end if;
-  -- What its tests say of themselves: a result is for the candidate where each allows it, and nothing is noted where none wants it.
-  select bool_and(coalesce(settings ->> 'show_results', 'false') = 'true'), bool_or(coalesce(settings ->> 'anti_cheat', 'true') = 'true') into v_shows, v_notes
+  -- A result is for the candidate where each of the tests allows it.
+  select bool_and(coalesce(settings ->> 'show_results', 'false') = 'true') into v_shows
   from public.examora_tests where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p);
   v := jsonb_build_object(
     'id', i.id, 'workspace_id', i.workspace_id, 'title', a.title, 'description', a.description,
@@ -50,9 +57,7 @@ begin
       (select name from public.workspaces where id = i.workspace_id)),
     'color', coalesce(a.branding ->> 'color', app.examora_setting(i.workspace_id, 'accentColor')),
     'name', (select name from public.examora_candidates where id = i.candidate_id), 'now', clock_timestamp(),
-    'notes', coalesce((select jsonb_object_agg(name, value) from jsonb_each(app.setting_defaults() -> 'examora') d (name, usual)
-      cross join lateral (select coalesce(a.anti_cheat_settings -> name, to_jsonb(app.examora_setting(i.workspace_id, name) = 'true')) as value) s
-      where v_notes and name in ('tabDetection', 'copyPasteBlock', 'rightClickBlock', 'fullscreenEnforce', 'browserFingerprint')), '{}'),
+    'notes', app.examora_notes(a),
     'request', (select jsonb_build_object('status', status, 'accommodations', accommodations, 'note', notes)
       from public.examora_requests where invitation_id = i.id order by requested_at desc limit 1),
     'granted', (select coalesce(jsonb_agg(distinct name), '[]') from public.examora_requests r, unnest(accommodations) name where invitation_id = i.id and status = 'approved'));
@@ -108,6 +113,7 @@ begin
     raise exception 'This test is being changed at this moment. Please try again in a while: your time has not begun.' using errcode = 'PT409';
   end if;
   v_paper := app.examora_paper(a);
+  if app.examora_notes(a) ->> 'browserFingerprint' is distinct from 'true' then p_device := null; end if;
   i.paper_id := v_paper.id;
   i.started_at := clock_timestamp();
   update public.examora_invitations set status = 'started', started_at = i.started_at, paper_id = i.paper_id, ends_at = app.examora_end_of(i),
@@ -167,7 +173,9 @@ begin
       (s ->> 'seconds')::int, left(s ->> 'detail', 300)
     from jsonb_array_elements(p_signals) s
     where (select count(*) from public.examora_signals where invitation_id = i.id) < 300 limit 50;
-    if i.device is distinct from p_device then
+    -- Another window that only asks how much time is left is no change of device, and where devices aren't noted there is none.
+    if i.device is null or p_answers = '[]' and p_signals = '[]' and not p_is_final then p_device := i.device; end if;
+    if i.device is distinct from p_device and (select count(*) from public.examora_signals where invitation_id = i.id) < 400 then
       insert into public.examora_signals (workspace_id, invitation_id, kind, detail)
       values (i.workspace_id, i.id, 'device_switch', left(format('%s, before that %s', p_device, i.device), 300));
     end if;
@@ -238,16 +246,20 @@ create or replace function public.examora_ask(p_token text, p_accommodations tex
 language plpgsql security definer set search_path = '' as $$
 declare
   i public.examora_invitations := app.examora_by_token(p_token);
+  v_is_known boolean;
 begin
   if i.id is null then return null; end if;
   if i.status in ('sent', 'opened', 'started') and (select count(*) from public.examora_requests where invitation_id = i.id) < 10 then
     delete from public.examora_requests where invitation_id = i.id and status = 'pending';
+    v_is_known := found;
     insert into public.examora_requests (workspace_id, invitation_id, accommodations, reason, documentation)
     values (i.workspace_id, i.id, p_accommodations, left(p_reason, 5000), p_has_papers);
     insert into public.notices (user_id, workspace_id, app, event, title, message, severity, place, record_table, record_ids)
     select user_id, i.workspace_id, 'examora', 'request', 'Somebody asks for a test that fits them', '', 'info', 'accessibility', 'examora_invitations', array[i.id]
     from (select user_id from public.examora_team_members where workspace_id = i.workspace_id and role = 'admin'
-      union select user_id from public.workspace_members where workspace_id = i.workspace_id and role in ('owner', 'admin')) p;
+      union select user_id from public.workspace_members where workspace_id = i.workspace_id and role in ('owner', 'admin')) p
+    -- Whoever asks in other words is still waiting for the same people.
+    where not v_is_known;
   end if;
   return app.examora_visit(i);
 end $$;

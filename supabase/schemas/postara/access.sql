@@ -56,20 +56,28 @@ begin
   return null;
 end $$;
 
--- Keeps a mailbox that was found to open. Connected anew, it goes on with the mail that is here.
+-- Keeps a mailbox that was found to open. Connected anew, it goes on with the mail that is here. Anybody can name an address
+-- and a server of their own that takes any password, so one that was closed opens only to who it belongs to at its provider.
 create or replace function public.postara_keep_account(p_connection_id uuid, p_display_name text default null) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v constant public.connected_accounts := (select c from public.connected_accounts c where id = p_connection_id);
+  v_holder constant uuid := md5(lower(concat_ws(' ', v.provider, v.settings ->> 'subject', v.settings #>> '{imap,host}', v.settings #>> '{imap,username}')))::uuid;
   v_id uuid;
 begin
   perform from auth.users where id = v.user_id for no key update;
-  update public.postara_accounts set connection_id = v.id, closed_at = null, error = null, provider = v.provider,
+  if exists (select from public.postara_accounts where user_id = v.user_id and lower(address) = lower(v.address)
+    and connection_id is not null and closed_at is not null and holder is distinct from v_holder)
+  then
+    raise exception 'This mailbox was closed when somebody else set your password. Connect it as before, with the same server and name, or disconnect it first: then the mail that is kept here is removed.'
+      using errcode = 'PT409';
+  end if;
+  update public.postara_accounts set connection_id = v.id, closed_at = null, error = null, provider = v.provider, holder = v_holder,
     display_name = coalesce(p_display_name, display_name)
   where user_id = v.user_id and lower(address) = lower(v.address) and connection_id is not null returning id into v_id;
   if v_id is null then
-    insert into public.postara_accounts (user_id, connection_id, provider, address, display_name)
-    values (v.user_id, v.id, v.provider, v.address, coalesce(p_display_name, nullif(v.name, ''))) returning id into v_id;
+    insert into public.postara_accounts (user_id, connection_id, provider, holder, address, display_name)
+    values (v.user_id, v.id, v.provider, v_holder, v.address, coalesce(p_display_name, nullif(v.name, ''))) returning id into v_id;
   end if;
   perform app.postara_look_at(v_id, now());
   return v_id;

@@ -116,7 +116,7 @@ select app.offer('public.postara_wake()', 'service_role');
 -- What the provider has to be told, with where each mail lies there. Labels go to a provider that knows them.
 create or replace function public.postara_waiting_changes(p_account_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select coalesce(jsonb_agg(jsonb_build_object('id', c.message_id, 'what', c.what, 'wanted', c.wanted, 'changed_at', c.changed_at,
-    'places', (select coalesce(jsonb_agg(jsonb_build_object('path', f.path, 'role', f.role, 'uid', p.uid)), '[]')
+    'places', (select coalesce(jsonb_agg(jsonb_build_object('path', f.path, 'role', f.role, 'uid', p.uid, 'validity', f.validity)), '[]')
       from public.postara_places p join public.postara_folders f on f.id = p.folder_id where p.message_id = c.message_id)) order by c.changed_at), '[]')
   from (select * from public.postara_changes where account_id = p_account_id order by changed_at limit 1000) c
 $$;

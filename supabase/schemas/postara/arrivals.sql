@@ -63,13 +63,14 @@ begin
         update public.postara_threads set priority = v_action ->> 'value'
         where id in (select thread_id from public.postara_messages where id = any (v_met));
       elsif v_action ->> 'type' = 'forward' and p_is_arrival then
-        -- What was passed on to here is not passed on again: two mailboxes would write to each other for ever.
+        -- What was passed on to here is not passed on again: two mailboxes would write to each other for ever. Others don't
+        -- mark what they pass on, but its subject grows each time.
         insert into public.postara_scheduled_sends (account_id, created_by, idempotency_key, payload)
         select p_account_id, a.user_id, format('forward %s %s', m.id, md5(v_action ->> 'value')), jsonb_build_object(
           'to', jsonb_build_array(jsonb_build_object('email', trim(v_action ->> 'value'), 'name', '')), 'subject', 'Fwd: ' || m.subject,
           'body_html', '', 'passes_on', m.id, 'automatic', 'auto-forwarded')
         from public.postara_messages m join public.postara_accounts a on a.id = m.account_id
-        where m.id = any (v_met) and not m.is_forwarded and not m.is_private and lower(trim(v_action ->> 'value')) not in (lower(a.address), lower(m.from_email))
+        where m.id = any (v_met) and not m.is_forwarded and not m.is_private and m.subject !~* '^(\s*(fwd?|wg|tr|rv)\s*:){5}' and lower(trim(v_action ->> 'value')) not in (lower(a.address), lower(m.from_email))
         on conflict do nothing;
         perform app.postara_plan_letters(p_account_id);
       end if;

@@ -12,12 +12,17 @@ begin
   return null;
 end $$;
 
--- A new name is that of its threads, too, and labels below it stay there.
+-- A new name is that of its threads and filters, too, and labels below it stay there.
 create or replace function app.postara_label_renamed() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   update public.postara_labels set name = new.name || substr(name, length(old.name) + 1)
   where account_id = new.account_id and starts_with(lower(name), lower(old.name) || '/') and id <> new.id;
   perform app.postara_name_labels(array(select thread_id from public.postara_thread_labels where label_id = new.id));
+  update public.postara_filters f set actions = (
+    select jsonb_agg(case when a ->> 'type' = 'label' and lower(trim(a ->> 'value')) = lower(old.name) then a || jsonb_build_object('value', new.name) else a end order by n)
+    from jsonb_array_elements(f.actions) with ordinality e (a, n))
+  where account_id = new.account_id and exists (
+    select from jsonb_array_elements(f.actions) a where a ->> 'type' = 'label' and lower(trim(a ->> 'value')) = lower(old.name));
   return null;
 end $$;
 

@@ -5,8 +5,10 @@ create or replace function app.postara_plan_letters(p_account_id uuid) returns v
 $$;
 
 -- Takes a whole letter, from then on it leaves, once: pressed again, or sent again by a device that was offline, it is the same.
+-- The seconds in which it can be taken back are counted here, since clocks of devices are wrong by more than that.
 create or replace function public.postara_queue(
-  p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false
+  p_account_id uuid, p_key text, p_letter jsonb, p_send_at timestamptz default now(), p_draft_id uuid default null, p_is_scheduled boolean default false,
+  p_delay int default 0
 ) returns public.postara_scheduled_sends language plpgsql security definer set search_path = '' as $$
 declare
   v public.postara_scheduled_sends;
@@ -17,10 +19,12 @@ begin
   if jsonb_array_length(app.list(p_letter -> 'to') || app.list(p_letter -> 'cc') || app.list(p_letter -> 'bcc')) not between 1 and 500 then
     raise exception 'A letter goes to one person at least, and to 500 at most.' using errcode = 'PT422';
   end if;
-  -- Files are fetched by the server: only what the sender could open themselves.
+  -- Files are fetched by the server: only what the sender could open themselves. A path with steps leads out of their folder.
   for v_file in select * from jsonb_array_elements(app.list(p_letter -> 'attachments')) loop
-    if coalesce(v_file ->> 'path', '') not like auth.uid() || '/%' and not exists (
-      select from public.postara_messages where id = app.as_id(v_file ->> 'message_id') and account_id = p_account_id and (v_is_own or not is_private))
+    if (case when v_file ->> 'path' <> '' then v_file ->> 'path' !~* format('^%s/[\w-]+(\.[a-z0-9]{1,10})?$', auth.uid())
+      else not exists (
+        select from public.postara_messages where id = app.as_id(v_file ->> 'message_id') and account_id = p_account_id and (v_is_own or not is_private))
+      end)
     then
       raise exception 'One of the files isn''t yours to send.' using errcode = '42501';
     end if;
@@ -39,7 +43,7 @@ begin
     if v.id is not null then return v; end if;
   end if;
   insert into public.postara_scheduled_sends (account_id, idempotency_key, payload, send_at, draft_id, is_scheduled)
-  values (p_account_id, p_key, p_letter - 'automatic' - 'passes_on', greatest(p_send_at, now()), p_draft_id, p_is_scheduled)
+  values (p_account_id, p_key, p_letter - '{automatic,passes_on,enrollment_id}'::text[], greatest(p_send_at, now() + make_interval(secs => least(p_delay, 3600))), p_draft_id, p_is_scheduled)
   on conflict (account_id, idempotency_key) do nothing returning * into v;
   if v.id is null then
     select * into v from public.postara_scheduled_sends where account_id = p_account_id and idempotency_key = p_key and (created_by = auth.uid() or v_is_own);
@@ -48,7 +52,7 @@ begin
   end if;
   return v;
 end $$;
-select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean)', 'authenticated');
+select app.offer('public.postara_queue(uuid,text,jsonb,timestamp with time zone,uuid,boolean,integer)', 'authenticated');
 
 create or replace function app.postara_send_of(p_id uuid) returns public.postara_scheduled_sends language sql stable security definer set search_path = '' as $$
   select s from public.postara_scheduled_sends s where id = p_id and account_id = any (app.postara_mine('send'))
@@ -64,11 +68,12 @@ begin
 end $$;
 select app.offer('public.postara_cancel_send(uuid)', 'authenticated');
 
--- Sends again what failed, or what may or may not have arrived: only a person decides that.
+-- Sends again what failed, or what may or may not have arrived: only a person decides that. Its attempts count from the next
+-- ten on, so that an earlier one that still runs can't speak for them.
 create or replace function public.postara_send_again(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v constant public.postara_scheduled_sends := app.postara_send_of(p_id);
 begin
-  update public.postara_scheduled_sends set status = 'queued', send_at = now(), attempt_count = 0, last_error = null, handed_at = null, updated_at = now()
+  update public.postara_scheduled_sends set status = 'queued', send_at = now(), attempt_count = attempt_count / 10 * 10 + 10, last_error = null, handed_at = null, updated_at = now()
   where id = v.id and status in ('failed', 'uncertain');
   if not found then raise exception 'This letter doesn''t wait to be sent again.' using errcode = 'PT409'; end if;
   perform app.postara_plan_letters(v.account_id);
@@ -111,12 +116,12 @@ returns public.postara_scheduled_sends language plpgsql security definer set sea
 declare
   v public.postara_scheduled_sends;
   v_mail record;
-  v_again constant boolean := p_event in ('later', 'held') and p_attempt < 8;
+  v_again constant boolean := p_event in ('later', 'held') and p_attempt % 10 < 8;
   v_status constant text := case when p_event in ('sent', 'uncertain') then p_event when v_again then 'queued' else 'failed' end;
 begin
   update public.postara_scheduled_sends set status = v_status, last_error = left(p_error, 500), updated_at = now(),
     sent_at = case when v_status = 'sent' then now() end,
-    send_at = case when v_again then now() + interval '1 minute' * power(3, p_attempt - 1) else send_at end
+    send_at = case when v_again then now() + interval '1 minute' * power(3, p_attempt % 10 - 1) else send_at end
   where id = p_id and attempt_count = p_attempt and status in ('sending', 'uncertain') returning * into v;
   if v.id is null then return null; end if;
   if v_again then
@@ -132,7 +137,7 @@ begin
       update public.postara_scheduled_sends set message_id = v_mail.id where id = v.id returning * into v;
       update public.postara_sequence_enrollments set thread_id = v_mail.thread_id where id = app.as_id(v.payload ->> 'enrollment_id');
     end if;
-    delete from public.postara_drafts where id = v.draft_id and account_id = v.account_id;
+    delete from public.postara_drafts where id = v.draft_id and account_id = v.account_id and created_by = v.created_by;
   end if;
   if v_status = 'failed' then
     update public.postara_sequence_enrollments set status = 'bounced', next_run_at = null, stopped_reason = left(p_error, 500)

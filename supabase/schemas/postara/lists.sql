@@ -8,7 +8,7 @@ declare
 begin
   for v_part in select regexp_matches(left(p_text, 500), '"([^"]+)"|([^\s"]+)', 'g') loop
     v_next := '';
-    if v_part[1] is not null then v_next := phraseto_tsquery('simple', app.postara_plain(v_part[1]));
+    if v_part[1] is not null or app.postara_runs_on(v_part[2]) then v_next := phraseto_tsquery('simple', app.postara_plain(coalesce(v_part[1], v_part[2])));
     else
       for v_word in select w from regexp_split_to_table(trim(app.postara_plain(v_part[2])), '\s+') w where w <> '' loop
         v_next := v_next && to_tsquery('simple', '''' || v_word || ''':*');

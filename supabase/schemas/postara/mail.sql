@@ -1,6 +1,12 @@
--- A text as its words are searched: addresses and links by their parts, too.
+-- Whether a text has letters of a writing that puts no spaces between words.
+create or replace function app.postara_runs_on(p_text text) returns boolean language sql immutable set search_path = '' as $$
+  select octet_length(p_text) > length(p_text) and p_text ~ '[ぁ-ヿ㐀-䶿一-鿿ก-๛]'
+$$;
+
+-- A text as its words are searched: addresses and links by their parts, and letter by letter where nothing parts the words.
 create or replace function app.postara_plain(p_text text) returns text language sql immutable set search_path = '' as $$
-  select translate(app.search_form(p_text), '@._-/:+=&?#%\''’<>()', '                  ')
+  select case when app.postara_runs_on(t) then regexp_replace(t, '([ぁ-ヿ㐀-䶿一-鿿ก-๛])', ' \1 ', 'g') else t end
+  from translate(app.search_form(p_text), '@._-/:+=&?#%\''’<>()', '                  ') t
 $$;
 
 create or replace function app.postara_words(p_subject text, p_people text, p_body text) returns tsvector
@@ -8,6 +14,12 @@ language sql immutable set search_path = '' as $$
   select setweight(to_tsvector('simple', app.postara_plain(left(p_subject, 1000))), 'A')
     || setweight(to_tsvector('simple', app.postara_plain(left(p_people, 4000))), 'B')
     || to_tsvector('simple', app.postara_plain(left(coalesce(p_body, ''), 50000)))
+$$;
+
+-- Whom and what a mail names beside its text: people and files.
+create or replace function app.postara_names(m public.postara_messages) returns text language sql immutable set search_path = '' as $$
+  select concat_ws(' ', m.from_name, array_to_string(m.people, ' '), (select string_agg(p ->> 'name', ' ') from jsonb_array_elements(m."to" || m.cc) p),
+    (select string_agg(a ->> 'filename', ' ') from jsonb_array_elements(m.attachments) a))
 $$;
 
 -- The thread of a mail, by its own name and those that it answers. One that comes late may show that two threads are one.
@@ -53,7 +65,8 @@ begin
       bool_and(is_read or is_sent) as is_read, bool_or(is_starred) as is_starred, not bool_or(box = 'inbox') as is_archived,
       bool_or(box = 'trash') and not bool_or(box in ('inbox', 'archive')) as is_trashed,
       bool_or(box = 'junk') and not bool_or(box in ('inbox', 'archive', 'trash')) as is_junk,
-      lower(string_agg(distinct from_name, ' ')) as names, bool_or(is_sent) as has_sent, bool_or(not is_sent) as has_received, bool_or(attachments <> '[]') as has_files,
+      lower(string_agg(distinct from_name, ' ')) as names, bool_or(is_sent) as has_sent, bool_or(is_sent and not is_automatic) as is_answered,
+      bool_or(not is_sent) as has_received, bool_or(attachments <> '[]') as has_files,
       sum(size_bytes)::bigint as size_bytes, bool_or(is_private) as is_private,
       regexp_replace((array_agg(subject order by at, seq))[1], '^\s*((re|aw|sv|antw)\s*:\s*)+', '', 'i') as subject,
       (array_agg(snippet order by at desc, seq desc) filter (where snippet <> ''))[1] as snippet,
@@ -74,7 +87,7 @@ begin
     has_files = s.has_files, size_bytes = s.size_bytes, is_private = s.is_private, subject = s.subject, snippet = s.snippet,
     sender_name = s.sender_name, category = s.category, participant_emails = coalesce(met.people, '{}'),
     people_text = concat_ws(' ', s.names, array_to_string(met.people, ' ')),
-    ai_priority = case when s.is_urgent then 'urgent' when s.category is not null then 'low' when s.has_sent and s.has_received then 'important' else 'normal' end,
+    ai_priority = case when s.is_urgent then 'urgent' when s.category is not null then 'low' when s.is_answered and s.has_received then 'important' else 'normal' end,
     listed_at = greatest(s.last_message_at, t.woke_at), updated_at = now()
   from summed s left join met using (thread_id) where t.id = s.thread_id;
   -- Whatever of a thread is for its owner alone makes all of it so: answers quote each other.
@@ -129,7 +142,8 @@ begin
     least((v ->> 'sent_at')::timestamptz, now()), v ->> 'snippet', v ->> 'body_text', v -> 'attachments', (v ->> 'size_bytes')::bigint,
     (v ->> 'is_read')::boolean, (v ->> 'is_starred')::boolean, v_is_sent, (v ->> 'is_automatic')::boolean, (v ->> 'is_urgent')::boolean,
     (v ->> 'is_forwarded')::boolean, (v ->> 'is_private')::boolean, v ->> 'category', v ->> 'leave_link', p_box,
-    app.postara_words(v ->> 'subject', v_names, v ->> 'body_text'))
+    app.postara_words(v ->> 'subject', concat_ws(' ', v_names, (select string_agg(a ->> 'filename', ' ') from jsonb_array_elements(v -> 'attachments') a)),
+      v ->> 'body_text'))
   returning m.id into id;
 end $$;
 
@@ -275,8 +289,7 @@ declare v_threads uuid[];
 begin
   with kept as (
     update public.postara_messages m set body_text = t.text, snippet = t.snippet, is_private = m.is_private or t.is_private,
-      words = app.postara_words(m.subject, concat_ws(' ', m.from_name, array_to_string(m.people, ' '), (
-        select string_agg(p ->> 'name', ' ') from jsonb_array_elements(m.to || m.cc) p)), t.text)
+      words = app.postara_words(m.subject, app.postara_names(m), t.text)
     from jsonb_to_recordset(p_texts) t (id uuid, text text, snippet text, is_private boolean)
     where m.id = t.id returning m.thread_id
   ) select array_agg(distinct thread_id) into v_threads from kept;

@@ -52,3 +52,14 @@ begin
   perform app.postara_plan_letters(v_account.id), app.postara_plan_sequence(p_sequence_id);
 end $$;
 select app.offer('public.postara_settle_enrolled(uuid,uuid,jsonb)', 'service_role');
+
+-- Whoever waits for a letter that is taken out of a sequence goes on with the next one.
+create or replace function app.postara_step_removed() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_next_id constant uuid := (
+  select id from public.postara_sequence_steps where sequence_id = old.sequence_id and step_order > old.step_order order by step_order, id limit 1);
+begin
+  update public.postara_sequence_enrollments set step_id = v_next_id, woken = null, tries = 0,
+    next_run_at = case when v_next_id is not null then now() end, status = case when v_next_id is null then 'completed' else status end
+  where sequence_id = old.sequence_id and step_id = old.id and status in ('pending', 'running');
+  return null;
+end $$;

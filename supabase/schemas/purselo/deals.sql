@@ -86,11 +86,23 @@ end $$;
 -- holding goes as well, unless somebody has written in it since.
 create or replace function app.purselo_follow_outcome() returns trigger language plpgsql set search_path = '' as $$
 begin
-  if new.outcome = 'invested' then
+  if new.outcome = 'invested' and (tg_op = 'INSERT' or old.outcome <> 'invested') then
     insert into public.purselo_holdings (workspace_id, deal_id, company_id, company_name, sector, round_type, invested_amount, invested_at)
     values (new.workspace_id, new.id, new.company_id, coalesce(nullif(new.company_name, ''), new.title), new.sector, new.round_type,
       new.check_size, app.workspace_day(new.workspace_id))
     on conflict (workspace_id, deal_id) do nothing;
+  elsif new.outcome = 'invested' then
+    -- What is corrected in the deal afterwards is so in its holding, too, unless somebody has entered something else there.
+    update public.purselo_holdings h set
+      invested_amount = case when invested_amount = old.check_size then new.check_size else invested_amount end,
+      round_type = case when round_type = old.round_type then new.round_type else round_type end,
+      sector = case when sector = old.sector then new.sector else sector end,
+      company_id = case when company_id is not distinct from old.company_id then new.company_id else company_id end,
+      company_name = case when company_name = coalesce(nullif(old.company_name, ''), old.title)
+        then coalesce(nullif(new.company_name, ''), new.title) else company_name end
+    where h.workspace_id = new.workspace_id and h.deal_id = new.id
+      and (new.check_size, new.round_type, new.sector, new.company_id, new.company_name, new.title)
+        is distinct from (old.check_size, old.round_type, old.sector, old.company_id, old.company_name, old.title);
   elsif tg_op = 'UPDATE' and old.outcome = 'invested' then
     delete from public.purselo_holdings h
     where h.workspace_id = new.workspace_id and h.deal_id = new.id and h.written_at is null and not exists (
@@ -139,6 +151,15 @@ language sql set search_path = '' as $$
   insert into public.purselo_activities (workspace_id, deal_id, company_id, type, title, description, scheduled_at, completed_at, details, created_by)
   values (p_deal.workspace_id, p_deal.id, p_deal.company_id, p_type, left(p_title, 1000), coalesce(p_description, ''), now(), now(), p_details, auth.uid())
 $$;
+
+-- Moves and decisions stand beneath the name of whoever made them, so nobody writes them anew.
+create or replace function app.purselo_keep_log() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if current_user in ('anon', 'authenticated') then
+    raise exception 'What happened to a deal stays as it was noted.' using errcode = '42501';
+  end if;
+  return coalesce(new, old);
+end $$;
 
 -- For each stage that deals have left, how often and after how many days. What was moved on at once was a slip of the hand.
 create or replace function public.purselo_stage_times(p_workspace_id uuid) returns table (stage_id text, moves bigint, days numeric)

@@ -38,12 +38,12 @@ export default function Today() {
           return {
             investor,
             priority: computeInvestorPriority(investor, own, now),
-            decay: computeFollowUpDecay(investor, own, now, factsOf(activeRound.details)),
+            decay: computeFollowUpDecay(investor, own, now, factsOf(activeRound, now)),
           }
         })
         .filter(({ investor }) => nextContactDay(investor) <= today)
         .sort((a, b) => b.priority.total - a.priority.total),
-    [openInvestors, activitiesOf, activeRound.details, now, today],
+    [openInvestors, activitiesOf, activeRound, now, today],
   )
   const toCome = useMemo(
     () =>

@@ -59,6 +59,8 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
   const isPlanned = isMeeting && draft.date > today
   // What was logged for somebody stays with them, or their amounts would need to move along.
   const hasMoney = activity !== undefined && activity.details?.amount !== undefined
+  // What was sent and answered stands as it was. What came of it can be added.
+  const isLetter = activity?.details?.letter !== undefined
   const money = investor && (!activity || hasMoney) ? moneyWords[draft.type] : undefined
   const label = activityTypes[draft.type]?.label ?? draft.type
   const usualTitle = `${label}${investor ? ` — ${investor.firm ?? investor.name}` : ''}`
@@ -82,7 +84,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     const values = {
       ...own,
       investorId: own.investorId || undefined,
-      title: own.title.trim() || usualTitle,
+      title: isLetter ? own.title : own.title.trim() || usualTitle,
       status: isPlanned ? 'scheduled' : 'completed',
       details,
     }
@@ -115,7 +117,8 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       title={activity ? 'Edit activity' : 'Log activity'}
       submitLabel={activity ? 'Save' : isPlanned ? 'Plan meeting' : 'Log activity'}
       aside={
-        activity && (
+        activity &&
+        !isLetter && (
           <Button variant="ghost" className="text-destructive" onClick={remove}>
             Delete
           </Button>
@@ -127,7 +130,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       <Field label="What">
         <Select
           value={draft.type}
-          disabled={hasMoney}
+          disabled={hasMoney || isLetter}
           onValueChange={(next) => set({ type: next })}
           options={typeOptions}
         />
@@ -135,7 +138,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       <Field label="Investor" optional>
         <ChoiceInput
           value={draft.investorId || null}
-          disabled={hasMoney}
+          disabled={hasMoney || isLetter}
           placeholder="Nobody in particular"
           onChange={(next) => set({ investorId: next })}
           choices={investors.map(({ id, name, firm }) => ({
@@ -147,12 +150,17 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       <Field label="Title" optional className="col-span-2">
         <Input
           value={draft.title}
+          readOnly={isLetter}
           placeholder={usualTitle}
           onChange={({ target }) => set({ title: target.value })}
         />
       </Field>
       <Field label="Day" name="date" help={isPlanned ? 'It will be planned.' : undefined}>
-        <DatePicker value={draft.date} onValueChange={(day) => set({ date: day ?? today })} />
+        <DatePicker
+          value={draft.date}
+          disabled={isLetter}
+          onValueChange={(day) => set({ date: day ?? today })}
+        />
       </Field>
       {isMeeting && (
         <>
@@ -206,8 +214,12 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
           <DatePicker value={followUp} min={today} onValueChange={setFollowUp} />
         </Field>
       )}
-      <Field label="Notes" optional className="col-span-2">
-        <Textarea value={draft.summary} onChange={({ target }) => set({ summary: target.value })} />
+      <Field label={isLetter ? 'Text' : 'Notes'} optional={!isLetter} className="col-span-2">
+        <Textarea
+          value={draft.summary}
+          readOnly={isLetter}
+          onChange={({ target }) => set({ summary: target.value })}
+        />
       </Field>
     </FormDialog>
   )

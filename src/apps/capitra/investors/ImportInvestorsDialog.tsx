@@ -13,6 +13,7 @@ const wordOf = (words: Record<string, string>) => {
   const byLabel = new Map(
     Object.entries(words).flatMap(([id, label]) => [
       [nameKey(id), id],
+      [nameKey(id.replaceAll('_', ' ')), id],
       [nameKey(label), id],
     ]),
   )

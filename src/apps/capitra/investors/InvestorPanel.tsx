@@ -194,7 +194,7 @@ function NextStep({ investor }: { investor: FundraiseInvestor }) {
     own,
     now,
   )
-  const decay = computeFollowUpDecay(investor, own, now, factsOf(activeRound.details))
+  const decay = computeFollowUpDecay(investor, own, now, factsOf(activeRound, now))
   return (
     <div className="flex flex-col gap-4 pt-3">
       <div>

@@ -158,6 +158,26 @@ it('ends a sequence for whoever answers, and goes on for the others', async () =
     .eq('type', 'email_received')
     .throwOnError()
   expect(log).toEqual([{ title: 'Answered: Halden', summary: 'Let us talk.' }])
+
+  // Nobody changes what another wrote, or got as an answer.
+  const activities = ann.client.from('capitra_activities')
+  for (const forging of [activities.update({ summary: 'Yes, 5 million.' }), activities.delete()]) {
+    expect((await forging.eq('type', 'email_received')).error).toMatchObject({ code: '42501' })
+  }
+  // An answer that came to another mailbox is written down by hand.
+  const active = async () =>
+    (
+      await ann.client
+        .from('rule_runs')
+        .select('record_id')
+        .eq('rule_id', rule.id)
+        .eq('status', 'active')
+        .throwOnError()
+    ).data
+  expect(await active()).toEqual([{ record_id: max }])
+  const answered = { workspace_id, round_id, investor_id: max, title: 'Yes', date: '2027-01-01' }
+  await activities.insert({ ...answered, type: 'email_received' }).throwOnError()
+  expect(await active()).toEqual([])
 })
 
 it('does what its ready-made automations say', async () => {
@@ -277,4 +297,23 @@ it('opens to each investor what is meant for them, and nothing once their link h
     .eq('id', link.id)
     .select()
   expect(again.data ?? []).toEqual([])
+  // Whoever is deleted reads no more, and a link to another workspace's investor opens nothing and tells nobody.
+  const linkOf = async (user: TestUser, of: string) =>
+    (
+      await user.client
+        .from('capitra_room_links')
+        .insert({ workspace_id: of, round_id, investor_id: zoe })
+        .select()
+        .single()
+        .throwOnError()
+    ).data
+  Object.assign(link, await linkOf(ann, workspace_id))
+  expect((await open(deck)).status).toBe(302)
+  const hide = (deleted_at: string | null) =>
+    ann.client.from('capitra_investors').update({ deleted_at }).eq('id', zoe).throwOnError()
+  await hide(new Date().toISOString())
+  expect([(await post()).status, (await open(deck)).status]).toEqual([410, 404])
+  await hide(null)
+  Object.assign(link, await linkOf(vic, await backend.workspace(vic)))
+  expect((await post()).status).toBe(410)
 })

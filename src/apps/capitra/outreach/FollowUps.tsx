@@ -63,11 +63,11 @@ export default function FollowUps() {
             investor,
             activitiesOf(investor.id),
             now,
-            factsOf(activeRound.details),
+            factsOf(activeRound, now),
           ),
         }))
         .sort((a, b) => (a.day < b.day ? -1 : a.day > b.day ? 1 : b.decayRate - a.decayRate)),
-    [openInvestors, activitiesOf, activeRound.details, now],
+    [openInvestors, activitiesOf, activeRound, now],
   )
   const due = all.filter(({ day }) => day <= today)
   const rows = which === 'due' ? due : all

@@ -29,7 +29,7 @@ const muted = { color: 'text-muted-foreground', tint: 'bg-accent' }
 // Whole class names, since the style sheet is made of those that it finds.
 export const hues = {
   slate: { color: 'text-slate-600 dark:text-slate-400', tint: 'bg-slate-500/10' },
-  sky: { color: 'text-sky-700 dark:text-sky-400', tint: 'bg-sky-500/10' },
+  sky: { color: 'text-sky-800 dark:text-sky-400', tint: 'bg-sky-500/10' },
   blue: { color: 'text-blue-700 dark:text-blue-400', tint: 'bg-blue-500/10' },
   indigo: { color: 'text-indigo-700 dark:text-indigo-400', tint: 'bg-indigo-500/10' },
   violet: { color: 'text-violet-700 dark:text-violet-400', tint: 'bg-violet-500/10' },
@@ -37,12 +37,12 @@ export const hues = {
   pink: { color: 'text-pink-700 dark:text-pink-400', tint: 'bg-pink-500/10' },
   rose: { color: 'text-rose-700 dark:text-rose-400', tint: 'bg-rose-500/10' },
   red: { color: 'text-red-700 dark:text-red-400', tint: 'bg-red-500/10' },
-  orange: { color: 'text-orange-700 dark:text-orange-400', tint: 'bg-orange-500/10' },
-  amber: { color: 'text-amber-700 dark:text-amber-400', tint: 'bg-amber-500/10' },
-  green: { color: 'text-green-700 dark:text-green-400', tint: 'bg-green-500/10' },
-  emerald: { color: 'text-emerald-700 dark:text-emerald-400', tint: 'bg-emerald-500/10' },
-  teal: { color: 'text-teal-700 dark:text-teal-400', tint: 'bg-teal-500/10' },
-  cyan: { color: 'text-cyan-700 dark:text-cyan-400', tint: 'bg-cyan-500/10' },
+  orange: { color: 'text-orange-800 dark:text-orange-400', tint: 'bg-orange-500/10' },
+  amber: { color: 'text-amber-800 dark:text-amber-400', tint: 'bg-amber-500/10' },
+  green: { color: 'text-green-800 dark:text-green-400', tint: 'bg-green-500/10' },
+  emerald: { color: 'text-emerald-800 dark:text-emerald-400', tint: 'bg-emerald-500/10' },
+  teal: { color: 'text-teal-800 dark:text-teal-400', tint: 'bg-teal-500/10' },
+  cyan: { color: 'text-cyan-800 dark:text-cyan-400', tint: 'bg-cyan-500/10' },
   muted,
 } as const
 

@@ -64,6 +64,16 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
   const rows = isSample ? samples : own
   const [selectedId, setSelectedInvestorId] = useState<string>()
 
+  const deleted = useMemo(
+    () => ({
+      rounds: own.rounds.rows.filter(({ deleted_at }) => deleted_at),
+      investors: rows.investors.rows.filter(
+        ({ deleted_at, round_id }) => deleted_at && round_id === activeRound.id,
+      ),
+    }),
+    [own.rounds.rows, rows.investors.rows, activeRound.id],
+  )
+
   const today = workspace?.timezone ? dayIn(workspace.timezone) : localToday()
   const now = useMemo(() => new Date(`${today}T00:00:00Z`), [today])
   const state = useStateOf(activeRound, rows.investors.rows, rows.activities.rows)
@@ -97,6 +107,7 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
           refetch: () => Promise.all(queries.map(({ refetch }) => refetch())),
         },
         rounds,
+        deleted,
         activeRound,
         setActiveRound,
         today,

@@ -1,5 +1,6 @@
 import { callDatabase } from '#core/data/functions.ts'
-import { leaveOut } from '#core/live/offerUndo.ts'
+import { leaveOut, offerUndo } from '#core/live/offerUndo.ts'
+import { counted } from '#core/ui/notation.ts'
 import type { Day } from '#lib/day.ts'
 import type {
   FundraiseActivity,
@@ -86,6 +87,9 @@ export function fundraiseActions({
     removeRound: (id: string) =>
       rounds.change({ changed: new Map([[id, { deleted_at: new Date().toISOString() }]]) }),
 
+    restoreRound: (id: string) =>
+      own.rounds.change({ changed: new Map([[id, { deleted_at: null }]]) }),
+
     addInvestor(investor: NewInvestor): string {
       const row = newInvestor(workspaceId, roundId, investor)
       investors.change({ added: [row] })
@@ -119,8 +123,18 @@ export function fundraiseActions({
     /** Hidden, so that they can come back. */
     removeInvestors(ids: readonly string[]) {
       const deleted_at = new Date().toISOString()
-      return investors.change({ changed: new Map(ids.map((id) => [id, { deleted_at }])) })
+      const only = ids.length === 1 && investors.rows.find(({ id }) => id === ids[0])
+      const { undo } = investors.change({
+        changed: new Map(ids.map((id) => [id, { deleted_at }])),
+      })
+      offerUndo(
+        only ? `Deleted “${only.name}”` : `Deleted ${counted(ids.length, 'investor')}`,
+        undo,
+      )
     },
+
+    restoreInvestor: (id: string) =>
+      investors.change({ changed: new Map([[id, { deleted_at: null }]]) }),
 
     /** Logs what happened. The database moves the day of the last contact, and ends a follow-up that was due. */
     addActivity(activity: NewActivity): string {

@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 import type { Unstored } from '#core/live/KeptNotices.tsx'
 import type { KeptChange, KeptRow } from '#core/live/keptChange.ts'
-import type { ChangeOptions, KeptState } from '#core/live/keptList.ts'
+import type { ChangeOptions, KeptState, Step } from '#core/live/keptList.ts'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 import { useRequired } from '#core/ui/useRequired.ts'
 import type { Day } from '#lib/day.ts'
@@ -16,7 +16,7 @@ import type { FundraiseActions } from './actions.ts'
 /** Rows that can be changed, each change with its way back. */
 export interface ChangingRows<Row extends KeptRow> {
   rows: readonly Row[]
-  change: (change: KeptChange<Row>, options?: ChangeOptions) => { stored: Promise<void> }
+  change: (change: KeptChange<Row>, options?: ChangeOptions) => Step
 }
 
 interface SyncedList {
@@ -41,6 +41,11 @@ export interface FundraiseState extends FundraiseActions {
   query: QueryState<unknown>
   /** The workspace's own, the newest first; the samples aren't among them. */
   rounds: readonly FundraiseRound[]
+  /** Rounds, and investors of the round in front, that somebody deleted: the database keeps them for 30 days. */
+  deleted: {
+    rounds: readonly { id: string; name: string }[]
+    investors: readonly { id: string; name: string }[]
+  }
   activeRound: FundraiseRound
   /** Opens a round by its id, or the samples by theirs. */
   setActiveRound: (id: string) => void

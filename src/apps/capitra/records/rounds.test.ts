@@ -99,6 +99,12 @@ it('keeps a diary from colleagues, and the round from whoever holds options alon
   const kinds = async () =>
     (await ben.client.from('capitra_entries').select('kind')).data!.map(({ kind }) => kind)
   expect(await kinds()).toEqual(['term_sheet'])
+  const list = async ({ client }: TestUser) => {
+    const asked = { p_list: 'capitra_entries', p_scope: workspace_id }
+    const { data } = await client.rpc('read_kept_rows', asked).throwOnError()
+    return (data as unknown as { rows: unknown[] }).rows.length
+  }
+  expect([await list(ann), await list(ben)]).toEqual([2, 1])
   const changed = await ben.client
     .from('capitra_entries')
     .update({ kind: 'expense' })
@@ -114,6 +120,7 @@ it('keeps a diary from colleagues, and the round from whoever holds options alon
     })
     .throwOnError()
   expect(await kinds()).toEqual([])
+  expect(await list(ben)).toBe(0)
   const isHeldBack = async ({ client }: TestUser) =>
     (await client.rpc('am_held_back', { p_workspace_id: workspace_id })).data
   expect([await isHeldBack(ben), await isHeldBack(ann)]).toEqual([true, false])

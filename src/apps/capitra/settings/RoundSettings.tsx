@@ -5,6 +5,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { useDesk } from '../frame/desk.ts'
 import { useMoney } from '../parts/money.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { DeletedRecords } from './DeletedRecords.tsx'
 
 /** The round in front, and what letters and scores say of its company. */
 export default function RoundSettings() {
@@ -41,8 +42,7 @@ export default function RoundSettings() {
   const remove = async () => {
     const agreed = await confirm({
       title: `Delete “${activeRound.name}”?`,
-      description:
-        'With its investors and letters. It can be taken back with Ctrl+Z, and is gone for good after 30 days.',
+      description: 'With its investors and letters. It can be brought back here for 30 days.',
       confirmLabel: 'Delete',
       destructive: true,
     })
@@ -54,6 +54,7 @@ export default function RoundSettings() {
     <>
       <SettingList title="The round">{list(facts)}</SettingList>
       <SettingList title="The company">{list(company)}</SettingList>
+      <DeletedRecords />
       {canEdit && (
         <div className="mt-4 flex gap-2">
           <Button onClick={() => ask({ kind: 'round', round: activeRound })}>Edit</Button>

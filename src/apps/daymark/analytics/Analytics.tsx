@@ -116,7 +116,7 @@ function Charts({ figures, days }: { figures: Figures; days: number }) {
         />
         <KpiCard label="Nobody came" value={figures.noShows} icon={UserX} />
       </div>
-      <div className="grid shrink-0 gap-4 @3xl/view:grid-cols-[2fr_1fr]">
+      <div className="grid shrink-0 grid-cols-1 gap-4 @3xl/view:grid-cols-[minmax(0,2fr)_minmax(0,1fr)]">
         <Card>
           <Section title="When meetings take place">
             <HeatGrid

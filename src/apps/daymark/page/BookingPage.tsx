@@ -2,6 +2,7 @@ import { ArrowLeft, ChevronRight, Clock, MapPin } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { useNavigate, useParams } from 'react-router'
 import { SharedView } from '#core/outside/SharedView.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import type { FreeDays, GuestType, HostPage } from '#lib/booking/guestPage.ts'
 import { writeMeetingTime } from '#lib/booking/meetingTime.ts'
 import type { Day } from '#lib/day.ts'
@@ -114,7 +115,9 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
   const [minutes, setMinutes] = useState(type.duration_minutes)
   const [zone, setZone] = useState(() => Intl.DateTimeFormat().resolvedOptions().timeZone)
   const [startsAt, setStartsAt] = useState<string>()
+  const [takenAway, setTakenAway] = useState(0)
   const { slug } = type
+  const { inWords } = useNotation()
   const load = useCallback(
     async (from: Day, to: Day, timezone: string) =>
       (
@@ -162,9 +165,15 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
           </fieldset>
         )}
       </div>
-      {/* Stays while the form is open, so that whoever goes back finds the same day. */}
+      {/* Stays while the form is open, so that whoever goes back finds the same day. Others may take hours away. */}
       <div hidden={startsAt !== undefined}>
-        <TimeChoice zone={zone} onZone={setZone} load={load} onChoose={setStartsAt} />
+        <TimeChoice
+          key={takenAway}
+          zone={zone}
+          onZone={setZone}
+          load={load}
+          onChoose={setStartsAt}
+        />
       </div>
       {startsAt && end && (
         <>
@@ -175,7 +184,9 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
           >
             <ArrowLeft aria-hidden className="size-4" /> Another time
           </button>
-          <p className="mt-3 font-medium text-lg">{writeMeetingTime(startsAt, end, zone)}</p>
+          <p className="mt-3 font-medium text-lg">
+            {writeMeetingTime(startsAt, end, zone, inWords)}
+          </p>
           <BookingForm
             name={name}
             type={type}
@@ -183,7 +194,10 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
             minutes={minutes}
             zone={zone}
             onBooked={(token) => navigate(`/booking/${token}?new=1`, { replace: true })}
-            onTaken={() => setStartsAt(undefined)}
+            onTaken={() => {
+              setStartsAt(undefined)
+              setTakenAway(takenAway + 1)
+            }}
           />
         </>
       )}

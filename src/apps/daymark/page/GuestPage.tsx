@@ -5,6 +5,7 @@ import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { SharedView } from '#core/outside/SharedView.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import type { FreeDays, GuestBooking } from '#lib/booking/guestPage.ts'
 import { writeMeetingTime } from '#lib/booking/meetingTime.ts'
 import type { Day } from '#lib/day.ts'
@@ -49,6 +50,7 @@ function headingOf({ status, hosts }: GuestBooking) {
 }
 
 function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }) {
+  const { inWords } = useNotation()
   const [booking, setBooking] = useState(opened)
   const [mode, setMode] = useState<'moving' | 'cancelling'>()
   const [reason, setReason] = useState('')
@@ -94,7 +96,9 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
         <p dir="auto" className="mt-4 font-medium text-lg">
           {booking.title} with {booking.hosts.join(', ')}
         </p>
-        <p className="text-lg">{writeMeetingTime(booking.starts_at, booking.ends_at, zone)}</p>
+        <p className="text-lg">
+          {writeMeetingTime(booking.starts_at, booking.ends_at, zone, inWords)}
+        </p>
         {isOpen && (
           <p className="wrap-anywhere mt-2 text-muted-foreground">
             {booking.meeting_url ? (

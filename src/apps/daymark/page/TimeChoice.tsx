@@ -6,7 +6,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
 import type { FreeDays } from '#lib/booking/guestPage.ts'
-import { addDays, type Day, localToday } from '#lib/day.ts'
+import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import { writeTimeAs } from '#lib/notation.ts'
 import { plural } from '#lib/text.ts'
 
@@ -18,68 +18,75 @@ interface TimeChoiceProps {
   onChoose: (startsAt: string) => void
 }
 
-/** So many days are asked for at once. */
-const span = 14
+/** So many days are asked for at once: all that a calendar shows of a month. */
+const span = 42
 
 /** A day, and then one of its free times. It begins with the first day that has any. */
 export function TimeChoice({ zone, onZone, load, onChoose }: TimeChoiceProps) {
   const { notation, inWords } = useNotation()
   const [day, setDay] = useState<Day>()
-  const [days, setDays] = useState<{ from: Day; to: Day; free: FreeDays }>()
+  const [first, setFirst] = useState<Day>()
+  const [known, setKnown] = useState<{ ask: unknown; days: FreeDays }>()
   const [failure, setFailure] = useState<string>()
   const [isChoosingZone, setChoosingZone] = useState(false)
   const today = localToday()
 
-  const read = useCallback(
-    async (from: Day, isWanted: () => boolean) => {
-      setFailure(undefined)
-      try {
-        // Many have nothing free for some weeks.
-        for (let start = from, tries = 0; tries < 5; start = addDays(start, span), tries += 1) {
-          const to = addDays(start, span - 1)
-          const free = await load(start, to, zone)
-          if (!isWanted()) return
-          const [first] = Object.keys(free).sort()
-          if (!first && tries < 4) continue
-          setDays({ from: start, to, free })
-          setDay((chosen) => (chosen && free[chosen] ? chosen : (first ?? from)))
-          return
-        }
-      } catch (error) {
-        if (isWanted()) setFailure((error as Error).message)
-      }
+  /** The days from one on, those with nothing free too. */
+  const ask = useCallback(
+    async (from: Day) => {
+      const free = await load(from, addDays(from, span - 1), zone)
+      const days = Array.from({ length: span }, (_, i) => addDays(from, i))
+      return Object.fromEntries(days.map((one) => [one, free[one] ?? []]))
     },
     [load, zone],
   )
   useEffect(() => {
     let isHere = true
-    setDays(undefined)
-    void read(localToday(), () => isHere)
+    const begin = async () => {
+      let days: FreeDays = {}
+      // Many have nothing free for some weeks.
+      for (let from = localToday(), tries = 0; tries < 3; from = addDays(from, span), tries += 1) {
+        days = { ...days, ...(await ask(from)) }
+        if (!isHere) return
+        const free = Object.keys(days).find((one) => days[one]?.length)
+        if (!free && tries < 2) continue
+        setKnown({ ask, days })
+        setFirst(free)
+        setDay((chosen) => (chosen && days[chosen]?.length ? chosen : (free ?? localToday())))
+        return
+      }
+    }
+    setKnown(undefined)
+    setFailure(undefined)
+    begin().catch((error: Error) => isHere && setFailure(error.message))
     return () => {
       isHere = false
     }
-  }, [read])
+  }, [ask])
 
-  const choose = (next: Day) => {
-    setDay(next)
-    if (days && next >= days.from && next <= days.to) return
-    setDays(undefined)
-    const isWanted = () => true
-    void load(next, addDays(next, span - 1), zone).then(
-      (free) => isWanted() && setDays({ from: next, to: addDays(next, span - 1), free }),
+  const readMonth = (month: Day) => {
+    if (!known || addMonths(month, 1) <= today || known.days[addDays(addMonths(month, 1), -1)])
+      return
+    setFailure(undefined)
+    ask(month < today ? today : month).then(
+      // Another time zone may have been chosen meanwhile.
+      (days) =>
+        setKnown((now) => (now?.ask === ask ? { ask, days: { ...now.days, ...days } } : now)),
       (error: Error) => setFailure(error.message),
     )
   }
-  const times = day ? days?.free[day] : undefined
+  const times = day ? known?.days[day] : undefined
   return (
     <div className="grid gap-8 sm:grid-cols-[auto_1fr]">
       <div className="flex flex-col items-start gap-4">
         <Calendar
-          key={days?.from ?? 'none'}
+          key={first ?? 'none'}
           value={day}
           min={today}
+          isOff={(one) => known?.days[one]?.length === 0}
           takesFocus={false}
-          onSelect={choose}
+          onMonth={readMonth}
+          onSelect={setDay}
         />
         {isChoosingZone ? (
           <TimezonePicker
@@ -106,8 +113,8 @@ export function TimeChoice({ zone, onZone, load, onChoose }: TimeChoiceProps) {
           </h2>
         )}
         {failure && <Notice tone="destructive">{failure}</Notice>}
-        {!days && !failure && <Spinner />}
-        {days && !times?.length && (
+        {!times && !failure && <Spinner />}
+        {times?.length === 0 && (
           <p className="text-muted-foreground">Nothing is free on this day. Try another one.</p>
         )}
         <div className="grid grid-cols-2 gap-2 lg:grid-cols-3">

@@ -11,6 +11,7 @@ import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { type DeckStyle, deckStyles } from '../model/composeSlide.ts'
@@ -407,7 +408,7 @@ export function DeckWizard({ onClose }: { onClose: () => void }) {
               write.run(outline)
             }}
           >
-            <Sparkles aria-hidden /> Generate {outline.length} slides
+            <Sparkles aria-hidden /> Generate {counted(outline.length, 'slide')}
           </Button>
         )}
       </DialogFooter>

@@ -6,6 +6,7 @@ import { callFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useDeck } from '../editor/deckControl.ts'
@@ -98,7 +99,7 @@ export default function SlidesWizard({ onClose }: { onClose: () => void }) {
                     toast.success('Added after this slide')
                   }}
                 >
-                  <Plus aria-hidden /> Add {message.slides.length} slides
+                  <Plus aria-hidden /> Add {counted(message.slides.length, 'slide')}
                 </Button>
               )}
             </li>

@@ -167,6 +167,10 @@ export function DecksHome() {
                         <div className="min-w-0 flex-1">
                           <button
                             type="button"
+                            // A long deck has arrived by the time that the button is up.
+                            onPointerDown={() =>
+                              void queryClient.prefetchQuery(keptRows(keptSlides, userId, deck.id))
+                            }
                             onClick={() => open(`decks/${deck.id}`)}
                             className="block max-w-full truncate text-left font-medium after:absolute after:inset-0"
                           >

@@ -3,6 +3,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -66,7 +67,7 @@ function ImportForm({ onRead, onClose, children }: ImportFormProps) {
 }
 
 const told = ({ count, title }: ReadFile, verb: string) =>
-  toast.success(`${verb} ${count} slides from “${title}”`)
+  toast.success(`${verb} ${counted(count, 'slide')} from “${title}”`)
 
 /** A PowerPoint file as a presentation of its own. */
 export function NewDeckImport({ onClose }: { onClose: () => void }) {

@@ -96,6 +96,12 @@ function Editor({ deck: row }: { deck: Deck }) {
   const { people, update } = usePresence<Facts>('deckora-', row.id, noFacts)
   const here = people.filter(({ slideId }) => slideId === slide?.id)
   const pointers = usePointers('deckora-pointers-', row.id, people.length)
+  const [followedId, setFollowedId] = useState<string>()
+  const theirSlide = people.find(({ userId }) => userId === followedId)?.slideId
+  useEffect(() => {
+    const at = control.lists().slides.findIndex(({ id }) => id === theirSlide)
+    if (at >= 0) control.goTo(at)
+  }, [control, theirSlide])
   useUndoKey()
   useEffect(() => {
     if (slide) {
@@ -227,7 +233,8 @@ function Editor({ deck: row }: { deck: Deck }) {
                           pointers={pointers}
                           people={here.filter(({ userId }) => userId !== own)}
                           view={control.stage.view}
-                          onFollowUser={() => {}}
+                          followingUserId={followedId}
+                          onFollowUser={setFollowedId}
                         />
                       </div>
                     }

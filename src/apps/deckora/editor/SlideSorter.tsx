@@ -4,6 +4,7 @@ import { memo, useEffect, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
 import { ScaledSlide } from '../elements/SlideDrawing.tsx'
 import { StaticSlide } from '../elements/StaticSlideElement.tsx'
@@ -146,7 +147,7 @@ export function SlideSorter({ onClose }: { onClose: () => void }) {
     <section aria-label="All slides" className="flex min-w-0 flex-1 flex-col">
       <header className="flex h-11 shrink-0 items-center gap-2 border-b px-4">
         <h2 className="flex-1 font-medium">
-          {batchMode ? `${selected.size} selected` : `${slides.length} slides`}
+          {batchMode ? `${selected.size} selected` : counted(slides.length, 'slide')}
         </h2>
         {batchMode && (
           <>

@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react'
 import { fontFamily } from '#core/fonts/fonts.ts'
 import { Picture } from '#core/stage/picture/Picture.tsx'
 import { readList, readNumber, readText } from '#lib/read.ts'
-import { colorOf, plainStyle } from '../model/plainStyle.ts'
+import { colorOf, firstColor, plainStyle } from '../model/plainStyle.ts'
 import { shapePath } from '../model/shapes.ts'
 import type { SlideElement } from '../model/slide.ts'
 import { ConnectorDrawings } from './connectors.tsx'
@@ -31,7 +31,7 @@ function Shape({ element }: { element: SlideElement }) {
       >
         <path
           d={path}
-          fill={fill.includes('gradient') ? (/#[\da-f]{3,8}/i.exec(fill)?.[0] ?? '#3B82F6') : fill}
+          fill={firstColor(fill)}
           stroke={width > 0 ? stroke : undefined}
           strokeWidth={width > 0 ? width : undefined}
           vectorEffect="non-scaling-stroke"
@@ -92,7 +92,6 @@ export function StaticSlideElement({ element }: { element: SlideElement }) {
   const { type, x, y, width, height, rotation, style } = element
   if (type === 'connector') return null
   const draw = kinds[type]
-  const name = type === 'placeholder' ? 'picture' : type
   return (
     <span
       className="pointer-events-none absolute block overflow-hidden"
@@ -114,11 +113,11 @@ export function StaticSlideElement({ element }: { element: SlideElement }) {
           className="grid size-full place-items-center text-muted-foreground uppercase"
           style={{
             background: grounds[type] ?? 'var(--muted)',
-            fontSize: Math.min(90, width / name.length),
+            fontSize: Math.min(90, width / type.length),
             letterSpacing: 1,
           }}
         >
-          {name}
+          {type}
         </span>
       )}
     </span>

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { readNumber, readText } from '#lib/read.ts'
-import { colorOf, plainStyle } from '../model/plainStyle.ts'
+import { colorOf, firstColor, plainStyle } from '../model/plainStyle.ts'
 import type { SlideElement } from '../model/slide.ts'
 
 export const patternTypes = [
@@ -74,7 +74,7 @@ export function fillOf({ id, style, width }: SlideElement): { fill: string; defs
           elementId={id}
           patternType={patternType}
           patternColor={colorOf(style.patternColor, '#ffffff')}
-          patternBg={plain}
+          patternBg={firstColor(plain)}
           // The drawing's box is 100 wide, whatever the element's is.
           patternScale={(readNumber(style.patternScale, 1) * 200) / Math.max(50, width)}
         />

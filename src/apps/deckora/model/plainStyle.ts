@@ -35,3 +35,7 @@ export function plainStyle(value: unknown): string | undefined {
 }
 
 export const colorOf = (value: unknown, fallback: string): string => plainStyle(value) ?? fallback
+
+/** Where one colour has to do: that with which a gradient begins. */
+export const firstColor = (fill: string): string =>
+  fill.includes('gradient') ? (/#[\da-f]{3,8}/i.exec(fill)?.[0] ?? '#3B82F6') : fill

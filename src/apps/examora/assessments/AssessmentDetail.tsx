@@ -112,7 +112,7 @@ function Shown({ assessment }: { assessment: Assessment }) {
                 const isSure = await confirm({
                   title: 'Score all results again?',
                   description:
-                    'Right answers that were mended in the test count from now on, also for those who have taken it. Questions, points and weights stay as people had them.',
+                    'Right answers that were mended in the test count from now on, also for those who have taken it. Questions, points and weights stay as people had them, and a question that was worded anew keeps the answer that was right then.',
                   confirmLabel: 'Score again',
                 })
                 if (isSure) await scoreAgain(id)

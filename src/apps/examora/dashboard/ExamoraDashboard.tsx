@@ -83,7 +83,7 @@ export default function ExamoraDashboard() {
     <>
       <Toolbar>
         <p className="text-muted-foreground">
-          {counts.data?.to_review
+          {counts.data?.to_review || counts.data?.to_grade
             ? `${plural(counts.data.to_review, 'result')} to look at, ${plural(counts.data.to_grade, 'answer')} to grade.`
             : 'Everything is looked at.'}
         </p>
@@ -122,7 +122,7 @@ export default function ExamoraDashboard() {
           <KpiCard
             label="Average score"
             value={average}
-            formattedValue={`${figure(average, 1)}%`}
+            formattedValue={scored > 0 ? `${figure(average, 1)}%` : 'No data'}
             exact
             icon={Target}
             sparkData={byWeek('points').flatMap((points, i) =>

@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { PenLine } from 'lucide-react'
+import { PenLine, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { write } from '#core/data/write.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -22,6 +21,7 @@ import { plural } from '#lib/text.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import { useExamoraAI } from '../parts/useExamoraAI.ts'
 import { useFigures } from '../records/figures.ts'
+import { grade } from '../records/results.ts'
 import { performanceLevels, readRubric, rubricShare } from '../rubrics/rubrics.ts'
 
 const states = {
@@ -37,53 +37,78 @@ export default function Grading() {
     'examora_results',
   ])
   const [chosen, setChosen] = useState<string>()
+  const [last, setLast] = useState<Graded>()
+  const [isBack, setBack] = useState(false)
+  if (last && isBack) {
+    const leave = () => setBack(false)
+    return <GradeForm answer={last.answer} given={last} onDone={setLast} onLeave={leave} />
+  }
   return (
-    <QueryView
-      query={query}
-      failure="The answers could not be loaded."
-      empty={
-        <EmptyState
-          icon={PenLine}
-          title="Nothing to grade"
-          description="What people write in a test waits here for somebody who doesn’t know whose it is."
-        />
-      }
-    >
-      {(rows) => {
-        const current = rows.find(({ id }) => id === chosen) ?? rows[0]!
-        return (
-          <div className="@container">
-            <div className="grid @3xl:grid-cols-[18rem_1fr] items-start gap-4">
-              <ul className="flex max-h-[calc(100dvh-8rem)] flex-col gap-1.5 overflow-y-auto">
-                {rows.map((row) => (
-                  <li key={row.id}>
-                    <button
-                      type="button"
-                      aria-current={row.id === current.id}
-                      onClick={() => setChosen(row.id)}
-                      className={cn(
-                        'flex w-full flex-col gap-1 rounded-md border p-2.5 text-start',
-                        row.id === current.id ? 'border-primary bg-primary-tint' : 'bg-card',
-                      )}
-                    >
-                      <span className="truncate">{row.question}</span>
-                      <span className="flex items-center justify-between gap-2 text-muted-foreground text-xs">
-                        <span className="truncate">{row.assigned_to ?? row.assessment}</span>
-                        <StatusBadge tone={states[row.state as keyof typeof states].tone}>
-                          {states[row.state as keyof typeof states].label}
-                        </StatusBadge>
-                      </span>
-                    </button>
-                  </li>
-                ))}
-              </ul>
-              <GradeForm key={current.id} answer={current} onDone={() => setChosen(undefined)} />
+    <>
+      {last && (
+        <Button variant="outline" className="self-start" onClick={() => setBack(true)}>
+          <Undo2 aria-hidden /> Back to the last one
+        </Button>
+      )}
+      <QueryView
+        query={query}
+        failure="The answers could not be loaded."
+        empty={
+          <EmptyState
+            icon={PenLine}
+            title="Nothing to grade"
+            description="What people write in a test waits here for somebody who doesn’t know whose it is."
+          />
+        }
+      >
+        {(rows) => {
+          const current = rows.find(({ id }) => id === chosen) ?? rows[0]!
+          return (
+            <div className="@container">
+              <div className="grid @3xl:grid-cols-[18rem_1fr] items-start gap-4">
+                <ul className="flex max-h-[calc(100dvh-8rem)] flex-col gap-1.5 overflow-y-auto">
+                  {rows.map((row) => (
+                    <li key={row.id}>
+                      <button
+                        type="button"
+                        aria-current={row.id === current.id}
+                        onClick={() => setChosen(row.id)}
+                        className={cn(
+                          'flex w-full flex-col gap-1 rounded-md border p-2.5 text-start',
+                          row.id === current.id ? 'border-primary bg-primary-tint' : 'bg-card',
+                        )}
+                      >
+                        <span className="truncate">{row.question}</span>
+                        <span className="flex items-center justify-between gap-2 text-muted-foreground text-xs">
+                          <span className="truncate">{row.assigned_to ?? row.assessment}</span>
+                          <StatusBadge tone={states[row.state as keyof typeof states].tone}>
+                            {states[row.state as keyof typeof states].label}
+                          </StatusBadge>
+                        </span>
+                      </button>
+                    </li>
+                  ))}
+                </ul>
+                <GradeForm
+                  key={current.id}
+                  answer={current}
+                  onDone={setLast}
+                  onLeave={() => setChosen(undefined)}
+                />
+              </div>
             </div>
-          </div>
-        )
-      }}
-    </QueryView>
+          )
+        }}
+      </QueryView>
+    </>
   )
+}
+
+/** What somebody has just graded, in case they think again. */
+interface Graded {
+  answer: GradeFormProps['answer']
+  points: string
+  note: string
 }
 
 interface GradeFormProps {
@@ -95,7 +120,9 @@ interface GradeFormProps {
     type: string
     assessment: string
   }
-  onDone: () => void
+  given?: Graded
+  onDone: (graded: Graded) => void
+  onLeave: () => void
 }
 
 const helpFor = (id: string) =>
@@ -109,26 +136,24 @@ const helpFor = (id: string) =>
 const textOf = (answer: unknown) =>
   typeof answer === 'string' ? answer : readText(readObject(answer).text, '')
 
-function GradeForm({ answer, onDone }: GradeFormProps) {
+function GradeForm({ answer, given, onDone, onLeave }: GradeFormProps) {
   const { id, question, points: most, type } = answer
   const help = useQuery(helpFor(id))
   const solution = readObject(help.data?.solution)
   const rubric = readRubric(solution.rubric)
   const [levels, setLevels] = useState<Record<string, number>>({})
-  const [typed, setTyped] = useState<string>()
-  const [note, setNote] = useState('')
+  const [typed, setTyped] = useState(given?.points)
+  const [note, setNote] = useState(given?.note ?? '')
   const call = useExamoraAI('propose_points')
   const isJudged = rubric?.criteria.every((criterion) => criterion.id in levels)
   const points =
     typed ??
     (rubric && isJudged ? String(roundTo(rubricShare(rubric.criteria, levels) * most, 2)) : '')
-  const save = () =>
-    write({
-      run: () =>
-        callDatabase('examora_grade', { p_id: id, p_points: Number(points), p_note: note }),
-      changes: ['examora_responses', 'examora_results', 'examora_invitations'],
-      success: 'Graded',
-    }).then(onDone)
+  const save = async () => {
+    await grade(id, Number(points), note)
+    onDone({ answer, points, note })
+    onLeave()
+  }
 
   // Somebody else may have taken it up a moment before.
   if (help.error) return <LoadFailure error={help.error} onRetry={help.refetch} />

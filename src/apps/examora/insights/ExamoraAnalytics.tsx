@@ -30,6 +30,8 @@ export default function ExamoraAnalytics() {
   ]
   const share = (part: number, whole: number) =>
     whole > 0 ? `${Math.round((100 * part) / whole)}%` : 'No data'
+  // Whoever began in a week may have been invited before it: only the whole has a share.
+  const shareOfAll = (part: number, whole: number) => (since ? undefined : share(part, whole))
   if (days.error && !days.data) return <LoadFailure error={days.error} onRetry={days.refetch} />
   return (
     <>
@@ -44,8 +46,12 @@ export default function ExamoraAnalytics() {
       {days.data ? (
         <FigureRow>
           <Figure label="Invited" value={figure(invited)} />
-          <Figure label="Began" value={figure(started)} detail={share(started, invited)} />
-          <Figure label="Completed" value={figure(completed)} detail={share(completed, started)} />
+          <Figure label="Began" value={figure(started)} detail={shareOfAll(started, invited)} />
+          <Figure
+            label="Completed"
+            value={figure(completed)}
+            detail={shareOfAll(completed, started)}
+          />
           <Figure
             label="Average"
             value={spread?.average == null ? 'No data' : `${figure(spread.average, 1)}%`}

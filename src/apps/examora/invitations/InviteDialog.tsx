@@ -42,6 +42,7 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
     addDays(localToday(), settings.autoCloseAfterDays),
   )
   const [isMailed, setMailed] = useState(true)
+  const [isAgain, setAgain] = useState(false)
   const [typed, setTyped] = useState<Letter>()
   const letter = typed ?? usual
   const people = readPeople(pasted)
@@ -63,6 +64,7 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
         assessmentId: assessment,
         candidateIds: ids.slice(i, i + 500),
         expiresAt,
+        again: isAgain,
         ...(isMailed && { subject: letter.subject, body: letter.body }),
       })
     }
@@ -120,6 +122,12 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
       <Field label="They can begin until" optional>
         <DatePicker value={until} onValueChange={setUntil} min={localToday()} />
       </Field>
+      <Switch
+        label="Also those who have taken it"
+        description="They know its questions. Without this, they are left out."
+        checked={isAgain}
+        onCheckedChange={setAgain}
+      />
       <Switch
         label="Write to them"
         description="Without a letter, you copy each link yourself. A young workspace reaches some 50 people a day; the others hear of it the day after."

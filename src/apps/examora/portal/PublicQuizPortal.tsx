@@ -20,7 +20,7 @@ export default function PublicQuizPortal() {
     <>
       <Notice title="For practice alone">
         Let people try how your tests work before theirs counts. Whoever has such a link knows its
-        questions, so nobody can be invited to the same assessment.
+        questions, so nobody can be invited to an assessment with the same test: take a copy of it.
       </Notice>
       <Toolbar>
         <AssessmentSelect value={id} onValueChange={setId} />

@@ -64,23 +64,64 @@ export function splitCsvLine(line: string): string[] {
 
 interface Choices {
   type: string
+  /** In their places, of which some may be empty. */
   labels: readonly string[]
-  /** What stands where the right one's place should: a number, or nothing. */
+  /** What stands where the right one's place should: a number, several, or nothing. */
   right: string
 }
 
+const placesIn = (right: string) => splitTags(right.replaceAll(',', ';'), ';')
+
+const textsOf = ({ type, labels }: Choices) =>
+  type === 'true_false' && !labels.some((label) => label.trim())
+    ? optionsFor('true_false').map(({ label }) => label)
+    : labels
+
 /** Never guesses which answer is right: without one, the question waits for it. */
-function choicesOf({ type, labels, right }: Choices): QuestionDraft['options'] {
-  const texts =
-    type === 'true_false' && labels.length === 0
-      ? optionsFor('true_false').map(({ label }) => label)
-      : labels
-  const place = /^\d+$/.test(right.trim()) ? Number(right) : -1
-  return texts.map((label, i) => newOption(label, i === place))
+function choicesOf(choices: Choices): QuestionDraft['options'] {
+  const places = placesIn(choices.right)
+  return textsOf(choices)
+    .map((label, i) => newOption(label, places.includes(String(i))))
+    .filter(({ label }) => label.trim())
 }
 
-const isPlace = (right: string, count: number) =>
-  !right.trim() || (/^\d+$/.test(right.trim()) && Number(right) < count)
+const isPlace = (choices: Choices) =>
+  placesIn(choices.right).every(
+    (place) => /^(0|[1-9]\d*)$/.test(place) && textsOf(choices)[Number(place)]?.trim(),
+  )
+
+/** What else belongs to some questions, and has no column: the columns of a matrix, how far a number may be off, a good answer. */
+function moreOf({ content, options, solution }: AssessmentQuestion) {
+  const { text: _, ...rest } = readObject(content)
+  const solutions = options.map((option) => option.solution ?? null)
+  return {
+    ...(Object.keys(rest).length > 0 && { content: rest }),
+    ...(solutions.some(Boolean) && { solutions }),
+    ...(Object.keys(readObject(solution)).length > 0 && { solution }),
+  }
+}
+
+function withMore(draft: QuestionDraft, given: unknown): QuestionDraft {
+  const more = readObject(given)
+  if (Object.keys(more).length === 0) return draft
+  const solutions = readList(more.solutions)
+  return {
+    ...draft,
+    content: { ...(readObject(more.content) as Record<string, Json>), ...draft.content },
+    ...(isObject(more.solution) && { solution: more.solution as Record<string, Json> }),
+    options: draft.options?.map((option, i) =>
+      typeof solutions[i] === 'string' ? { ...option, solution: solutions[i] } : option,
+    ),
+  }
+}
+
+function readMore(text: string): unknown {
+  try {
+    return text ? JSON.parse(text) : undefined
+  } catch {
+    return undefined
+  }
+}
 
 /** A question file, by the names of its columns. */
 export function readQuestionFile(name: string, text: string): ReadList {
@@ -93,7 +134,7 @@ export function readQuestionFile(name: string, text: string): ReadList {
   const problems: string[] = []
   const drafts = rows.flatMap((row, i) => {
     const cell = (column: string) => row[columns.indexOf(column)]?.trim() ?? ''
-    const labels = ['a', 'b', 'c', 'd'].map((letter) => cell(`option_${letter}`)).filter(Boolean)
+    const labels = columns.filter((name) => /^option_[a-z]$/.test(name)).map(cell)
     const found = checked({
       type: cell('type'),
       text: cell('content'),
@@ -105,7 +146,7 @@ export function readQuestionFile(name: string, text: string): ReadList {
       labels,
       right: cell('correct_index'),
     })
-    if (typeof found !== 'string') return [found]
+    if (typeof found !== 'string') return [withMore(found, readMore(cell('more')))]
     problems.push(`Line ${i + 2}: ${found}`)
     return []
   })
@@ -128,8 +169,7 @@ function checked(found: Found): QuestionDraft | string {
   if (difficulty && !Object.hasOwn(difficultyLevels, difficulty))
     return `there is no difficulty “${difficulty}”`
   if (!(points >= 0)) return 'its points are no number'
-  if (!isPlace(right, Math.max(labels.length, type === 'true_false' ? 2 : 0)))
-    return `“${right}” is no place of an answer`
+  if (!isPlace(found)) return `“${right}” is no place of an answer`
   return {
     type,
     content: { text },
@@ -165,7 +205,7 @@ function readJsonQuestions(text: string): ReadList {
       labels: readList(each.options).map(String),
       right: each.correctIndex === undefined ? '' : String(each.correctIndex),
     })
-    if (typeof found !== 'string') return [found]
+    if (typeof found !== 'string') return [withMore(found, each.more)]
     problems.push(`Question ${i + 1}: ${found}`)
     return []
   })
@@ -177,11 +217,17 @@ export function writeQuestionFile(
   format: 'csv' | 'json',
 ): string {
   const rows = questions.map((question) => {
-    const right = question.options.findIndex(({ is_correct }) => is_correct)
-    return { question, right, labels: question.options.map(({ label }) => label) }
+    const right = question.options.flatMap(({ is_correct }, i) => (is_correct ? [i] : []))
+    const more = moreOf(question)
+    return {
+      question,
+      right,
+      labels: question.options.map(({ label }) => label),
+      more: Object.keys(more).length > 0 ? more : undefined,
+    }
   })
   if (format === 'json') {
-    const list = rows.map(({ question, right, labels }) => ({
+    const list = rows.map(({ question, right, labels, more }) => ({
       type: question.type,
       content: textOf(question),
       difficulty: question.difficulty,
@@ -189,14 +235,23 @@ export function writeQuestionFile(
       category: question.category,
       tags: question.tags,
       options: labels,
-      ...(right >= 0 && { correctIndex: right }),
+      ...(right.length > 0 && { correctIndex: right.length > 1 ? right : right[0] }),
       explanation: question.explanation ?? '',
+      ...(more && { more }),
     }))
     return JSON.stringify(list, null, 2)
   }
+  // The usual columns, and others only where a question needs them.
+  const most = Math.max(4, ...rows.map(({ labels }) => labels.length))
+  const others = [...'efghijklmnopqrstuvwxyz'].slice(0, most - 4)
+  const hasMore = rows.some(({ more }) => more)
   return writeCsv([
-    header.split(','),
-    ...rows.map(({ question, right, labels }) => [
+    [
+      ...header.split(','),
+      ...others.map((letter) => `option_${letter}`),
+      ...(hasMore ? ['more'] : []),
+    ],
+    ...rows.map(({ question, right, labels, more }) => [
       question.type,
       textOf(question),
       question.difficulty,
@@ -204,8 +259,10 @@ export function writeQuestionFile(
       question.category,
       question.tags.join(','),
       ...[0, 1, 2, 3].map((i) => labels[i] ?? ''),
-      right >= 0 ? right : '',
+      right.join(';'),
       question.explanation ?? '',
+      ...others.map((_, i) => labels[i + 4] ?? ''),
+      ...(hasMore ? [more ? JSON.stringify(more) : ''] : []),
     ]),
   ])
 }
@@ -241,17 +298,18 @@ export function readPasted(text: string): QuestionDraft[] {
     const [type, content, points, difficulty, category, tags, explanation] = row
     const labels = row.slice(7, 11).filter((label) => label.trim())
     const right = row[11]?.trim() ?? ''
-    if (!isPlace(right, labels.length))
+    const choices = { type: type?.trim() || 'multiple_choice', labels, right: right || '0' }
+    if (right && !isPlace(choices))
       throw new Error(`Line ${i + 1}: “${right}” is no place of an answer.`)
     return {
-      type: type?.trim() || 'multiple_choice',
+      type: choices.type,
       content: { text: content ?? '' },
       points: Number(points) || 1,
       difficulty: difficulty?.trim() || 'intermediate',
       category: category?.trim() || 'general',
       tags: splitTags(tags ?? '', ';'),
       explanation: explanation || null,
-      options: choicesOf({ type: type?.trim() ?? '', labels, right: right || '0' }),
+      options: choicesOf(choices),
     }
   })
 }

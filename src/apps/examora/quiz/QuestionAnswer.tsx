@@ -6,7 +6,7 @@ import { PointScale } from '#core/questions/PointScale.tsx'
 import { RankingList } from '#core/questions/RankingList.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { useDraft } from '#core/ui/useDraft.ts'
-import { readTypedNumber } from '#lib/numericText.ts'
+import { readTypedNumber, writeNumber } from '#lib/numericText.ts'
 import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import type { PaperQuestion } from './paper.ts'
 
@@ -99,7 +99,12 @@ function NumberAnswer({ label, answer, onAnswer }: TypedProps & { label: string 
   const draft = useDraft(isObject(answer) ? readText(answer.text, '') : '', (text) =>
     onAnswer({ text, locale }),
   )
-  const { problem } = readTypedNumber(draft.value, locale, { decimals: true, negative: true })
+  const { number, problem } = readTypedNumber(draft.value, locale, {
+    decimals: true,
+    negative: true,
+  })
+  // "3.142" are three thousand to some, and little more than three to others.
+  const counted = writeNumber(number, locale, { grouped: false })
   return (
     <>
       <input
@@ -110,10 +115,16 @@ function NumberAnswer({ label, answer, onAnswer }: TypedProps & { label: string 
         {...draft}
         className={cn(answerFieldClass, 'h-14 max-w-72 tabular-nums')}
       />
-      {problem && (
+      {problem ? (
         <p role="status" className="mt-2 text-base text-destructive">
           {problem}
         </p>
+      ) : (
+        counted !== draft.value.trim() && (
+          <p role="status" className="mt-2 text-base text-muted-foreground">
+            Counts as {counted}
+          </p>
+        )
       )}
     </>
   )
@@ -140,6 +151,7 @@ function WrittenAnswer({ question, answer, onAnswer }: QuestionAnswerProps) {
         rows={isCode ? 16 : 9}
         maxLength={50_000}
         spellCheck={!isCode}
+        dir={isCode ? 'ltr' : 'auto'}
         autoCapitalize={isCode ? 'off' : undefined}
         {...draft}
         value={isBegun ? draft.value : (content.starter_code ?? draft.value)}

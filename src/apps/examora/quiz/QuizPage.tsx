@@ -102,7 +102,8 @@ interface TakingProps {
 
 function Taking({ token, visit, onEnd }: TakingProps) {
   const taking = useTaking(token, visit, onEnd)
-  const { answers, clock, state, refusal, replaced, give, note, submit, sendNow } = taking
+  const { answers, clock, endTime, state, refusal, replaced } = taking
+  const { give, note, submit, sendNow } = taking
   const [isSubmitting, setSubmitting] = useState(false)
   useSignals(visit.notes, note)
   const handIn = () => {
@@ -127,6 +128,8 @@ function Taking({ token, visit, onEnd }: TakingProps) {
         ? 'There is no connection. The test is handed in as soon as there is one: leave this page open.'
         : 'There is no connection. Go on: your answers wait on this device and are sent by themselves.'}
     </Notice>
+  ) : clock.isUp ? (
+    <Notice className="mb-5 text-base">Time is up. Your answers are being handed in.</Notice>
   ) : replaced.length > 0 ? (
     <Notice className="mb-5 text-base">
       You have gone on in another window. Its answers stand here now.
@@ -144,10 +147,10 @@ function Taking({ token, visit, onEnd }: TakingProps) {
       modes={modesFor(visit.granted)}
       clock={
         <Clock
-          {...clock}
+          endsAt={clock.endsAt}
+          ahead={clock.ahead}
           isHidden={modesFor(visit.granted).includes('calm')}
-          // What is being typed at the last moment goes first.
-          onEnd={() => setTimeout(handIn, 1200)}
+          onEnd={endTime}
         />
       }
       notice={notice}

@@ -33,15 +33,16 @@ export function TestRunner(props: TestRunnerProps) {
   const [place, setPlace] = useState(0)
   const [own, setOwn] = useState<readonly string[]>(granted)
   const heading = useRef<HTMLHeadingElement>(null)
-  const hasMoved = useRef(false)
+  // A view of the app stands in a main part already, and takes nobody there by itself.
+  const isPage = className === undefined
+  const Main = isPage ? 'main' : 'div'
+  const hasMoved = useRef(isPage)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each question begins at its top.
   useEffect(() => {
     if (hasMoved.current) heading.current?.focus()
     hasMoved.current = true
   }, [place])
 
-  // A view of the app stands in a main part already.
-  const Main = className === undefined ? 'main' : 'div'
   const question = questions[place]
   const given = question && answers[question.id]
   const open = questions.filter(({ id }) => !isAnswered(answers[id])).length

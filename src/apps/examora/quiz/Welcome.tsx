@@ -4,6 +4,7 @@ import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { plural, sentenceList } from '#lib/text.ts'
 import { type AskedFor, AskForTime } from './AskForTime.tsx'
+import { notesPastes } from './useSignals.ts'
 import type { Visit } from './visit.ts'
 
 export type Waiting = Extract<Visit, { state: 'ready' | 'early' }>
@@ -35,6 +36,7 @@ export function Welcome({ visit, error, onBegin, onAsk, isPreview }: WelcomeProp
   const [isBusy, setBusy] = useState(false)
   const count = sections.reduce((total, { questions }) => total + questions, 0)
   const facts = Object.entries(noted).flatMap(([name, text]) => (notes[name] ? [text] : []))
+  if (notesPastes(notes)) facts.push('when you paste a longer text')
   const isEarly = visit.state === 'early'
   return (
     <Main className="mx-auto flex min-h-dvh w-full max-w-xl flex-col justify-center px-5 py-10 text-lg">

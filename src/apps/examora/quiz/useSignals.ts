@@ -1,12 +1,20 @@
 import { useEffect } from 'react'
 import type { SentSignal } from './visit.ts'
 
+/** Where anything is noted, so are long texts that come from elsewhere. */
+export const notesPastes = (notes: Readonly<Record<string, boolean>>) =>
+  !notes.copyPasteBlock &&
+  ['tabDetection', 'rightClickBlock', 'fullscreenEnforce', 'browserFingerprint'].some(
+    (name) => notes[name],
+  )
+
 /** Notes what the invitation said would be noted, with its time. It ends nothing. */
 export function useSignals(
   notes: Readonly<Record<string, boolean>>,
   note: (signal: SentSignal) => void,
 ): void {
   const { tabDetection, copyPasteBlock, rightClickBlock, fullscreenEnforce } = notes
+  const arePastesNoted = notesPastes(notes)
   useEffect(() => {
     const stop = new AbortController()
     const listen = <Name extends keyof DocumentEventMap>(
@@ -30,7 +38,7 @@ export function useSignals(
         note({ kind: 'copy_paste', at: Date.now(), detail: event.type })
       }
       for (const name of ['copy', 'cut', 'paste'] as const) listen(name, block)
-    } else {
+    } else if (arePastesNoted) {
       listen('paste', ({ clipboardData }) => {
         const { length } = clipboardData?.getData('text') ?? ''
         if (length > 20)
@@ -49,5 +57,5 @@ export function useSignals(
       })
     }
     return () => stop.abort()
-  }, [tabDetection, copyPasteBlock, rightClickBlock, fullscreenEnforce, note])
+  }, [tabDetection, copyPasteBlock, arePastesNoted, rightClickBlock, fullscreenEnforce, note])
 }

@@ -17,14 +17,18 @@ import {
 const isRefusal = (error: unknown) =>
   error instanceof PortalHttpError && error.status < 500 && error.status !== 429
 
-/** Between the server's clock and this device's. */
-const aheadBy = (now: string) => Date.parse(now) - Date.now()
+const readClock = ({ ends_at, now }: Pick<Running, 'ends_at' | 'now'>) => ({
+  endsAt: ends_at,
+  /** Between the server's clock and this device's. */
+  ahead: Date.parse(now) - Date.now(),
+  isUp: ends_at !== null && Date.parse(ends_at) <= Date.parse(now),
+})
 
 /** A test that somebody is taking: its answers reach the server whatever becomes of connection, window and device. */
 export function useTaking(token: string, begun: Running, onEnd: () => void) {
   const [writer] = useState(() => crypto.randomUUID())
   const [answers, setAnswers] = useState<Record<string, Given>>(begun.answers)
-  const [clock, setClock] = useState({ endsAt: begun.ends_at, ahead: aheadBy(begun.now) })
+  const [clock, setClock] = useState(() => readClock(begun))
   const [state, setState] = useState<QueueState>('idle')
   const [refusal, setRefusal] = useState<string>()
   const [replaced, setReplaced] = useState<string[]>([])
@@ -46,6 +50,14 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
     setReplaced(fresh.map(([question]) => question))
   }, [])
 
+  const hear = (taken: Taken) => {
+    setClock(readClock(taken))
+    learn(taken.newer)
+    if (taken.state === 'done') end.current()
+  }
+  const heard = useRef(hear)
+  heard.current = hear
+
   const [queue] = useState(() => ({ current: undefined as ReturnType<typeof open> | undefined }))
   const open = () =>
     openAnswerQueue<Waiting[string], Taken>({
@@ -64,11 +76,7 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
           }
           return taken
         }),
-      onReply: (taken) => {
-        setClock({ endsAt: taken.ends_at, ahead: aheadBy(taken.now) })
-        learn(taken.newer)
-        if (taken.state === 'done') end.current()
-      },
+      onReply: (taken) => heard.current(taken),
       isFinal: isRefusal,
       onState: (next, error) => {
         setState(next)
@@ -88,7 +96,7 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
       if (document.visibilityState !== 'visible') return
       const visit = await callQuiz<Visit>({ action: 'open', token }).catch(() => undefined)
       if (visit?.state === 'running') {
-        setClock({ endsAt: visit.ends_at, ahead: aheadBy(visit.now) })
+        setClock(readClock(visit))
         learn(visit.answers)
       } else if (visit) end.current()
     }
@@ -96,9 +104,23 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
     return () => document.removeEventListener('visibilitychange', look)
   }, [token, learn])
 
+  // Somebody may have been given more time. So it is the server that ends a test, and never this clock.
+  const { isUp } = clock
+  useEffect(() => {
+    const ask = () =>
+      sendWaiting(token, {}).then(
+        (taken) => heard.current(taken),
+        () => {},
+      )
+    const timer = setInterval(ask, isUp ? 2000 : 60_000)
+    return () => clearInterval(timer)
+  }, [token, isUp])
+
   return {
     answers,
     clock,
+    /** The time is over, as far as this window knows. */
+    endTime: () => setClock((held) => ({ ...held, isUp: true })),
     state,
     refusal,
     /** Questions whose answer came from another window a moment ago. */

@@ -55,6 +55,8 @@ interface Invited {
   expiresAt: string | null
   subject?: string
   body?: string
+  /** Also those who have taken it, and know its questions. */
+  again?: boolean
 }
 
 export const createInvitations = (asked: Invited) =>
@@ -66,11 +68,13 @@ export const createInvitations = (asked: Invited) =>
         p_expires_at: asked.expiresAt ?? undefined,
         p_subject: asked.subject,
         p_body: asked.body,
+        p_again: asked.again,
       }),
     changes,
     success: (count) => {
       const left = asked.candidateIds.length - count
-      const others = left > 0 ? ` ${plural(left, 'person', 'people')} had one already.` : ''
+      const others =
+        left > 0 ? ` ${plural(left, 'person', 'people')} had one already, or took the test.` : ''
       return `${plural(count, 'invitation')} created.${others}`
     },
     failure: 'Failed to send invitation',

@@ -51,3 +51,11 @@ export const keepSummary = (id: string, summary: string) =>
     success: 'Result updated',
     failure: 'Failed to update result',
   })
+
+/** Gives an answer its points, or other ones: its grader and the managers may think again. */
+export const grade = (answerId: string, points: number, note: string) =>
+  write({
+    run: () => callDatabase('examora_grade', { p_id: answerId, p_points: points, p_note: note }),
+    changes: ['examora_responses', 'examora_results', 'examora_invitations'],
+    success: 'Graded',
+  })

@@ -102,14 +102,20 @@ export const createQuestions = (
 
 export type TestDraft = Partial<AssessmentTest> & Pick<AssessmentTest, 'title'>
 
-/** Stores a test with its questions together. */
-export const saveTest = (workspaceId: string, test: TestDraft, drafts: readonly QuestionDraft[]) =>
+/** Stores a test with its questions together. Those that a colleague added meanwhile stay. */
+export const saveTest = (
+  workspaceId: string,
+  test: TestDraft,
+  drafts: readonly QuestionDraft[],
+  removed: readonly string[] = [],
+) =>
   write({
     run: () =>
       callDatabase('examora_save_test', {
         p_workspace_id: workspaceId,
         p_test: test as unknown as Json,
         p_questions: drafts as unknown as Json,
+        p_removed: [...removed],
       }),
     changes,
     success: test.id ? 'Test updated' : 'Test created successfully',
@@ -133,6 +139,18 @@ export const copyOf = (question: AssessmentQuestion): QuestionDraft => ({
     solution,
   })),
 })
+
+export async function copyTest(test: AssessmentTest) {
+  const { workspace_id, title, description, category, difficulty, tags, settings } = test
+  const { duration_minutes, passing_score } = test
+  const values = { description, category, difficulty, tags, settings, duration_minutes }
+  const questions = await readQuestions({ testId: test.id })
+  await saveTest(
+    workspace_id,
+    { title: `${title} (copy)`.slice(0, 300), passing_score, ...values },
+    questions.map(copyOf),
+  )
+}
 
 export const textOf = ({ content }: { content: Json }): string =>
   typeof content === 'object' && content !== null && !Array.isArray(content)

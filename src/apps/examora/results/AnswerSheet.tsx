@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -6,12 +7,17 @@ import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { roundTo } from '#lib/number.ts'
 import { readList, readObject } from '#lib/read.ts'
 import { answerText } from '../grading/answerText.ts'
 import type { Paper, PaperQuestion } from '../quiz/paper.ts'
+import { grade } from '../records/results.ts'
 
 const sheetOf = (invitationId: string) =>
   tableQuery({
@@ -33,7 +39,7 @@ const sheetOf = (invitationId: string) =>
           .maybeSingle(),
         supabase
           .from('examora_responses')
-          .select('question_id, answer, points, grade_note, awaits_grade')
+          .select('id, question_id, answer, points, grade_note, awaits_grade')
           .eq('invitation_id', invitationId)
           .limit(1000),
         supabase
@@ -55,6 +61,7 @@ const sheetOf = (invitationId: string) =>
 export function AnswerSheet({ invitationId }: { invitationId: string }) {
   const query = useQuery(sheetOf(invitationId))
   const { shortMoment } = useNotation()
+  const [graded, setGraded] = useState<Graded>()
   return (
     <QueryView query={query} failure="The answers could not be loaded.">
       {({ paper, keys, answers, late }) => (
@@ -76,7 +83,17 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                           {question.points > 0 &&
                             (given?.awaits_grade
                               ? 'Waits for a grade'
-                              : `${given?.points ?? 0} of ${question.points}`)}
+                              : `${roundTo(given?.points ?? 0, 2)} of ${question.points}`)}
+                          {given && question.points > 0 && !given.awaits_grade && (
+                            <Button
+                              size="sm"
+                              variant="ghost"
+                              className="ml-2"
+                              onClick={() => setGraded({ ...given, question })}
+                            >
+                              Change
+                            </Button>
+                          )}
                         </span>
                       </span>
                       <span className="wrap-anywhere whitespace-pre-wrap font-medium">
@@ -126,9 +143,54 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
               </ol>
             </Card>
           ))}
+          {graded && <PointsDialog graded={graded} onClose={() => setGraded(undefined)} />}
         </div>
       )}
     </QueryView>
+  )
+}
+
+interface Graded {
+  id: string
+  points: number | null
+  grade_note: string | null
+  question: PaperQuestion
+}
+
+/** Somebody was mistaken: a grader, or the key. The result follows at once. */
+function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void }) {
+  const { id, question } = graded
+  const [points, setPoints] = useState(String(roundTo(graded.points ?? 0, 2)))
+  const [note, setNote] = useState(graded.grade_note ?? '')
+  return (
+    <FormDialog
+      title="Change the points"
+      description={question.content.text}
+      submitLabel="Save"
+      size="sm"
+      onClose={onClose}
+      onSubmit={() => grade(id, Number(points), note)}
+    >
+      <Field label={`Points, up to ${question.points}`}>
+        <Input
+          required
+          type="number"
+          min={0}
+          max={question.points}
+          step="any"
+          value={points}
+          onValueChange={setPoints}
+        />
+      </Field>
+      <Field label="Why" optional help="For your colleagues.">
+        <Textarea
+          rows={2}
+          maxLength={5000}
+          value={note}
+          onChange={({ target }) => setNote(target.value)}
+        />
+      </Field>
+    </FormDialog>
   )
 }
 

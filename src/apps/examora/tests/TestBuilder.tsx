@@ -98,7 +98,9 @@ function Building({ id, begin, questions }: BuildingProps) {
     mark('test builder', isDirty, 'This test is not saved yet. Leaving will discard your changes.')
   const [step, setStep] = useState<Step>('info')
   const [test, setTest] = useState(begin)
-  const [rows, setRows] = useState(() => questions.map(asRow))
+  // A colleague may add others while this is open.
+  const [begun] = useState(questions)
+  const [rows, setRows] = useState(() => begun.map(asRow))
   const [isSaving, setSaving] = useState(false)
   const change = (values: Partial<BuiltTest>) => {
     setTest((held) => ({ ...held, ...values }))
@@ -116,7 +118,10 @@ function Building({ id, begin, questions }: BuildingProps) {
     setSaving(true)
     try {
       const drafts = rows.map(({ key: _, ...draft }) => storedDraft(draft, locale))
-      await saveTest(workspaceId, storedTest(id, test), drafts)
+      const removed = begun.flatMap((question) =>
+        question.id && !rows.some((row) => row.id === question.id) ? [question.id] : [],
+      )
+      await saveTest(workspaceId, storedTest(id, test), drafts, removed)
       setDirty(false)
       void open('test-library')
     } catch {

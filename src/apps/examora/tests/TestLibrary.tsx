@@ -1,4 +1,4 @@
-import { LayoutTemplate, Library, Pencil, Plus, Trash2 } from 'lucide-react'
+import { Copy, LayoutTemplate, Library, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Card } from '#core/ui/Card.tsx'
@@ -17,7 +17,7 @@ import { readyTests } from '../library/readyTests.ts'
 import { CategoryChip, DifficultyChip, Tags } from '../parts/chips.tsx'
 import { FilterChips } from '../parts/FilterChips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
-import { type AssessmentTest, tests, useExamoraTests } from '../records/tests.ts'
+import { type AssessmentTest, copyTest, tests, useExamoraTests } from '../records/tests.ts'
 
 const order: TestCategory[] = [
   'cognitive',
@@ -117,6 +117,7 @@ function TestCard({ test, onOpen }: { test: AssessmentTest; onOpen: () => void }
   const { id, title, description, category, difficulty, duration_minutes, question_count } = test
   const commands: Command[] = [
     { id: `test.open.${id}`, label: 'Edit', icon: Pencil, run: onOpen },
+    { id: `test.copy.${id}`, label: 'Make a copy', icon: Copy, run: () => copyTest(test) },
     {
       id: `test.remove.${id}`,
       label: 'Delete test…',

@@ -3,6 +3,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { type MailProvider, useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { disconnect } from './disconnect.ts'
 
 interface ProviderCardProps {
   icon: LucideIcon
@@ -69,11 +70,18 @@ export function ConnectMailScreen() {
         <h1 className="font-semibold text-xl">{t('connect.heroTitle')}</h1>
         <p className="max-w-prose text-muted-foreground">{t('connect.heroDesc')}</p>
       </header>
-      {closed.length > 0 && (
-        <p role="status" className="rounded-md bg-warning-tint px-3 py-2 text-warning">
-          {t('connect.closed', { address: closed.map(({ address }) => address).join(', ') })}
-        </p>
-      )}
+      {closed.map((account) => (
+        <div
+          key={account.id}
+          role="status"
+          className="flex flex-wrap items-center justify-between gap-2 rounded-md bg-warning-tint px-3 py-2 text-warning"
+        >
+          <p>{t('connect.closed', { address: account.address })}</p>
+          <Button variant="ghost" size="sm" onClick={() => disconnect(account)}>
+            {t('account.disconnect')}
+          </Button>
+        </div>
+      ))}
       <div className="grid gap-3 sm:grid-cols-3">
         {providers.map(({ id, ...card }) => (
           <ProviderCard

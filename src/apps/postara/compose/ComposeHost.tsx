@@ -182,11 +182,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
     try {
       // What is about to leave isn't held back a second time by the next one.
       if (held) void confirm(held)
-      const queued = await handOver(
-        letter,
-        later ?? new Date(Date.now() + undoDelay * 1000),
-        later !== undefined,
-      )
+      const queued = await handOver(letter, { later, delay: later ? 0 : undoDelay })
       close()
       if (later) toast.success(t('send.scheduled'))
       else setHeld({ send: queued, open: written })

@@ -85,18 +85,24 @@ export default function AttachmentsBrowser() {
   const query = useInfiniteQuery({
     queryKey: ['postara', 'files', accountId],
     enabled: accountId !== null,
-    initialPageParam: null as string | null,
-    getNextPageParam: (last: MailMessage[]) =>
-      last.length < pageSize ? undefined : last.at(-1)?.sent_at,
-    queryFn: async ({ pageParam, signal }): Promise<MailMessage[]> => {
+    initialPageParam: undefined as MailMessage | undefined,
+    getNextPageParam: (last: MailMessage[]) => (last.length < pageSize ? undefined : last.at(-1)),
+    queryFn: async ({ pageParam: before, signal }): Promise<MailMessage[]> => {
       let rows = supabase
         .from('postara_messages')
         .select(messageColumns)
         .eq('account_id', accountId!)
         .neq('attachments', '[]')
-      if (pageParam) rows = rows.lt('sent_at', pageParam)
+      if (before) {
+        const { sent_at, id } = before
+        rows = rows.or(`sent_at.lt."${sent_at}",and(sent_at.eq."${sent_at}",id.gt.${id})`)
+      }
       const found = dataOf(
-        await rows.order('sent_at', { ascending: false }).limit(pageSize).abortSignal(signal),
+        await rows
+          .order('sent_at', { ascending: false })
+          .order('id')
+          .limit(pageSize)
+          .abortSignal(signal),
       )
       return (found as never[]).map(readMessage)
     },

@@ -114,16 +114,32 @@ export default function Moods() {
       >
         {(mails) => (
           <div className="grid @3xl:grid-cols-2 grid-cols-[minmax(0,1fr)] items-start gap-4">
-            <Card className="p-4">
-              <h2 className="mb-2 font-medium">{t('moods.people')}</h2>
-              <ul className="grid gap-2">
-                {contactMoods(mails)
-                  .slice(0, 12)
-                  .map((contact) => (
-                    <ContactSentimentRow key={contact.email} contact={contact} />
-                  ))}
-              </ul>
-            </Card>
+            <div className="grid grid-cols-[minmax(0,1fr)] gap-4">
+              <Card className="p-4">
+                <h2 className="mb-2 font-medium">{t('moods.people')}</h2>
+                <ul className="grid gap-2">
+                  {contactMoods(mails)
+                    .slice(0, 12)
+                    .map((contact) => (
+                      <ContactSentimentRow key={contact.email} contact={contact} />
+                    ))}
+                </ul>
+              </Card>
+              {team.length > 1 && (
+                <Card className="p-4">
+                  <h2 className="mb-2 font-medium">{t('team.heading')}</h2>
+                  <ul className="grid gap-3">
+                    {team.map((member) => (
+                      <TeamWorkloadRow
+                        key={member.id}
+                        member={member}
+                        reference={Math.max(...team.map(({ assigned }) => assigned))}
+                      />
+                    ))}
+                  </ul>
+                </Card>
+              )}
+            </div>
             <Card className="p-4">
               <h2 className="mb-2 font-medium">{t('moods.mails')}</h2>
               <ul className="grid gap-1">
@@ -132,20 +148,6 @@ export default function Moods() {
                 ))}
               </ul>
             </Card>
-            {team.length > 1 && (
-              <Card className="p-4">
-                <h2 className="mb-2 font-medium">{t('team.heading')}</h2>
-                <ul className="grid gap-3">
-                  {team.map((member) => (
-                    <TeamWorkloadRow
-                      key={member.id}
-                      member={member}
-                      reference={Math.max(...team.map(({ assigned }) => assigned))}
-                    />
-                  ))}
-                </ul>
-              </Card>
-            )}
           </div>
         )}
       </QueryView>
@@ -153,7 +155,10 @@ export default function Moods() {
   )
 }
 
-const signed = (score: number) => (score > 0 ? `+${score}` : String(score))
+/** Its sign stands before it in every language. */
+const Signed = ({ score }: { score: number }) => (
+  <span dir="ltr">{score > 0 ? `+${score}` : score}</span>
+)
 const colors = {
   positive: 'text-success',
   neutral: 'text-muted-foreground',
@@ -186,7 +191,7 @@ function ContactSentimentRow({ contact }: { contact: ReturnType<typeof contactMo
         />
       </span>
       <span className={cn('w-10 text-end tabular-nums', colors[moodOfScore(avgScore)])}>
-        {signed(avgScore)}
+        <Signed score={avgScore} />
       </span>
       <span className="w-16 text-end text-muted-foreground text-xs tabular-nums">
         {t(total === 1 ? 'moods.oneMail' : 'moods.total', { count: total })}
@@ -218,7 +223,7 @@ function MessageMoodRow({ mail }: { mail: ReturnType<typeof scored>[number] }) {
             mail.score < 0 ? 'text-destructive' : 'text-success',
           )}
         >
-          {signed(mail.score)}
+          <Signed score={mail.score} />
         </span>
       </button>
     </li>

@@ -2,6 +2,7 @@ import { CircleAlert, Clock, Send, WifiOff } from 'lucide-react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -100,15 +101,23 @@ export default function Outbox() {
     const isOwn = send.created_by === user?.id
     restoreCompose(draft, (isOwn && send.draft_id) || undefined, quote)
   }
+  /** It is nowhere else. */
+  const discard = async (id: string) => {
+    const question = { title: t('compose.discard'), confirmLabel: t('common.delete') }
+    if (await confirm({ ...question, destructive: true })) await removeFromOutbox(id)
+  }
   const cancel = async (send: ScheduledSend) => {
     if (await takeBack(send)) toast.success(t('scheduled.toast.cancelOk'))
   }
   const data = demoMode
     ? []
     : query.data?.filter(
-        ({ status, is_scheduled, payload }) =>
+        ({ id, status, is_scheduled, payload, draft_id }, _, all) =>
           (status !== 'sent' && status !== 'cancelled') ||
-          (is_scheduled && !readObject(payload).automatic),
+          // The newest of those that one letter became.
+          (is_scheduled &&
+            !readObject(payload).automatic &&
+            all.find((each) => draft_id && each.draft_id === draft_id)?.id === id),
       )
   return (
     <div className="min-h-0 flex-1 overflow-y-auto">
@@ -126,7 +135,7 @@ export default function Outbox() {
           <Button variant="ghost" size="sm" onClick={() => retryFromOutbox(item)}>
             {t('scheduled.sendNow')}
           </Button>
-          <Button variant="ghost" size="sm" onClick={() => removeFromOutbox(item.id)}>
+          <Button variant="ghost" size="sm" onClick={() => discard(item.id)}>
             {t('common.delete')}
           </Button>
         </div>

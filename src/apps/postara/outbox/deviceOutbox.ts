@@ -100,8 +100,7 @@ async function flushAll() {
       for (const file of files) uploaded.push(await uploadFile(userId, file))
       await handOver(
         { ...letter, attachments: [...letter.attachments, ...uploaded] },
-        sendAt ?? new Date(),
-        sendAt !== undefined,
+        { later: sendAt },
       )
       await removeFromOutbox(id)
       counts.sent += 1

@@ -38,18 +38,20 @@ export const sends = defineRecords({
   atMost: 200,
 })
 
-/** Gives a letter to the server, from where it leaves at its time, also without a window. */
+/**
+ * Gives a letter to the server, from where it leaves also without a window: at a chosen time, or after some seconds in
+ * which it can be taken back.
+ */
 export async function handOver(
   { account_id, idempotency_key, draft_id, ...letter }: LetterFields,
-  sendAt: Date,
-  isScheduled = false,
+  { later, delay = 0 }: { later?: Date; delay?: number } = {},
 ): Promise<ScheduledSend> {
   const send = await callDatabase('postara_queue', {
     p_account_id: account_id,
     p_key: idempotency_key,
     p_letter: letter as unknown as Json,
-    p_send_at: sendAt.toISOString(),
-    p_is_scheduled: isScheduled,
+    p_delay: delay,
+    ...(later && { p_send_at: later.toISOString(), p_is_scheduled: true }),
     ...(draft_id && { p_draft_id: draft_id }),
   })
   void refreshTables(['postara_scheduled_sends', 'postara_drafts'])

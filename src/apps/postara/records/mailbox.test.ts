@@ -195,3 +195,55 @@ it('hands a letter to one sender, to another where that one was stopped early, a
   expect((await claim())?.id).toBeFalsy()
   expect((await sends.select('status').eq('id', data.id).single()).data?.status).toBe('uncertain')
 })
+
+it('finds words that no space parts and names of files, and has filters follow a renamed label', async () => {
+  const kim = await backend.user('kim')
+  const { accountId, store } = await connectMailbox(backend, kim)
+  const plan = { id: '2', filename: 'Büroplan.pdf', content_type: 'application/pdf', size_bytes: 1 }
+  await store([mailHead(1, { subject: '来週の打ち合わせについて', attachments: [plan] })])
+  const hits = async (p_query: string) =>
+    (await kim.client.rpc('search_postara_threads', { p_account_id: accountId, p_query })).data
+      ?.length
+  expect(await Promise.all(['打ち合わせ', 'buroplan', '合打'].map(hits))).toEqual([1, 1, 0])
+
+  const own = { account_id: accountId }
+  await kim.client
+    .from('postara_labels')
+    .insert({ ...own, name: 'Money' })
+    .throwOnError()
+  const actions = [{ type: 'archive' }, { type: 'label', value: 'money' }]
+  const filter = { ...own, name: 'Bills', actions }
+  await kim.client.from('postara_filters').insert(filter).throwOnError()
+  await kim.client.from('postara_labels').update({ name: 'Taxes' }).eq('name', 'Money')
+  const { data } = await kim.client.from('postara_filters').select('actions').single()
+  expect(data?.actions).toEqual([{ type: 'archive' }, { type: 'label', value: 'Taxes' }])
+})
+
+it('goes on with the next letter of a sequence where somebody waits for one that is taken out', async () => {
+  const lou = await backend.user('lou')
+  const { accountId: account_id } = await connectMailbox(backend, lou)
+  const made = await lou.client
+    .from('postara_sequences')
+    .insert({ account_id, name: 'Welcome' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const own = { account_id, sequence_id: made.data.id }
+  const letters = [1, 2, 3].map((step_order) => ({ ...own, step_order, body: 'Hello' }))
+  const { data: steps } = await lou.client
+    .from('postara_sequence_steps')
+    .insert(letters)
+    .select('id')
+    .order('step_order')
+    .throwOnError()
+  const person = { ...own, contact_email: 'max@x.example' }
+  await lou.client.from('postara_sequence_enrollments').insert(person).throwOnError()
+  const people = backend.service.from('postara_sequence_enrollments')
+  await people.update({ step_id: steps[1]!.id }).match(person).throwOnError()
+  const without = async (at: number) => {
+    await lou.client.from('postara_sequence_steps').delete().eq('id', steps[at]!.id).throwOnError()
+    return (await people.select('step_id, status').match(person).single()).data
+  }
+  expect(await without(1)).toEqual({ step_id: steps[2]!.id, status: 'pending' })
+  expect(await without(2)).toEqual({ step_id: null, status: 'completed' })
+})

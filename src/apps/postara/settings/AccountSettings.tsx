@@ -1,17 +1,15 @@
 import { useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
-import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Form } from '#core/ui/Form.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { disconnect } from '../accounts/disconnect.ts'
 import { wholeTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
-import { forgetMail } from '../records/labels.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { OwnPanel } from './OwnPanel.tsx'
 
@@ -32,7 +30,7 @@ export default function AccountSettings() {
 
 function OwnAccount({ id }: { id: string }) {
   const { t, locale } = useMailLocale()
-  const { account, refreshAccounts, connectAccount } = useMailAccounts()
+  const { account, connectAccount } = useMailAccounts()
   const [name, setName] = useState(account?.display_name ?? '')
   if (!account) return null
   const save = () =>
@@ -49,21 +47,6 @@ function OwnAccount({ id }: { id: string }) {
       changes: ['postara_accounts'],
       success: t('settings.saved'),
     }).then(() => {})
-  const disconnect = async () => {
-    const isSure = await confirm({
-      title: t('account.disconnectTitle', { address: account.address }),
-      description: t('account.disconnectDesc'),
-      confirmLabel: t('account.disconnect'),
-      destructive: true,
-    })
-    if (!isSure) return
-    await write({
-      run: () => callDatabase('postara_disconnect', { p_account_id: id }),
-      changes: ['postara_accounts'],
-    })
-    forgetMail()
-    await refreshAccounts()
-  }
   return (
     <div className="grid max-w-lg gap-5">
       <p className="flex items-center gap-2">
@@ -94,7 +77,7 @@ function OwnAccount({ id }: { id: string }) {
         <Button variant="outline" onClick={() => connectAccount(account.provider as 'imap')}>
           {t('accounts.connectAgain')}
         </Button>
-        <Button variant="destructive" onClick={disconnect}>
+        <Button variant="destructive" onClick={() => disconnect(account)}>
           {t('account.disconnect')}
         </Button>
       </div>

@@ -237,6 +237,7 @@ export const ar: Record<MailText, string> = {
   'group.This Week': 'هذا الأسبوع',
   'group.Today': 'اليوم',
   'group.Yesterday': 'أمس',
+  'handoff.calendar': 'التقويم',
   'handoff.contract': 'عقد',
   'handoff.contractTitle': 'مرفق يشبه عقدًا — راجعه في Pactora',
   'handoff.dealShared': 'سيرى كل من في مساحة العمل الموضوع والمعاينة والأشخاص على الصفقة.',

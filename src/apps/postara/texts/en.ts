@@ -239,6 +239,7 @@ export const en = {
   'group.This Week': 'This week',
   'group.Today': 'Today',
   'group.Yesterday': 'Yesterday',
+  'handoff.calendar': 'Calendar',
   'handoff.contract': 'Contract',
   'handoff.contractTitle': 'Detected contract attachment — review in Pactora',
   'handoff.dealShared':

@@ -67,6 +67,7 @@ export function QuickReplyBox({
         ref={box}
         dir="auto"
         rows={isOpen ? 3 : 1}
+        className={isOpen ? undefined : 'min-h-9'}
         aria-label={t('quickReply.placeholder')}
         placeholder={t('quickReply.placeholder')}
         value={text}

@@ -1,5 +1,6 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { type MeetingForm, planMeeting, ScheduleMeetingDialog } from '#apps/daymark/public.ts'
 import { linkToDeal } from '#apps/dealwright/public.ts'
 import { createAgreement, storeAgreementFile } from '#apps/inkseal/public.ts'
 import { draftContract } from '#apps/pactora/public.ts'
@@ -12,6 +13,8 @@ import { toast } from '#core/ui/toast.tsx'
 import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
+import { dayOf } from '#lib/day.ts'
+import { splitMail } from '#lib/support/splitMail.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailThread } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
@@ -24,6 +27,7 @@ import {
   sourceOf,
   threadToDocument,
 } from './handoff.ts'
+import { buildCalendarEvent, detectMeetingDate } from './meetingDate.ts'
 
 /** Makes work in other apps of a thread. Whatever goes there is seen by the workspace. */
 export function ThreadHandoff({ thread }: { thread: MailThread }) {
@@ -36,6 +40,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
   const navigate = useNavigate()
   const contracts = useMemo(() => detectContractAttachments(thread), [thread])
   const [found] = contracts
+  const [isPlanning, setPlanning] = useState(false)
   const toSign = contracts.find(({ kind }) => kind === 'pdf')
   if (demoMode || !workspaceId || !reaches(currentWorkspace.role, 'editor')) return null
 
@@ -49,6 +54,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
       toast.error(t('handoff.failed'), { description: (error as Error).message })
     }
   }
+  const meeting = isPlanning ? meetingOf(thread) : undefined
   const targets = [
     {
       app: 'workstep',
@@ -66,6 +72,12 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
           },
           (id) => `/workstep/project/${id}`,
         ),
+    },
+    {
+      app: 'calendar',
+      label: t('handoff.calendar'),
+      isOffered: true,
+      run: () => setPlanning(true),
     },
     {
       app: 'scrivana',
@@ -115,6 +127,13 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
             {label}
           </Button>
         ))}
+      {meeting && (
+        <ScheduleMeetingDialog
+          initial={meeting}
+          onSubmit={(form) => planMeeting(workspaceId, form)}
+          onClose={() => setPlanning(false)}
+        />
+      )}
       {apps.includes('dealwright') && (
         <DealMenu
           workspaceId={workspaceId}
@@ -148,6 +167,29 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
       )}
     </div>
   )
+}
+
+/** The meeting that a thread speaks of, for whoever plans it to look through. */
+function meetingOf(thread: MailThread): Partial<MeetingForm> {
+  const last = thread.messages?.findLast(({ is_sent }) => !is_sent) ?? thread.messages?.at(-1)
+  // "Tomorrow" is the day after it was written.
+  const written = new Date(last?.sent_at ?? Date.now())
+  const text = `${thread.subject}\n${splitMail(last?.body_text ?? '').text}`
+  const found = detectMeetingDate(text, written)
+  const day = found && dayOf(found.date)
+  const event = buildCalendarEvent({
+    title: thread.subject,
+    date: day && day >= dayOf(new Date()) ? day : '',
+    time: '09:00',
+    durationMinutes: 30,
+    thread,
+  })
+  return {
+    title: event.title,
+    date: event.date,
+    startTime: event.time,
+    description: `${event.attendees.join(', ')}\n${location.origin}/postara/all/${thread.id}`,
+  }
 }
 
 /** The file itself, as it came. */

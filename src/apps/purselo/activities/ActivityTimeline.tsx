@@ -9,7 +9,7 @@ import { dayOf } from '#lib/day.ts'
 import { useDesk } from '../frame/desk.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundActivity } from '../records/records.ts'
-import { activityStyle, activityTypeLabel } from './activityTypes.ts'
+import { activityStyle, activityTypeLabel, isNoted } from './activityTypes.ts'
 import { LinkedChip } from './LinkedChip.tsx'
 
 const atOnce = 50
@@ -66,7 +66,7 @@ interface ActivityTimelineItemProps {
 }
 
 function ActivityTimelineItem({ activity, author }: ActivityTimelineItemProps) {
-  const { dealOf, personOf, handleDealClick, canEdit, opened } = useDealFlowState()
+  const { dealOf, personOf, handleDealClick, canEdit, opened, activityRowOf } = useDealFlowState()
   const { time, shortDay } = useNotation()
   const { ask } = useDesk()
   const { type, title, description, scheduledAt, followUpAt, isCompleted } = activity
@@ -79,7 +79,7 @@ function ActivityTimelineItem({ activity, author }: ActivityTimelineItemProps) {
   const press =
     deal && !isInPanel
       ? () => handleDealClick(deal.id)
-      : canEdit && type !== 'stage_change'
+      : canEdit && !isNoted(activityRowOf(activity.id))
         ? () => ask({ kind: 'activity', id: activity.id })
         : undefined
   return (

@@ -12,6 +12,7 @@ import {
   Search,
 } from 'lucide-react'
 import { capitalize } from '#lib/text.ts'
+import type { ActivityRow } from '../records/rows.ts'
 
 interface TypeStyle {
   icon: LucideIcon
@@ -41,3 +42,7 @@ export const activityTypeLabel = (type: string): string => type.split('_').map(c
 
 /** What people log. Moves between stages log themselves. */
 export const loggedTypes = Object.keys(styles).filter((type) => type !== 'stage_change')
+
+/** Moves and decisions, which the database notes beneath the name of whoever made them. Nobody changes those. */
+export const isNoted = (activity: ActivityRow | undefined) =>
+  ['to', 'outcome', 'committee'].some((key) => key in Object(activity?.details))

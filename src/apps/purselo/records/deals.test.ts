@@ -49,10 +49,16 @@ it('makes one holding of an investment, however many press, and takes it back un
   expect(await holdings(id)).toEqual([])
 
   await change(id, invest)
-  await ben.client.from('purselo_holdings').update({ ownership_pct: 8 }).eq('deal_id', id)
+  await change(id, { check_size: 2_500_000 })
+  expect(await holdings(id)).toMatchObject([{ invested_amount: 2_500_000 }])
+  await ben.client
+    .from('purselo_holdings')
+    .update({ ownership_pct: 8, invested_amount: 2_400_000 })
+    .eq('deal_id', id)
+  await change(id, { check_size: 3_000_000 })
   await change(id, { outcome: 'active' })
   await change(id, invest)
-  expect(await holdings(id)).toMatchObject([{ ownership_pct: 8 }])
+  expect(await holdings(id)).toMatchObject([{ ownership_pct: 8, invested_amount: 2_400_000 }])
 })
 
 it('stamps who decided in the committee, whatever name is sent', async () => {
@@ -65,6 +71,10 @@ it('stamps who decided in the committee, whatever name is sent', async () => {
   expect(decided.ic_decided_at! > '2027').toBe(true)
   const { data } = await ben.client.from('purselo_activities').select().eq('deal_id', id)
   expect(data).toMatchObject([{ title: 'Committee: rejected', created_by: ann.id }])
+  const log = ben.client.from('purselo_activities')
+  for (const forging of [log.update({ title: 'Committee: approved' }), log.delete()]) {
+    expect((await forging.eq('deal_id', id)).error).toMatchObject({ code: '42501' })
+  }
 })
 
 it('counts the days in a stage from the move, logs each, and forgives a slip of the hand', async () => {

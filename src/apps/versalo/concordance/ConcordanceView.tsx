@@ -48,22 +48,33 @@ const hitsOf = (workspaceId: string | undefined, { term, source, from, to }: Ask
     key: ['versalo-concordance', workspaceId ?? null, term, source, from ?? null, to ?? null],
     tables: ['versalo_translation_memory', 'versalo_segments'],
     enabled: Boolean(workspaceId && term),
-    read: async () => {
+    read: async (signal) => {
       const places = source === 'all' ? (['segments', 'tm'] as const) : [source]
-      const found = await Promise.all(
-        places.map((place) =>
-          callDatabase('versalo_concordance', {
-            p_workspace_id: workspaceId!,
-            p_term: term,
-            p_in: place,
-            p_from: from,
-            p_to: to,
-          }),
-        ),
-      )
-      return found.flat() as unknown as ConcordanceHit[]
+      const found: ConcordanceHit[] = []
+      for (const p_in of places) {
+        const wanted = { p_workspace_id: workspaceId!, p_term: term, p_in, p_from: from, p_to: to }
+        found.push(...(await hitsIn(wanted, signal)))
+      }
+      return found
     },
   })
+
+const most = 200
+
+/** Looks through one part after the other. Of the memory, the most used of all parts count. */
+async function hitsIn(
+  wanted: Parameters<typeof callDatabase<'versalo_concordance'>>[1],
+  signal: AbortSignal,
+): Promise<ConcordanceHit[]> {
+  const hits: ConcordanceHit[] = []
+  for (let p_part = 0; !signal.aborted; p_part += 1) {
+    const part = await callDatabase('versalo_concordance', { ...wanted, p_part })
+    if (part === null) break
+    hits.push(...(part as unknown as ConcordanceHit[]))
+    if (wanted.p_in === 'segments' && hits.length >= most) break
+  }
+  return hits.sort((a, b) => (b.usage_count ?? 0) - (a.usage_count ?? 0)).slice(0, most)
+}
 
 const sources = [
   { value: 'all', label: 'Everywhere' },

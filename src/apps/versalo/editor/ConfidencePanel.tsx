@@ -36,9 +36,9 @@ export function ConfidencePanel({
   const { overall, factors, level } = segmentConfidence(segment, { allSegments: alike })
   return (
     <section>
-      <h3 className="mb-1.5 flex items-center gap-1.5 font-medium">
+      <h2 className="mb-1.5 flex items-center gap-1.5 font-medium">
         Confidence <Badge tone={tones[level]}>{overall}%</Badge>
-      </h3>
+      </h2>
       <ul className="flex flex-col gap-1 text-xs">
         {factors.map(({ name, score, description }) => (
           <li key={name} title={description} className="flex items-center gap-2">

@@ -19,7 +19,7 @@ export function ContextPanel({ segments, active, onGoTo, size = 5 }: ContextPane
   const last = Math.min(segments.length - 1, at + size)
   return (
     <section>
-      <h3 className="mb-1.5 font-medium">Context</h3>
+      <h2 className="mb-1.5 font-medium">Context</h2>
       {first > 0 && <p className="text-muted-foreground text-xs">↑ {first} more above</p>}
       <ol className="flex flex-col">
         {segments.slice(first, last + 1).map((segment, i) => {

@@ -23,7 +23,7 @@ export const Minimap = memo(function Minimap({
   if (marks.length === 0) return null
   return (
     <div
-      className="flex h-5 shrink-0 items-center gap-px border-b px-3"
+      className="flex h-5 shrink-0 items-center gap-px border-b px-3 max-sm:hidden"
       title="Segment minimap — click to navigate"
     >
       {marks.map((mark) => (

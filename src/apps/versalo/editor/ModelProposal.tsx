@@ -49,7 +49,7 @@ export function ModelProposal({ segmentId, call, onAsk, onApply }: ModelProposal
   const result = call.result?.id === segmentId ? call.result : undefined
   return (
     <section className="flex flex-col items-start gap-1.5">
-      <h3 className="font-medium">Machine Translation</h3>
+      <h2 className="font-medium">Machine Translation</h2>
       {result?.text ? (
         <button
           type="button"

@@ -42,9 +42,9 @@ export function ReviewPanel({ segment, userId, canEdit, isAdmin }: ReviewPanelPr
     <>
       {segment.target_text && (
         <section className="flex flex-col gap-2">
-          <h3 className="flex items-center gap-1.5 font-medium">
+          <h2 className="flex items-center gap-1.5 font-medium">
             Review {current && <Badge tone={current.tone}>{current.told}</Badge>}
-          </h3>
+          </h2>
           {canEdit && (
             <>
               <Textarea

@@ -13,7 +13,7 @@ export function SegmentNotes({ segment, disabled, onSaveNote }: SegmentNotesProp
   const draft = useDraft(segment.notes ?? '', (text) => onSaveNote(segment.id, text.trim()))
   return (
     <section>
-      <h3 className="mb-1.5 font-medium">Notes</h3>
+      <h2 className="mb-1.5 font-medium">Notes</h2>
       <Textarea
         rows={2}
         dir="auto"

@@ -8,13 +8,14 @@ import { isRightToLeft } from '#lib/localisation/languages.ts'
 import type { RepetitionInfo } from '../parts/repetitions.ts'
 import { SegmentText } from '../parts/SegmentText.tsx'
 import { statusLook, statusOptions } from '../parts/statuses.ts'
+import type { QaIssue } from '../qa/runQaChecks.ts'
 import type { Segment, SegmentStatus } from '../records/segments.ts'
 
 export interface RowMarks {
   repetition?: RepetitionInfo
   commentCount: number
-  qaIssueCount: number
-  qaHasError: boolean
+  /** What the checks found. */
+  issues: readonly Pick<QaIssue, 'severity'>[]
   isBookmarked: boolean
   peer?: { displayName: string; color: string }
 }
@@ -30,7 +31,9 @@ interface SegmentRowProps {
   canEdit: boolean
   /** The source column's share, twice. */
   split: number
-  selection?: { isSelected: boolean; onToggle: () => void }
+  /** While somebody selects. */
+  selected?: ReadonlySet<string>
+  onSelect: (selected: ReadonlySet<string>) => void
   onActivate: () => void
   onStatusChange: (status: SegmentStatus) => void
   /** The field of the active row. */
@@ -56,7 +59,8 @@ export function SegmentRow({
   isDense,
   canEdit,
   split,
-  selection,
+  selected,
+  onSelect,
   onActivate,
   onStatusChange,
   children,
@@ -70,14 +74,14 @@ export function SegmentRow({
     context_before,
     context_after,
   } = segment
-  const { repetition, commentCount, qaIssueCount, qaHasError, isBookmarked, peer } = marks
+  const { repetition, commentCount, issues, isBookmarked, peer } = marks
   const text = cn('min-w-0 whitespace-pre-wrap break-words px-2', isDense ? 'py-0.5' : 'py-1')
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the translation inside is the button
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <div
       data-active={isActive ? '' : undefined}
-      onClick={() => !isActive && onActivate()}
+      onClick={() => !isActive && !selected && onActivate()}
       className={cn(
         'flex items-start border-b border-l-2 border-l-transparent',
         isDense ? 'py-0.5' : 'py-1.5',
@@ -85,12 +89,14 @@ export function SegmentRow({
       )}
       style={peer && !isActive ? { borderLeftColor: peer.color } : undefined}
     >
-      {selection && (
+      {selected && (
         <span className="px-1.5 py-1">
           <Checkbox
             aria-label={`Select segment ${segment_number}`}
-            checked={selection.isSelected}
-            onCheckedChange={selection.onToggle}
+            checked={selected.has(segment.id)}
+            onCheckedChange={(isOn) =>
+              onSelect(new Set([...selected, segment.id].filter((id) => isOn || id !== segment.id)))
+            }
           />
         </span>
       )}
@@ -152,16 +158,18 @@ export function SegmentRow({
               </span>
             </Tooltip>
           )}
-          {qaIssueCount > 0 && (
+          {issues.length > 0 && (
             <span
-              title={`${qaIssueCount} found by checks`}
+              title={`${issues.length} found by checks`}
               className={cn(
                 'flex items-center gap-0.5',
-                qaHasError ? 'text-destructive' : 'text-warning',
+                issues.some(({ severity }) => severity === 'error')
+                  ? 'text-destructive'
+                  : 'text-warning',
               )}
             >
               <TriangleAlert aria-hidden className="size-3" />
-              {qaIssueCount}
+              {issues.length}
             </span>
           )}
           {commentCount > 0 && (

@@ -3,7 +3,9 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { isRightToLeft } from '#lib/localisation/languages.ts'
+import type { TmMatch } from '../memory/matches.ts'
 import type { Segment } from '../records/segments.ts'
+import type { TermMatch } from '../terms/findTerms.ts'
 import { type Completion, completionsOf } from './autocomplete.ts'
 import { LengthBar } from './LengthBar.tsx'
 import type { Editor } from './useEditor.ts'
@@ -13,8 +15,8 @@ interface TargetFieldProps {
   language: string
   editor: Editor
   /** What may go on with the typed words. */
-  matches: Parameters<typeof completionsOf>[0]['matches']
-  terms: Parameters<typeof completionsOf>[0]['terms']
+  matches: readonly TmMatch[]
+  terms: readonly TermMatch[]
   expand: (text: string) => string | undefined
   /** How long it may be, as a share of the source. */
   maxRatio: number
@@ -49,7 +51,19 @@ export function TargetField({
     own.focus({ preventScroll: true })
     own.setSelectionRange(own.value.length, own.value.length)
   }, [])
-  const completions = offered ? completionsOf({ value: draft.value, cursor, matches, terms }) : []
+  const completions = offered
+    ? completionsOf({
+        value: draft.value,
+        cursor,
+        matches: matches.map(({ entry, matchPercent }) => ({
+          target_text: entry.target_text,
+          score: matchPercent,
+        })),
+        terms: terms
+          .filter(({ term }) => !term.is_forbidden)
+          .map(({ term }) => ({ source: term.source_term, target: term.target_term })),
+      })
+    : []
 
   const set = (text: string) => {
     typed.current = { id, text }

@@ -10,7 +10,7 @@ export function WordAlignment({
   if (links.length === 0) return null
   return (
     <section>
-      <h3 className="mb-1.5 font-medium">Word by word</h3>
+      <h2 className="mb-1.5 font-medium">Word by word</h2>
       <dl className="flex flex-wrap gap-1">
         {links.map(({ sourceIndex, sourceWord, targetWord, confidence }) => (
           <div

@@ -1,6 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import type { ChangeOptions } from '#core/live/keptList.ts'
-import { useHeldRow } from '#core/live/useHeldRow.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { rowPlaces } from '#lib/databases/model.ts'
@@ -35,23 +34,31 @@ export function useEditor({
 }: EditorOptions) {
   const list = useKeptList(keptSegments, translationId)
   const { rows, change } = list
-  const [chosenId, setActiveId] = useState(segmentId)
+  /** The one that is worked on, and the filter under which somebody went there. */
+  const [chosen, setChosen] = useState({ id: segmentId, isShown })
   /** What stands in the field that has the keyboard; it is stored after a pause. */
   const typed = useRef<{ id: string; text: string }>(undefined)
   /** Written by a command, so that the field takes it up. */
   const [writes, setWrites] = useState(0)
 
-  const found = useMemo(() => (isShown ? rows.filter(isShown) : rows), [rows, isShown])
-  const active = segmentIn(rows, chosenId) ?? found[0]
-  // It may no longer pass the filter once it is translated, and stays until it is left.
-  const shown = useHeldRow(found, active?.id)
-  const latest = useRef({ rows, shown, active })
-  latest.current = { rows, shown, active }
+  // Once it is translated it may no longer pass the filter, and stays until it is left.
+  const heldId = chosen.isShown === isShown ? chosen.id : undefined
+  const shown = useMemo(
+    () => (isShown ? rows.filter((segment) => segment.id === heldId || isShown(segment)) : rows),
+    [rows, isShown, heldId],
+  )
+  const active = segmentIn(rows, chosen.id) ?? shown[0]
+  const latest = useRef({ rows, shown, active, isShown })
+  latest.current = { rows, shown, active, isShown }
+  const goToId = useCallback((id: string) => setChosen({ id, isShown: latest.current.isShown }), [])
 
   const write = useCallback(
-    (id: string, changed: Written, options?: ChangeOptions) =>
-      canEdit ? change({ changed: new Map([[id, changed]]) }, options) : undefined,
-    [change, canEdit],
+    (id: string, changed: Written, options?: ChangeOptions) => {
+      if (!canEdit) return
+      if (id === latest.current.active?.id) goToId(id)
+      change({ changed: new Map([[id, changed]]) }, options)
+    },
+    [change, canEdit, goToId],
   )
 
   /** What somebody types: no longer what was confirmed, whoever confirmed it. */
@@ -82,7 +89,10 @@ export function useEditor({
     [write],
   )
 
-  const goTo = useCallback((segment: Segment | undefined) => segment && setActiveId(segment.id), [])
+  const goTo = useCallback(
+    (segment: Segment | undefined) => segment && goToId(segment.id),
+    [goToId],
+  )
   const step = useCallback(
     (by: 1 | -1) => {
       const { shown: list, active: from } = latest.current
@@ -146,7 +156,9 @@ export function useEditor({
   const toggleLock = useCallback(
     (id: string) => {
       const segment = segmentIn(latest.current.rows, id)
-      if (segment) setStatus([id], segment.status === 'locked' ? 'translated' : 'locked')
+      if (!segment) return
+      const open = segment.target_text ? 'translated' : 'untranslated'
+      setStatus([id], segment.status === 'locked' ? open : 'locked')
     },
     [setStatus],
   )
@@ -159,7 +171,7 @@ export function useEditor({
     typed,
     writes,
     goTo,
-    goToId: setActiveId,
+    goToId,
     goToNext: () => step(1),
     goToPrev: () => step(-1),
     type,

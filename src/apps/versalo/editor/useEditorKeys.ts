@@ -2,21 +2,21 @@ import { useEffect, useRef } from 'react'
 import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
 
 export interface EditorKeys {
-  confirmAndNext: () => void
-  confirm: () => void
-  next: () => void
-  previous: () => void
-  toggleLock: () => void
-  copySource: () => void
-  translate: () => void
-  search: () => void
-  concordance: () => void
-  save: () => void
-  toggleBookmark: () => void
+  confirmAndNext: () => unknown
+  confirm: () => unknown
+  next: () => unknown
+  previous: () => unknown
+  toggleLock: () => unknown
+  copySource: () => unknown
+  translate: () => unknown
+  search: () => unknown
+  concordance: () => unknown
+  save: () => unknown
+  toggleBookmark: () => unknown
   /** Closes the topmost open thing of the editor, if there is one. */
-  close: () => void
+  close: () => unknown
   /** Takes the memory's suggestion of this number, from 1. */
-  applyMatch: (number: number) => void
+  applyMatch: (number: number) => unknown
 }
 
 const isLine = (target: EventTarget | null) =>

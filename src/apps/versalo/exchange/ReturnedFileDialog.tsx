@@ -19,7 +19,7 @@ interface ReturnedFileDialogProps {
   translation: Translation
   segments: readonly Segment[]
   onClose: () => void
-  onApply: (changed: Map<string, Partial<Segment>>) => void
+  onApply: (changed: Map<string, Partial<Segment>>) => unknown
 }
 
 const exportsOf = (translationId: string) =>
@@ -66,7 +66,9 @@ export function ReturnedFileDialog({
       canSubmit={changed.size > 0 && !isOther}
       size="sm"
       onClose={onClose}
-      onSubmit={async () => onApply(changed)}
+      onSubmit={async () => {
+        onApply(changed)
+      }}
     >
       <FileDrop
         picks=".xlf,.xliff"

@@ -25,9 +25,9 @@ export function MatchCards({ matches, source, canApply, onApply }: MatchCardsPro
   if (matches.length === 0) return null
   return (
     <section>
-      <h3 className="mb-1.5 flex items-center gap-1.5 font-medium">
+      <h2 className="mb-1.5 flex items-center gap-1.5 font-medium">
         TM Suggestions <Badge>{matches.length}</Badge>
-      </h3>
+      </h2>
       <ol className="flex flex-col gap-1.5">
         {matches.map((match, i) => (
           <MatchCard

@@ -31,7 +31,7 @@ export function ProjectCard({ project, fileCount, progress, commands }: ProjectC
   return (
     <Card interactive className="relative flex h-full flex-col gap-2">
       <div className="flex items-start gap-2">
-        <h3 className="min-w-0 flex-1 truncate font-medium">
+        <h2 className="min-w-0 flex-1 truncate font-medium">
           {/* The whole card opens it. */}
           <button
             type="button"
@@ -40,7 +40,7 @@ export function ProjectCard({ project, fileCount, progress, commands }: ProjectC
           >
             {name}
           </button>
-        </h3>
+        </h2>
         <Badge tone={look.tone}>{look.label}</Badge>
         <DropdownMenu
           align="end"

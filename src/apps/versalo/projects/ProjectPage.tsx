@@ -1,5 +1,5 @@
 import { ArrowLeft, Download, FileText, FileUp, FolderX, Trash2 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { saveStoredFile } from '#core/files/saveStoredFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { History } from '#core/history/History.tsx'
@@ -74,6 +74,10 @@ function ProjectFiles({ project }: { project: Project }) {
   const [isEditing, setEditing] = useState(false)
   const [dropped, setDropped] = useState<File[]>()
   const drop = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // The next step is nearly always a file.
+    void import('../editor/EditorView.tsx')
+  }, [])
   const own = allTranslations.filter(({ project_id }) => project_id === project.id)
   const progress = progressOf(own)
   const add: Command = {

@@ -29,12 +29,12 @@ export function IssueList({
   if (issues.length === 0) return null
   return (
     <section>
-      <h3 className="mb-1.5 flex items-center gap-1.5 font-medium">
+      <h2 className="mb-1.5 flex items-center gap-1.5 font-medium">
         QA Issues
         {errors > 0 && <Badge tone="destructive">{errors}</Badge>}
         {warnings > 0 && <Badge tone="warning">{warnings}</Badge>}
         {infos > 0 && <Badge>{infos}</Badge>}
-      </h3>
+      </h2>
       <ul className="flex flex-col gap-0.5">
         {issues.map((issue) => (
           <li key={issue.id} className="flex min-h-6 items-center gap-1.5">

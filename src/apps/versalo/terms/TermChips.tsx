@@ -17,9 +17,9 @@ export function TermChips({
   const sorted = terms.toSorted((a, b) => Number(a.is_forbidden) - Number(b.is_forbidden))
   return (
     <section>
-      <h3 className="mb-1.5 flex items-center gap-1.5 font-medium">
+      <h2 className="mb-1.5 flex items-center gap-1.5 font-medium">
         Glossary Terms <Badge>{terms.length}</Badge>
-      </h3>
+      </h2>
       <div className="flex flex-wrap gap-1">
         {sorted.map((term) => (
           <Tooltip

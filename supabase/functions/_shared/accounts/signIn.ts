@@ -127,7 +127,7 @@ export async function finishSignIn(
     redirect_uri: returnAddress(host),
     code_verifier: begun.verifier,
   })
-  const { email, preferred_username, name } = readObject(claimsOf(tokens.id_token))
+  const { email, preferred_username, name, iss, sub } = readObject(claimsOf(tokens.id_token))
   const account = {
     user_id: user.id,
     workspace_id: begun.workspace_id,
@@ -135,6 +135,8 @@ export async function finishSignIn(
     provider: begun.provider,
     address: readText(email, '') || readText(preferred_username, ''),
     name: readText(name, ''),
+    // Whose it is there: addresses can be given to somebody else.
+    settings: { subject: `${readText(iss, '')} ${readText(sub, '')}`.trim() },
     ...storedTokens(tokens),
   }
   const kept = dataOf(

@@ -28,6 +28,10 @@ function serverOf(env: Env) {
 
 const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 }
 
+/** Whom the suite's own letters come from. */
+export const senderOf = (env: Env): string | undefined =>
+  parseAddresses(serverOf(env)?.from ?? env('MAIL_FROM') ?? '', { flatten: true })[0]?.address
+
 /** The mail server that the settings name, or undefined without SMTP_HOST. */
 export function mailServer(env: Env) {
   const server = serverOf(env)

@@ -8,8 +8,9 @@ import { storable } from '../storable.ts'
 import { type Box, inBox } from './openBox.ts'
 import { isWithin, nameOf, partsOf } from './readHead.ts'
 
-/** Longer pages are cut: none that people write is. */
+/** Longer pages are cut: none that people write is. Nor has any so many texts. */
 const longestPage = 2_000_000
+const mostTexts = 20
 /** Of the pictures among the words, together. */
 const mostPictures = 8_000_000
 const largestFile = 40_000_000
@@ -28,23 +29,25 @@ export async function inMail<T>(
   return inBox(host, mail.account_id, async (box) => {
     const [place] = dataOf(await box.db.rpc('postara_place_of', { p_message_id: messageId }))
     if (place) {
-      await box.client.mailboxOpen(place.path, { readOnly: true })
+      const { uidValidity } = await box.client.mailboxOpen(place.path, { readOnly: true })
       const uid = String(place.uid)
-      const found = await box.client.fetchOne(
-        uid,
-        { uid: true, bodyStructure: true },
-        { uid: true },
-      )
+      // Where its numbers have begun anew, this one is another mail's, which may be for its owner alone.
+      const found =
+        String(uidValidity) === place.validity &&
+        (await box.client.fetchOne(uid, { uid: true, bodyStructure: true }, { uid: true }))
       const structure = found ? found.bodyStructure : undefined
       if (structure) return work(box, uid, structure)
     }
-    throw new Refusal(
-      409,
-      'moved',
-      'This mail was moved or deleted at your provider just now. It will be found again in a moment.',
-    )
+    throw moved()
   })
 }
+
+const moved = () =>
+  new Refusal(
+    409,
+    'moved',
+    'This mail was moved or deleted at your provider just now. It will be found again in a moment.',
+  )
 
 /** What a mail shows: its page, or its text where it has none, and the pictures that stand within. */
 export async function readPage({ client }: Box, uid: string, structure: MessageStructureObject) {
@@ -52,7 +55,9 @@ export async function readPage({ client }: Box, uid: string, structure: MessageS
   const within = parts.filter(isWithin)
   const textOf = async (type: string) => {
     const texts: string[] = []
-    for (const part of within.filter((each) => each.type.toLowerCase() === type)) {
+    for (const part of within
+      .filter((each) => each.type.toLowerCase() === type)
+      .slice(0, mostTexts)) {
       const bytes = await download(client, uid, part, longestPage)
       texts.push(storable(bytes.toString('utf8')))
     }
@@ -97,7 +102,9 @@ async function download(
   decodeText = true,
 ): Promise<Buffer> {
   const { content } = await client.download(uid, part, { uid: true, maxBytes, decodeText })
+  // Somebody moved the mail between two of its parts. Without this, it would be passed on empty.
+  if (!content) throw moved()
   const pieces: Uint8Array[] = []
-  for await (const piece of content ?? []) pieces.push(piece)
+  for await (const piece of content) pieces.push(piece)
   return Buffer.concat(pieces)
 }

@@ -204,7 +204,7 @@ async function fetchHeads(
 ): Promise<Head[]> {
   const query = hasText ? { ...headQuery, ...textQuery } : headQuery
   const found = await box.client.fetchAll(range, query, { uid: isByUid })
-  return Promise.all(found.map((message) => readHead(box.host, message)))
+  return Promise.all(found.map((message) => readHead(box, message)))
 }
 
 const store = async (
@@ -244,7 +244,7 @@ async function readOlder(box: Box, folder: Folder, progress: Progress): Promise<
 
 /** The words of the newest mails, for searching. */
 async function readTexts(box: Box, progress: Progress): Promise<void> {
-  const { client, db, account, host } = box
+  const { client, db, account } = box
   while (!isOver(progress)) {
     const wanted = dataOf(
       await db.rpc('postara_unread_texts', { p_account_id: account.id, p_most: textBatch }),
@@ -265,8 +265,8 @@ async function readTexts(box: Box, progress: Progress): Promise<void> {
         const { body_text, snippet } = message?.source
           ? await readText(message.source)
           : { body_text: '', snippet: null }
-        const from = message?.envelope?.from?.[0]?.address ?? ''
-        texts.push({ id, text: body_text, snippet, is_private: isOwnLetter(host, from, body_text) })
+        const is_private = isOwnLetter(box, message?.envelope ?? {}, body_text)
+        texts.push({ id, text: body_text, snippet, is_private })
       }
     }
     dataOf(await db.rpc('postara_keep_texts', { p_texts: texts }))

@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
 import type { FetchMessageObject, FetchQueryObject, MessageStructureObject } from 'imapflow'
-import parseAddresses from 'nodemailer/lib/addressparser'
 import PostalMime from 'postal-mime'
 import { splitMail } from '#lib/support/splitMail.ts'
-import type { FunctionHost } from '../../host.ts'
+import { senderOf } from '../smtp.ts'
 import { storable } from '../storable.ts'
 import { writtenText } from '../writtenText.ts'
+import type { Box } from './openBox.ts'
 
 /** So much of a mail is read for its words, in bytes. */
 const textLimit = 65_536
@@ -48,13 +48,13 @@ const peopleOf = (people: People = []) =>
     .slice(0, 500)
 
 /** A mail as the database keeps it: what stands in its head, and its text where it was read. */
-export async function readHead(host: FunctionHost, message: FetchMessageObject) {
+export async function readHead(box: Pick<Box, 'host' | 'account'>, message: FetchMessageObject) {
   const { envelope = {}, flags = new Set(), bodyStructure, internalDate } = message
   const header = headersOf(message.headers)
   const [from] = peopleOf(envelope.from)
   const came = dateOf(internalDate)
   const id = clean(envelope.messageId, 5000)
-  const references = `${header('references')} ${envelope.inReplyTo ?? ''}`
+  const references = `${header('references')} ${storable(envelope.inReplyTo)}`
   const text = message.source && (await readText(message.source))
   const isList = header('list-unsubscribe') !== '' || /^(bulk|list)$/i.test(header('precedence'))
   const isAutomatic =
@@ -96,13 +96,16 @@ export async function readHead(host: FunctionHost, message: FetchMessageObject) 
     }),
     leave_link: leaveLink(header('list-unsubscribe')),
     ...(text ?? { body_text: null, snippet: null }),
-    is_private: isOwnLetter(host, from?.email ?? '', text?.body_text ?? ''),
+    is_private: isOwnLetter(box, envelope, text?.body_text ?? ''),
   }
 }
 
-/** The words of a mail, of which the end may be missing. */
+/**
+ * The words of a mail, of which the end may be missing. One that is built to overwhelm its reader, with hundreds of
+ * parts in each other, has none: otherwise it would keep all that came after it waiting.
+ */
 export async function readText(source: Uint8Array) {
-  const mail = await PostalMime.parse(source, { forceRfc822Attachments: true })
+  const mail = await PostalMime.parse(source, { forceRfc822Attachments: true }).catch(() => ({}))
   const body_text = storable(writtenText(mail).trim(), 100_000)
   const snippet = splitMail(body_text)
     .text.replace(/^>.*$/gm, '')
@@ -114,11 +117,20 @@ export async function readText(source: Uint8Array) {
 
 /**
  * The suite's own letters hold codes and links with which their reader signs in, signs, or sets a new password. They
- * are for the mailbox's owner alone, whoever else looks after it.
+ * are for the mailbox's owner alone, whoever else looks after it. Some have them sent from the very mailbox: what goes
+ * from there to others is what people write.
  */
-export function isOwnLetter(host: FunctionHost, from: string, text: string): boolean {
-  const sender = parseAddresses(host.env('MAIL_FROM') ?? '', { flatten: true })[0]?.address
-  if (sender && sender.toLowerCase() === from.toLowerCase()) return true
+export function isOwnLetter(
+  { host, account }: Pick<Box, 'host' | 'account'>,
+  { from = [], to = [] }: NonNullable<FetchMessageObject['envelope']>,
+  text: string,
+): boolean {
+  const sender = senderOf(host.env)
+  const isOf = (people: People = [], address = '') =>
+    people.some((each) => each.address?.toLowerCase() === address.toLowerCase())
+  if (sender && isOf(from, sender) && (!isOf(from, account.address) || isOf(to, account.address))) {
+    return true
+  }
   return ['SUPABASE_URL', 'PAGE_URL'].some((name) => {
     const place = host.env(name)
     return place?.startsWith('http') && text.includes(place)
@@ -127,17 +139,17 @@ export function isOwnLetter(host: FunctionHost, from: string, text: string): boo
 
 const digestOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
+/** None from before there was mail: the database holds no year 0, and whoever writes that can't stop all other mail. */
 const dateOf = (value: Date | string | undefined): Date | undefined => {
   const date = new Date(value ?? '')
-  return Number.isNaN(date.getTime()) ? undefined : date
+  return date.getTime() > 0 ? date : undefined
 }
 
 const earlier = (written: Date | undefined, came: Date | undefined) =>
   written && came && written > came ? came : (written ?? came)
 
 function headersOf(headers: Uint8Array | undefined) {
-  const lines = new TextDecoder()
-    .decode(headers)
+  const lines = storable(new TextDecoder().decode(headers))
     .replace(/\r?\n[ \t]+/g, ' ')
     .split(/\r?\n/)
   const values = new Map(

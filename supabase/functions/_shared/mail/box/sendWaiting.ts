@@ -85,7 +85,9 @@ async function sendOne(host: FunctionHost, send: QueuedSend): Promise<QueuedSend
     return ended
   } catch (error) {
     if (isBegun) throw error
-    const isLasting = error instanceof Refusal && error.status < 500 && error.status !== 429
+    // A mail that is passed on may have been moved a moment ago, as by the same filter.
+    const isLasting =
+      error instanceof Refusal && error.status < 500 && ![409, 429].includes(error.status)
     return end(isLasting ? 'failed' : 'later', reasonOf(error))
   }
 }
@@ -175,7 +177,7 @@ async function filedMail(
   { payload }: QueuedSend,
   { mailId, answers, filed }: Letter,
 ) {
-  const { to, cc, bcc, subject, attachments } = readObject(payload)
+  const { to, cc, bcc, subject, attachments, automatic } = readObject(payload)
   const { body_text, snippet } = await wordsOf(filed.subarray(0, 500_000))
   return {
     mail_id: mailId,
@@ -198,7 +200,7 @@ async function filedMail(
     size_bytes: filed.length,
     is_read: true,
     is_starred: false,
-    is_automatic: false,
+    is_automatic: automatic !== undefined,
     is_urgent: false,
     is_forwarded: false,
     is_private: false,

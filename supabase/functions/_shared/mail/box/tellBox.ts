@@ -8,6 +8,7 @@ interface Place {
   path: string
   role: string | null
   uid: number
+  validity: string
 }
 
 interface Change {
@@ -60,7 +61,9 @@ export async function tellBox(box: Box): Promise<void> {
         continue
       }
       const uids = group.map((each) => fromOf(each)!.uid).join()
-      await client.mailboxOpen(path)
+      const { uidValidity } = await client.mailboxOpen(path)
+      // Its numbers have begun anew and mean other mails now. The next look finds these again.
+      if (String(uidValidity) !== fromOf(group[0]!)!.validity) continue
       if (what === 'box') {
         const moved = await client.messageMove(uids, await folderOf(wanted), { uid: true })
         await note(
@@ -105,9 +108,10 @@ const readChange = (value: Record<string, unknown>): Change => ({
   changed_at: readText(value.changed_at, ''),
   places: readList(value.places)
     .filter(isObject)
-    .map(({ path, role, uid }) => ({
+    .map(({ path, role, uid, validity }) => ({
       path: readText(path, ''),
       role: readText(role, '') || null,
       uid: readNumber(uid, 0),
+      validity: readText(validity, ''),
     })),
 })
