@@ -65,7 +65,8 @@ begin
       bool_and(is_read or is_sent) as is_read, bool_or(is_starred) as is_starred, not bool_or(box = 'inbox') as is_archived,
       bool_or(box = 'trash') and not bool_or(box in ('inbox', 'archive')) as is_trashed,
       bool_or(box = 'junk') and not bool_or(box in ('inbox', 'archive', 'trash')) as is_junk,
-      lower(string_agg(distinct from_name, ' ')) as names, bool_or(is_sent) as has_sent, bool_or(not is_sent) as has_received, bool_or(attachments <> '[]') as has_files,
+      lower(string_agg(distinct from_name, ' ')) as names, bool_or(is_sent) as has_sent, bool_or(is_sent and not is_automatic) as is_answered,
+      bool_or(not is_sent) as has_received, bool_or(attachments <> '[]') as has_files,
       sum(size_bytes)::bigint as size_bytes, bool_or(is_private) as is_private,
       regexp_replace((array_agg(subject order by at, seq))[1], '^\s*((re|aw|sv|antw)\s*:\s*)+', '', 'i') as subject,
       (array_agg(snippet order by at desc, seq desc) filter (where snippet <> ''))[1] as snippet,
@@ -86,7 +87,7 @@ begin
     has_files = s.has_files, size_bytes = s.size_bytes, is_private = s.is_private, subject = s.subject, snippet = s.snippet,
     sender_name = s.sender_name, category = s.category, participant_emails = coalesce(met.people, '{}'),
     people_text = concat_ws(' ', s.names, array_to_string(met.people, ' ')),
-    ai_priority = case when s.is_urgent then 'urgent' when s.category is not null then 'low' when s.has_sent and s.has_received then 'important' else 'normal' end,
+    ai_priority = case when s.is_urgent then 'urgent' when s.category is not null then 'low' when s.is_answered and s.has_received then 'important' else 'normal' end,
     listed_at = greatest(s.last_message_at, t.woke_at), updated_at = now()
   from summed s left join met using (thread_id) where t.id = s.thread_id;
   -- Whatever of a thread is for its owner alone makes all of it so: answers quote each other.
