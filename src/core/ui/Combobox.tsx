@@ -136,7 +136,9 @@ export function Combobox({
             {chosen?.text ?? placeholder}
           </span>
           {chosen?.detail && (
-            <span className="max-w-2/5 shrink-0 truncate text-muted-foreground">{chosen.detail}</span>
+            <span className="max-w-2/5 shrink-0 truncate text-muted-foreground">
+              {chosen.detail}
+            </span>
           )}
           <ChevronsUpDown aria-hidden className="text-muted-foreground" />
         </BaseCombobox.Trigger>
