@@ -120,9 +120,18 @@ declare
   v_people text[];
   v_names text;
   v_is_sent constant boolean := lower(v ->> 'from_email') = p_own or p_box = 'sent';
+  v_mail_id text := v ->> 'mail_id';
 begin
+  -- Everybody who got a mail knows its name. What somebody else sends under the same one is another mail: otherwise it would
+  -- open in place of the first, below that one's sender. Providers write addresses of their own into what was sent from here.
+  if p_box <> 'sent' and exists (
+    select from public.postara_messages m
+    where m.account_id = p_account_id and m.mail_key = md5(v_mail_id)::uuid and not m.is_sent and lower(m.from_email) <> lower(v ->> 'from_email'))
+  then
+    v_mail_id := format('%s (%s)', v_mail_id, lower(v ->> 'from_email'));
+  end if;
   select m.id, m.thread_id, false into id, thread_id, is_new from public.postara_messages m
-  where m.account_id = p_account_id and m.mail_key = md5(v ->> 'mail_id')::uuid;
+  where m.account_id = p_account_id and m.mail_key = md5(v_mail_id)::uuid;
   if found then return; end if;
   is_new := true;
   thread_id := app.postara_thread_for(p_account_id, array(select jsonb_array_elements_text(v -> 'answers')) || (v ->> 'mail_id'));
@@ -137,7 +146,7 @@ begin
   insert into public.postara_messages as m (account_id, thread_id, mail_id, answers, subject, from_email, from_name, "to", cc, bcc, reply_to, people,
     sent_at, snippet, body_text, attachments, size_bytes, is_read, is_starred, is_sent, is_automatic, is_urgent, is_forwarded, is_private,
     category, leave_link, box, words)
-  values (p_account_id, thread_id, v ->> 'mail_id', array(select jsonb_array_elements_text(v -> 'answers')), v ->> 'subject',
+  values (p_account_id, thread_id, v_mail_id, array(select jsonb_array_elements_text(v -> 'answers')), v ->> 'subject',
     v ->> 'from_email', v ->> 'from_name', v -> 'to', v -> 'cc', v -> 'bcc', v -> 'reply_to', v_people[1:100],
     least((v ->> 'sent_at')::timestamptz, now()), v ->> 'snippet', v ->> 'body_text', v -> 'attachments', (v ->> 'size_bytes')::bigint,
     (v ->> 'is_read')::boolean, (v ->> 'is_starred')::boolean, v_is_sent, (v ->> 'is_automatic')::boolean, (v ->> 'is_urgent')::boolean,
