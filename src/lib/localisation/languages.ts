@@ -70,5 +70,9 @@ export function languageCode(written: string): string {
   return byCode.has(own) ? own : written.trim()
 }
 
+/** Whether a key of a file is the name of a language: "en" and "pt-BR" are, "ui" is not. */
+export const namesLanguage = (key: string): boolean =>
+  /^[a-z]{2,3}([-_][A-Za-z]{2,4})?$/.test(key) && byCode.has(languageCode(key))
+
 export const isRightToLeft = (code: string): boolean =>
   ['ar', 'he', 'ur', 'fa'].includes(languageCode(code))

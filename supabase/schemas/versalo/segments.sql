@@ -217,7 +217,8 @@ create or replace function public.versalo_next_for_machine(p_run_id uuid) return
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('workspace_id', t.workspace_id, 'project_id', t.project_id, 'user_id', r.created_by, 'from', f.source_language, 'to', t.language,
     'segments', coalesce((
-      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text) order by segment_number, plural_form)
+      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text,
+        'context_before', context_before, 'context_after', context_after, 'tags', tags) order by segment_number, plural_form)
       from unnest(n.segments)), '[]'),
     'terms', coalesce((
       select jsonb_agg(distinct jsonb_build_object('source', source_term, 'target', target_term))

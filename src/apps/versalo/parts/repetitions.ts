@@ -63,8 +63,8 @@ export function repetitionMap(
 }
 
 /** Where a text has the same words and stands in the same context. */
-const placeKey = ({ source_text, context_before, plural_form }: Segment) =>
-  JSON.stringify([source_text, context_before, plural_form])
+const placeKey = ({ source_text, context_before, context_after, plural_form }: Segment) =>
+  JSON.stringify([source_text, context_before, context_after, plural_form])
 
 export interface Propagation {
   id: string

@@ -26,7 +26,7 @@ const call = async (who: TestUser, name: string, args: object) => {
 }
 
 /** A file with these texts, and the translation that people work on. */
-async function fileWith(texts: string[], languages = ['de']) {
+async function fileWith(texts: string[], languages = ['de'], more: object[] = []) {
   const { data: project } = await ann.client
     .from('versalo_projects')
     .insert({
@@ -55,6 +55,7 @@ async function fileWith(texts: string[], languages = ['de']) {
     source,
     words: source.split(' ').length,
     chars: source.length,
+    ...more[i],
   }))
   await call(ann, 'versalo_add_units', { p_file_id: fileId, p_units: units })
   // Nobody sees half a file, and what is sent twice counts once.
@@ -142,6 +143,18 @@ it('counts along, remembers what is confirmed, and takes out what is corrected',
   expect(revisions).toEqual([
     { previous_text: '', new_text: 'Öfne die Datei' },
     { previous_text: 'Öfne die Datei', new_text: 'Öffne die Datei' },
+  ])
+})
+
+it('fills in what the memory knows, as a proposal where the words may mean something else', async () => {
+  const { id } = await fileWith(['Shut', 'Shut', 'Shut'], ['de'], [{}, {}, { before: 'door' }])
+  const [first] = await segmentsOf(id)
+  await change(ann, id, { [first!.id]: { target_text: 'Schließen', status: 'confirmed' } })
+  expect(await call(ben, 'versalo_fill_known', { p_translation_id: id })).toBe(2)
+  expect((await segmentsOf(id))?.map(({ status }) => status)).toEqual([
+    'confirmed',
+    'translated',
+    'draft',
   ])
 })
 
