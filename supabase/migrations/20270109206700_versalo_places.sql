@@ -1,5 +1,27 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.versalo_begin_file(p_project_id uuid, p_file jsonb, p_languages text[]) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_project constant public.versalo_projects := app.versalo_project(p_project_id);
+  v_id uuid;
+begin
+  if cardinality(p_languages) not between 1 and 50 then
+    raise exception 'Choose the languages that the file is to be translated into.' using errcode = 'PT422';
+  elsif p_file ->> 'storage_path' is null or p_file ->> 'storage_path' !~ ('^' || v_project.id || '/[[:alnum:]_-][[:alnum:]_.-]*$') then
+    raise exception 'The file doesn’t lie in this project.' using errcode = '42501';
+  end if;
+  insert into public.versalo_files (workspace_id, project_id, name, original_name, file_type, file_size, storage_path, source_language, metadata, created_by)
+  values (v_project.workspace_id, v_project.id, p_file ->> 'name', p_file ->> 'original_name', p_file ->> 'file_type', (p_file ->> 'file_size')::bigint,
+    p_file ->> 'storage_path', p_file ->> 'source_language', coalesce(p_file -> 'metadata', '{}'), auth.uid())
+  returning id into v_id;
+  insert into public.versalo_translations (workspace_id, project_id, file_id, language)
+  select v_project.workspace_id, v_project.id, v_id, l from unnest(p_languages) with ordinality o (l, n) group by l order by min(n);
+  return v_id;
+end $$;
+
+select app.offer('public.versalo_begin_file(uuid,jsonb,text[])', 'authenticated');
+
 create or replace function public.versalo_fill_known(p_translation_id uuid) returns int
 language plpgsql security definer set search_path = '' as $$
 declare

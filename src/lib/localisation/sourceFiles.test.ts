@@ -182,6 +182,11 @@ it('finds the texts of a table, or takes the columns that people choose', () => 
   expect(through('a.csv', 'text\nHello\n', { Hello: 'Hallo' }).written).toBe(
     'text,de\nHello,Hallo\n',
   )
+  // A column that is called after its language isn't called so any more.
+  const named = 'key,English,German\n1,Open,Offen\n'
+  expect(through('a.csv', named, { Open: 'Ouvert' }, 'fr').written).toBe(
+    'key,English,French\n1,Open,Ouvert\n',
+  )
   expect(through('a.csv', csv, {}, 'de', { columns: { source: 0, target: 1 } }).texts).toEqual([
     '7',
     '8',

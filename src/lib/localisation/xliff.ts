@@ -113,8 +113,7 @@ function read(text: string) {
     } else if (local === 'unit') {
       note = undefined
       isFixed = attributes.translate === 'no'
-    }
-    else if (local === 'note') isInNote = note === undefined
+    } else if (local === 'note') isInNote = note === undefined
     else if (unit && (parent === 'trans-unit' || parent === 'segment')) {
       if (local === 'source' || local === 'target') {
         part = { text: '', from: to, to, isClosed: isSelfClosing, start: from, end: to, name }

@@ -59,6 +59,19 @@ it('fills empty repetitions of the same words in the same context, and no others
   expect(variants).toMatchObject([{ sourceText: 'Open', segmentCount: 2 }])
 })
 
+it('corrects what was filled in with the words that are corrected', () => {
+  const filled = { revision_type: 'propagate' } as const
+  const all = [
+    segment('a', 'Save', 'Speichern', { status: 'confirmed' }),
+    segment('b', 'Save', 'Sichern', filled),
+    segment('c', 'Save', 'Sichern', { ...filled, status: 'confirmed', context_before: 'menu' }),
+  ]
+  expect(propagations(all, all[0])).toEqual([{ id: 'b', text: 'Speichern' }])
+  // Somebody else stands by the former words.
+  const other = segment('d', 'Save', 'Sichern', { status: 'confirmed' })
+  expect(propagations([...all, other], all[0])).toEqual([])
+})
+
 it('weighs words by what is known of them', () => {
   const all = [
     segment('a', 'One two', '', { match_percent: 100 }),

@@ -248,6 +248,19 @@ it('finds similar sentences and the terms in a text, in the own workspace only',
   }
 })
 
+it('takes no file whose original lies elsewhere: it would be deleted with it', async () => {
+  const { projectId } = await fileWith(['One'])
+  const begin = (storage_path: string) =>
+    call(ann, 'versalo_begin_file', {
+      p_project_id: projectId,
+      p_languages: ['de'],
+      p_file: { name: 'a', original_name: 'a.txt', file_type: 'text', file_size: 1, storage_path },
+    })
+  for (const path of [`${projectId}/../../../other/a.txt`, `${projectId}/..`, 'other/a.txt']) {
+    await expect(begin(path)).rejects.toThrow('in this project')
+  }
+})
+
 it('removes a file with all its texts, and leaves the memory', async () => {
   const { fileId, id } = await fileWith(['One', 'Two'], ['de', 'fr'])
   const before = await memory()

@@ -97,7 +97,7 @@ it('translates a file with its terms, leaves out what lost a tag, and touches no
     translations: [{ id: segments[0]!.id, translation: 'Schließ es' }],
   })
   // What the same words mean elsewhere is no answer here, nor anywhere else.
-  const [{ id: first }, { id: second }] = segments as [{ id: string }, { id: string }]
+  const [first, second] = segments!.map(({ id }) => id)
   const memory = { p_workspace_id: workspace_id, p_from: 'en', p_to: 'de' }
   const p_pairs = [{ source: 'Open', target: 'Auf', quality: 100 }]
   await backend.service.rpc('remember_translations', { ...memory, p_pairs }).throwOnError()
