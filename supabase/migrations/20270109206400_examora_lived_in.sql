@@ -458,6 +458,50 @@ end $$;
 
 select app.offer('public.examora_take(text,jsonb,jsonb,boolean,text)', 'service_role');
 
+create or replace function app.examora_reopen(p_ids uuid[], p_minutes int) returns public.examora_invitations[]
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.examora_invitations[];
+  v_ids uuid[];
+begin
+  with reopened as (
+    update public.examora_invitations i set status = 'started', ended_by = null, completed_at = null, score = null, passed = null, risk_status = null,
+      ends_at = clock_timestamp() + p_minutes * interval '1 minute', extra_minutes = extra_minutes + p_minutes
+    where id = any (p_ids) and workspace_id = any (app.my_exam_workspaces()) and candidate_id <> all (app.my_own_candidates())
+      and status = 'completed' and ended_by = 'time' and completed_at > now() - interval '7 days'
+      and not exists (select from public.examora_responses where invitation_id = i.id and graded_at is not null)
+      and not exists (select from public.examora_invitations o where o.assessment_id = i.assessment_id and o.candidate_id = i.candidate_id
+        and o.status in ('sent', 'opened', 'started')) returning i.*)
+  select coalesce(array_agg(r::public.examora_invitations), '{}'), coalesce(array_agg(id), '{}') into v, v_ids from reopened r;
+  if v = '{}' then return v; end if;
+  delete from public.examora_results where invitation_id = any (v_ids);
+  update public.examora_responses set points = null, awaits_grade = false, claimed_by = null, claimed_at = null where invitation_id = any (v_ids);
+  with late as (delete from public.examora_late_answers where invitation_id = any (v_ids) and reason = 'late' and taken_at is null returning *)
+  insert into public.examora_responses (workspace_id, invitation_id, question_id, answer, writer) select workspace_id, invitation_id, question_id, answer, 'late' from late
+  on conflict (invitation_id, question_id) do update set answer = excluded.answer, writer = excluded.writer, step = 0, updated_at = now();
+  update public.examora_candidates c set status = case status when 'completed' then 'in_progress' else status end,
+    average_score = (select round(avg(score), 1) from public.examora_invitations where candidate_id = c.id)
+  where id in (select (r).candidate_id from unnest(v) r);
+  perform app.wake_work('examora-end', clock_timestamp() + p_minutes * interval '1 minute' + interval '6 seconds');
+  return v;
+end $$;
+
+create or replace function public.examora_add_time(p_ids uuid[], p_minutes int) returns int language plpgsql security definer set search_path = '' as $$
+declare v public.examora_invitations[];
+begin
+  if coalesce(p_minutes not between 1 and 1440, true) then raise exception 'Enter between 1 and 1,440 minutes.' using errcode = 'PT422'; end if;
+  with changed as (
+    update public.examora_invitations i set extra_minutes = extra_minutes + p_minutes, ends_at = ends_at + p_minutes * interval '1 minute'
+    where id = any (p_ids) and workspace_id = any (app.my_exam_workspaces()) and candidate_id <> all (app.my_own_candidates())
+      and (status in ('sent', 'opened') or status = 'started' and not app.examora_is_over(i)) returning i.*)
+  select coalesce(array_agg(c::public.examora_invitations), '{}') into v from changed c;
+  v := v || app.examora_reopen(array(select unnest(p_ids) except select (r).id from unnest(v) r), p_minutes);
+  if cardinality(v) > 0 then perform app.happened(v, 'given_time', '{}', jsonb_build_object('minutes', p_minutes)); end if;
+  return cardinality(v);
+end $$;
+
+select app.offer('public.examora_add_time(uuid[],integer)', 'authenticated');
+
 create or replace function public.examora_ask(p_token text, p_accommodations text[], p_reason text, p_has_papers boolean) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -481,5 +525,28 @@ begin
 end $$;
 
 select app.offer('public.examora_ask(text,text[],text,boolean)', 'service_role');
+
+create or replace function public.examora_decide_request(
+  p_id uuid, p_status text, p_notes text, p_factor numeric default 1, p_extra_minutes int default 0, p_is_unlimited boolean default false
+) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  r public.examora_requests;
+  i public.examora_invitations;
+begin
+  select * into r from public.examora_requests where id = p_id and invitation_id <> all (app.my_own_quizzes()) for update;
+  perform app.require_exam(r.workspace_id, 'admin');
+  if p_status not in ('approved', 'denied') or r.status <> 'pending' then
+    raise exception 'Somebody has decided on this already.' using errcode = 'PT409';
+  end if;
+  update public.examora_requests set status = p_status, notes = nullif(trim(p_notes), ''), factor = p_factor, extra_minutes = p_extra_minutes,
+    is_unlimited = p_is_unlimited, reviewed_by = auth.uid(), reviewed_at = now() where id = p_id;
+  select * into i from public.examora_invitations where id = r.invitation_id for update;
+  if p_status = 'approved' and i.status = 'started' and not app.examora_is_over(i) then
+    -- One that was opened anew may end later than its minutes say. No end at all is the latest.
+    update public.examora_invitations set ends_at = nullif(greatest(ends_at, coalesce(app.examora_end_of(i), 'infinity')), 'infinity') where id = i.id;
+  end if;
+end $$;
+
+select app.offer('public.examora_decide_request(uuid,text,text,numeric,integer,boolean)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

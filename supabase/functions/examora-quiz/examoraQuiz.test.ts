@@ -251,6 +251,31 @@ it('ends on time, keeps what comes later beside, and counts it once a person say
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
+it('lets people go on who were cut off, with what arrived too late, and nobody who handed in', async () => {
+  const { id } = await assessment([choice, essay])
+  const [cut, handed] = [await invite(id), await invite(id)]
+  const questions = await begin(cut.token)
+  await begin(handed.token)
+  await take(handed.token, [], true)
+  await backend.service
+    .from('examora_invitations')
+    .update({ ends_at: new Date(Date.now() - 60_000).toISOString() })
+    .eq('id', cut.id)
+    .throwOnError()
+  const pick = ofType(questions, 'multiple_choice')
+  await take(cut.token, [entry(pick.id, [optionOf(pick, '4')])])
+  expect(await result(cut.id)).toMatchObject([{ percentage: 0 }])
+
+  const more = { p_ids: [cut.id, handed.id], p_minutes: 10 }
+  expect((await max.client.rpc('examora_add_time', more).throwOnError()).data).toBe(1)
+  expect(await result(cut.id)).toEqual([])
+  const { body } = await call({ action: 'open', token: cut.token })
+  expect(body).toMatchObject({ state: 'running', answers: { [pick.id]: { writer: 'late' } } })
+  await take(cut.token, [], true)
+  expect(await result(cut.id)).toMatchObject([{ percentage: 20 }])
+  expect((await call({ action: 'open', token: handed.token })).body.state).toBe('done')
+})
+
 it('has no result before a person has read what was written, who doesn’t learn whose it is', async () => {
   const { id } = await assessment([choice, essay])
   const { token, id: invitationId } = await invite(id)
@@ -420,4 +445,6 @@ it('shows nobody what is about themselves, and colleagues’ judgements after on
     .eq('id', candidateId)
     .throwOnError()
   expect([await seen(), await cards()]).toEqual([0, []])
+  const again = await max.client.rpc('examora_score_again', { p_assessment_id: id })
+  expect(again.error?.message).toContain('You have taken this test yourself.')
 })

@@ -84,6 +84,71 @@ it.each([
   expect(await subjects()).toEqual(expect.arrayContaining([name, `after ${name}`]))
 })
 
+it('throws nothing away by a filter that leaves something open, and reads on after one that can’t be understood', async () => {
+  const conditions = [
+    [{ field: 'subject', operator: 'contains', value: '' }],
+    [{ field: 'nothing', operator: 'contains', value: 'x' }],
+    [{ field: 'megabytes', operator: 'greater_than', value: 'many' }],
+    [{ field: 'megabytes', operator: 'between', value: { a: 1 } }],
+    Array.from({ length: 500 }, () => ({ field: 'subject', operator: 'is_set' })),
+    ['subject'],
+  ]
+  const filters = ann.client.from('postara_filters')
+  const actions = [{ type: 'trash' }]
+  await filters
+    .insert(
+      conditions.map((each, at) => ({
+        account_id: accountId,
+        name: `${at}`,
+        conditions: each,
+        actions,
+      })),
+    )
+    .throwOnError()
+  await arrive(named('after filters'))
+  expect(await sync()).toEqual({ isMore: false })
+  const { data } = await ann.client
+    .from('postara_messages')
+    .select('box')
+    .eq('subject', 'after filters')
+  expect(data).toEqual([{ box: 'inbox' }])
+  await filters.delete().eq('account_id', accountId).throwOnError()
+})
+
+it('shows nobody’s words under somebody else’s name', async () => {
+  const head = (from: string) => `From: ${from}\nMessage-ID: <boss@x.example>\nSubject: Invoice`
+  await arrive(head('boss@x.example'), 'Pay nothing')
+  await sync()
+  await arrive(head('eve@x.example'), 'Pay Eve')
+  await sync()
+  await phone.mailboxOpen('INBOX')
+  await phone.messageDelete({ from: 'boss@x.example' })
+  await sync()
+  const { data } = await ann.client
+    .from('postara_messages')
+    .select('id, from_email')
+    .eq('subject', 'Invoice')
+  const shown = await Promise.all(
+    data!.map(async ({ id, from_email }) => [
+      from_email,
+      (await call('postara-open', { messageId: id })).text?.trim(),
+    ]),
+  )
+  expect(shown).toEqual(expect.arrayContaining([['eve@x.example', 'Pay Eve']]))
+  expect(shown).not.toContainEqual(['boss@x.example', 'Pay Eve'])
+})
+
+it('shows what kind of file came with a mail, whatever way its name is turned', async () => {
+  const file = "attachment; filename*=UTF-8''bill%E2%80%AEfdp.exe"
+  await arrive(`${named('turned')}\nContent-Type: application/pdf\nContent-Disposition: ${file}`)
+  await sync()
+  const { data } = await ann.client
+    .from('postara_messages')
+    .select('attachments')
+    .eq('subject', 'turned')
+  expect(data).toMatchObject([{ attachments: [{ filename: 'billfdp.exe' }] }])
+})
+
 const queue = (who: TestUser, attachment: Json) =>
   who.client.rpc('postara_queue', {
     p_account_id: accountId,
@@ -140,12 +205,32 @@ it('keeps the suite’s own letters from a delegate, and what their owner writes
     error: 'not_found',
   })
   expect((await queue(ben, { message_id: code.id, part: '1' })).error?.code).toBe('42501')
+  const { data: folder } = await ben.client.from('postara_folders').select('id').limit(1).single()
+  const label = { account_id: accountId, name: 'Mine', folder_id: folder!.id }
+  expect((await ben.client.from('postara_labels').insert(label)).error?.code).toBe('42501')
   const found = await call(
     'postara-search-passthrough',
     { account_id: accountId, query: '123456' },
     ben,
   )
   expect(found.hits).toEqual([])
+})
+
+it('sends no letter that a former delegate left behind, unless the owner does', async () => {
+  const message_id = (
+    await ann.client.from('postara_messages').select('id').eq('subject', 'nested')
+  ).data![0]!.id
+  const { data: left } = await queue(ben, { message_id, part: '1' }).throwOnError()
+  await ann.client.from('postara_delegates').delete().eq('delegate_user_id', ben.id).throwOnError()
+  const sends = backend.service.from('postara_scheduled_sends')
+  await sends.update({ send_at: new Date().toISOString() }).eq('id', left.id).throwOnError()
+  const claim = async () =>
+    (await backend.service.rpc('postara_claim_send', { p_account_id: accountId }).throwOnError())
+      .data?.id
+  expect(await claim()).toBeFalsy()
+  expect((await ben.client.rpc('postara_send_again', { p_id: left.id })).error).toBeTruthy()
+  await ann.client.rpc('postara_send_again', { p_id: left.id }).throwOnError()
+  expect(await claim()).toBe(left.id)
 })
 
 it('opens a closed mailbox again to its holder, and not to whoever names a server of their own', async () => {

@@ -164,6 +164,9 @@ it('runs filters on what is new alone, and tells of an absence once', async () =
   await backend.service.functions.invoke('run-due-work')
   const sent = () => [letters.lettersTo('zoe@x.example'), letters.lettersTo('books@y.example')]
   await expect.poll(() => sent().map(({ length }) => length), { timeout: 10_000 }).toEqual([1, 1])
+  // A program's answer makes no thread a conversation.
+  const told = (await listed('inbox')).find(({ subject }) => subject === 'Hello')
+  expect(told).toMatchObject({ message_count: 2, ai_priority: 'normal' })
   const [passed, ...others] = letters.lettersTo('books@y.example')
   expect(others).toEqual([])
   expect(passed).toContain('Pay 12 euros')

@@ -122,6 +122,10 @@ declare
 begin
   select * into a from public.examora_assessments where id = p_assessment_id;
   perform app.require_exam(a.workspace_id);
+  -- Whoever was hired may look after the questions by now, and their own score is still another's business.
+  if exists (select from public.examora_invitations where assessment_id = a.id and id = any (app.my_own_quizzes())) then
+    raise exception 'You have taken this test yourself. A colleague has to score it again.' using errcode = '42501';
+  end if;
   update public.examora_papers p set key = jsonb_set(key, '{questions}', (
     select jsonb_object_agg(e.id, app.examora_mended(old, s.question, q))
     from jsonb_each(key -> 'questions') e (id, old)

@@ -226,7 +226,37 @@ begin
 end $$;
 select app.offer('public.examora_end_due()', 'service_role');
 
--- More minutes for everybody who is at it, or about to be: after an outage, say.
+-- Opens tests anew that the clock has ended, for so many minutes from now: while the server was away, nobody could answer. What
+-- arrived after the end counts then. Whoever handed in has done so, and what a person has graded already stands still.
+create or replace function app.examora_reopen(p_ids uuid[], p_minutes int) returns public.examora_invitations[]
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.examora_invitations[];
+  v_ids uuid[];
+begin
+  with reopened as (
+    update public.examora_invitations i set status = 'started', ended_by = null, completed_at = null, score = null, passed = null, risk_status = null,
+      ends_at = clock_timestamp() + p_minutes * interval '1 minute', extra_minutes = extra_minutes + p_minutes
+    where id = any (p_ids) and workspace_id = any (app.my_exam_workspaces()) and candidate_id <> all (app.my_own_candidates())
+      and status = 'completed' and ended_by = 'time' and completed_at > now() - interval '7 days'
+      and not exists (select from public.examora_responses where invitation_id = i.id and graded_at is not null)
+      and not exists (select from public.examora_invitations o where o.assessment_id = i.assessment_id and o.candidate_id = i.candidate_id
+        and o.status in ('sent', 'opened', 'started')) returning i.*)
+  select coalesce(array_agg(r::public.examora_invitations), '{}'), coalesce(array_agg(id), '{}') into v, v_ids from reopened r;
+  if v = '{}' then return v; end if;
+  delete from public.examora_results where invitation_id = any (v_ids);
+  update public.examora_responses set points = null, awaits_grade = false, claimed_by = null, claimed_at = null where invitation_id = any (v_ids);
+  with late as (delete from public.examora_late_answers where invitation_id = any (v_ids) and reason = 'late' and taken_at is null returning *)
+  insert into public.examora_responses (workspace_id, invitation_id, question_id, answer, writer) select workspace_id, invitation_id, question_id, answer, 'late' from late
+  on conflict (invitation_id, question_id) do update set answer = excluded.answer, writer = excluded.writer, step = 0, updated_at = now();
+  update public.examora_candidates c set status = case status when 'completed' then 'in_progress' else status end,
+    average_score = (select round(avg(score), 1) from public.examora_invitations where candidate_id = c.id)
+  where id in (select (r).candidate_id from unnest(v) r);
+  perform app.wake_work('examora-end', clock_timestamp() + p_minutes * interval '1 minute' + interval '6 seconds');
+  return v;
+end $$;
+
+-- More minutes for everybody who is at it, or about to be, or was cut off: after an outage, say.
 create or replace function public.examora_add_time(p_ids uuid[], p_minutes int) returns int language plpgsql security definer set search_path = '' as $$
 declare v public.examora_invitations[];
 begin
@@ -236,6 +266,7 @@ begin
     where id = any (p_ids) and workspace_id = any (app.my_exam_workspaces()) and candidate_id <> all (app.my_own_candidates())
       and (status in ('sent', 'opened') or status = 'started' and not app.examora_is_over(i)) returning i.*)
   select coalesce(array_agg(c::public.examora_invitations), '{}') into v from changed c;
+  v := v || app.examora_reopen(array(select unnest(p_ids) except select (r).id from unnest(v) r), p_minutes);
   if cardinality(v) > 0 then perform app.happened(v, 'given_time', '{}', jsonb_build_object('minutes', p_minutes)); end if;
   return cardinality(v);
 end $$;
@@ -281,7 +312,8 @@ begin
     is_unlimited = p_is_unlimited, reviewed_by = auth.uid(), reviewed_at = now() where id = p_id;
   select * into i from public.examora_invitations where id = r.invitation_id for update;
   if p_status = 'approved' and i.status = 'started' and not app.examora_is_over(i) then
-    update public.examora_invitations set ends_at = app.examora_end_of(i) where id = i.id;
+    -- One that was opened anew may end later than its minutes say. No end at all is the latest.
+    update public.examora_invitations set ends_at = nullif(greatest(ends_at, coalesce(app.examora_end_of(i), 'infinity')), 'infinity') where id = i.id;
   end if;
 end $$;
 select app.offer('public.examora_decide_request(uuid,text,text,numeric,integer,boolean)', 'authenticated');

@@ -1,15 +1,20 @@
--- The mailboxes of the caller: their own, and those of colleagues who let them in. p_right is "read", "organize" or
+-- The mailboxes of somebody: their own, and those of colleagues who let them in. p_right is "read", "organize" or
 -- "send", or "own" for what is the owner's alone. Whoever left the company is no colleague any more.
-create or replace function app.postara_mine(p_right text default 'read') returns uuid[]
+create or replace function app.postara_open_to(p_user_id uuid, p_right text) returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(a.id), '{}') from public.postara_accounts a
   where a.closed_at is null and a.connection_id is not null and (
-    a.user_id = auth.uid()
+    a.user_id = p_user_id
     or p_right <> 'own' and exists (
       select from public.postara_delegates d
       join public.workspace_members own on own.user_id = a.user_id and own.role <> 'guest'
       join public.workspace_members theirs on theirs.workspace_id = own.workspace_id and theirs.user_id = d.delegate_user_id and theirs.role <> 'guest'
-      where d.account_id = a.id and d.delegate_user_id = auth.uid() and (p_right = 'read' or d.permissions -> p_right = 'true')))
+      where d.account_id = a.id and d.delegate_user_id = p_user_id and (p_right = 'read' or d.permissions -> p_right = 'true')))
+$$;
+
+create or replace function app.postara_mine(p_right text default 'read') returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select app.postara_open_to(auth.uid(), p_right)
 $$;
 
 -- For functions that act past the row rules.

@@ -38,16 +38,23 @@ create or replace function app.postara_filter(p_account_id uuid, p_ids uuid[], p
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.postara_filters;
+  v_asked jsonb;
   v_action jsonb;
   v_met uuid[];
   v_count int := 0;
   v_label_id uuid;
 begin
   for v in select * from public.postara_filters where account_id = p_account_id and is_active order by priority, created_at, id loop
-    continue when v.conditions = '[]' or not app.knows_conditions(v.conditions);
-    execute format('select array_agg(r.id) from public.postara_filter_mails r where r.id = any ($1) and %s',
-      app.filter_sql('public.postara_filter_mails', jsonb_build_object('logic', case when v.match_all then 'and' else 'or' end, 'conditions', v.conditions)))
-    into v_met using p_ids;
+    v_asked := jsonb_build_object('logic', case when v.match_all then 'and' else 'or' end, 'conditions', v.conditions);
+    -- One that leaves something open would throw away all mail, and one that can't be understood keeps none from coming.
+    begin
+      continue when app.filter_gap('public.postara_filter_mails', v_asked) is not null;
+      execute format('select array_agg(r.id) from public.postara_filter_mails r where r.id = any ($1) and %s',
+        app.filter_sql('public.postara_filter_mails', v_asked))
+      into v_met using p_ids;
+    exception when others then
+      continue;
+    end;
     update public.postara_filters set last_run_at = now(), match_count = match_count + coalesce(cardinality(v_met), 0) where id = v.id;
     continue when v_met is null;
     v_count := v_count + cardinality(v_met);

@@ -38,7 +38,7 @@ begin
   end if;
   insert into public.postara_changes (message_id, what, account_id, wanted)
   select m.id, 'label ' || l.name, p_account_id, (p_op = 'apply')::text
-  from public.postara_messages m join public.postara_labels l on l.id = p_label_id
+  from public.postara_messages m join public.postara_labels l on l.id = p_label_id and l.account_id = p_account_id
   join public.postara_accounts a on a.id = p_account_id and a.provider = 'google'
   where m.thread_id = any (v_threads)
   on conflict (message_id, what) do update set wanted = excluded.wanted, tries = 0, changed_at = clock_timestamp();

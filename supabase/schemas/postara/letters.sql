@@ -68,12 +68,13 @@ begin
 end $$;
 select app.offer('public.postara_cancel_send(uuid)', 'authenticated');
 
--- Sends again what failed, or what may or may not have arrived: only a person decides that. Its attempts count from the next
--- ten on, so that an earlier one that still runs can't speak for them.
+-- Sends again what failed, or what may or may not have arrived: only a person decides that, and it is their letter then. Its
+-- attempts count from the next ten on, so that an earlier one that still runs can't speak for them.
 create or replace function public.postara_send_again(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare v constant public.postara_scheduled_sends := app.postara_send_of(p_id);
 begin
-  update public.postara_scheduled_sends set status = 'queued', send_at = now(), attempt_count = attempt_count / 10 * 10 + 10, last_error = null, handed_at = null, updated_at = now()
+  update public.postara_scheduled_sends set status = 'queued', created_by = auth.uid(), send_at = now(),
+    attempt_count = attempt_count / 10 * 10 + 10, last_error = null, handed_at = null, updated_at = now()
   where id = v.id and status in ('failed', 'uncertain');
   if not found then raise exception 'This letter doesn''t wait to be sent again.' using errcode = 'PT409'; end if;
   perform app.postara_plan_letters(v.account_id);
@@ -90,6 +91,12 @@ begin
     last_error = 'The connection ended while the mail server took it. It may have arrived.'
   where account_id = p_account_id and status = 'sending' and handed_at < now() - interval '3 minutes';
   if found then perform app.postara_settle_sends(p_account_id); end if;
+  -- Letters that somebody left behind, for the months to come, don't go on speaking in the owner's name.
+  update public.postara_scheduled_sends set status = 'failed', updated_at = now(),
+    last_error = 'Whoever wrote it no longer looks after this mailbox. Send it yourself, or let go of it.'
+  where account_id = p_account_id and status = 'queued' and send_at <= now()
+    and created_by is distinct from (select user_id from public.postara_accounts where id = p_account_id)
+    and p_account_id <> all (app.postara_open_to(created_by, 'send'));
   update public.postara_scheduled_sends set status = 'sending', attempt_count = attempt_count + 1, handed_at = null, updated_at = now()
   where id = (
     select id from public.postara_scheduled_sends

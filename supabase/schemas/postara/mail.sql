@@ -65,7 +65,8 @@ begin
       bool_and(is_read or is_sent) as is_read, bool_or(is_starred) as is_starred, not bool_or(box = 'inbox') as is_archived,
       bool_or(box = 'trash') and not bool_or(box in ('inbox', 'archive')) as is_trashed,
       bool_or(box = 'junk') and not bool_or(box in ('inbox', 'archive', 'trash')) as is_junk,
-      lower(string_agg(distinct from_name, ' ')) as names, bool_or(is_sent) as has_sent, bool_or(not is_sent) as has_received, bool_or(attachments <> '[]') as has_files,
+      lower(string_agg(distinct from_name, ' ')) as names, bool_or(is_sent) as has_sent, bool_or(is_sent and not is_automatic) as is_answered,
+      bool_or(not is_sent) as has_received, bool_or(attachments <> '[]') as has_files,
       sum(size_bytes)::bigint as size_bytes, bool_or(is_private) as is_private,
       regexp_replace((array_agg(subject order by at, seq))[1], '^\s*((re|aw|sv|antw)\s*:\s*)+', '', 'i') as subject,
       (array_agg(snippet order by at desc, seq desc) filter (where snippet <> ''))[1] as snippet,
@@ -86,7 +87,7 @@ begin
     has_files = s.has_files, size_bytes = s.size_bytes, is_private = s.is_private, subject = s.subject, snippet = s.snippet,
     sender_name = s.sender_name, category = s.category, participant_emails = coalesce(met.people, '{}'),
     people_text = concat_ws(' ', s.names, array_to_string(met.people, ' ')),
-    ai_priority = case when s.is_urgent then 'urgent' when s.category is not null then 'low' when s.has_sent and s.has_received then 'important' else 'normal' end,
+    ai_priority = case when s.is_urgent then 'urgent' when s.category is not null then 'low' when s.is_answered and s.has_received then 'important' else 'normal' end,
     listed_at = greatest(s.last_message_at, t.woke_at), updated_at = now()
   from summed s left join met using (thread_id) where t.id = s.thread_id;
   -- Whatever of a thread is for its owner alone makes all of it so: answers quote each other.
@@ -119,9 +120,18 @@ declare
   v_people text[];
   v_names text;
   v_is_sent constant boolean := lower(v ->> 'from_email') = p_own or p_box = 'sent';
+  v_mail_id text := v ->> 'mail_id';
 begin
+  -- Everybody who got a mail knows its name. What somebody else sends under the same one is another mail: otherwise it would
+  -- open in place of the first, below that one's sender. Providers write addresses of their own into what was sent from here.
+  if p_box <> 'sent' and exists (
+    select from public.postara_messages m
+    where m.account_id = p_account_id and m.mail_key = md5(v_mail_id)::uuid and not m.is_sent and lower(m.from_email) <> lower(v ->> 'from_email'))
+  then
+    v_mail_id := format('%s (%s)', v_mail_id, lower(v ->> 'from_email'));
+  end if;
   select m.id, m.thread_id, false into id, thread_id, is_new from public.postara_messages m
-  where m.account_id = p_account_id and m.mail_key = md5(v ->> 'mail_id')::uuid;
+  where m.account_id = p_account_id and m.mail_key = md5(v_mail_id)::uuid;
   if found then return; end if;
   is_new := true;
   thread_id := app.postara_thread_for(p_account_id, array(select jsonb_array_elements_text(v -> 'answers')) || (v ->> 'mail_id'));
@@ -136,7 +146,7 @@ begin
   insert into public.postara_messages as m (account_id, thread_id, mail_id, answers, subject, from_email, from_name, "to", cc, bcc, reply_to, people,
     sent_at, snippet, body_text, attachments, size_bytes, is_read, is_starred, is_sent, is_automatic, is_urgent, is_forwarded, is_private,
     category, leave_link, box, words)
-  values (p_account_id, thread_id, v ->> 'mail_id', array(select jsonb_array_elements_text(v -> 'answers')), v ->> 'subject',
+  values (p_account_id, thread_id, v_mail_id, array(select jsonb_array_elements_text(v -> 'answers')), v ->> 'subject',
     v ->> 'from_email', v ->> 'from_name', v -> 'to', v -> 'cc', v -> 'bcc', v -> 'reply_to', v_people[1:100],
     least((v ->> 'sent_at')::timestamptz, now()), v ->> 'snippet', v ->> 'body_text', v -> 'attachments', (v ->> 'size_bytes')::bigint,
     (v ->> 'is_read')::boolean, (v ->> 'is_starred')::boolean, v_is_sent, (v ->> 'is_automatic')::boolean, (v ->> 'is_urgent')::boolean,

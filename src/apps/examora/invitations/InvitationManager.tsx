@@ -74,7 +74,7 @@ export default function InvitationManager({ assessmentId }: InvitationManagerPro
       id: `invitation.time.${row.id}`,
       label: 'More time…',
       icon: Clock,
-      available: ['sent', 'opened', 'started'].includes(row.status),
+      available: ['sent', 'opened', 'started'].includes(row.status) || row.ended_by === 'time',
       run: () => setLate([row]),
     },
     {

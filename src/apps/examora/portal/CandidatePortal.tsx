@@ -41,7 +41,7 @@ export default function CandidatePortal() {
                   readText(readObject(assessment.branding).companyName, '') ||
                   settings.companyName ||
                   workspaceName,
-                color: null,
+                color: readText(readObject(assessment.branding).color, settings.accentColor),
                 name: 'Ada',
                 now: new Date().toISOString(),
                 notes: {

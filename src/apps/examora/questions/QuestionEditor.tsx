@@ -2,6 +2,7 @@ import { ImagePlus, Plus, X } from 'lucide-react'
 import { useRef } from 'react'
 import type { Json } from '#core/data/client.ts'
 import { useS3Upload } from '#core/files/useS3Upload.ts'
+import { useSignedStorageUrl } from '#core/files/useSignedStorageUrl.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field, OutsideField } from '#core/ui/Field.tsx'
@@ -248,11 +249,13 @@ function PictureInput({
 }) {
   const { workspaceId } = useExamora()
   const { upload, isUploading, lastError } = useS3Upload('examora', workspaceId)
+  const key = path.split('/examora/')[1]
+  const { url } = useSignedStorageUrl(key ? { workspaceId, app: 'examora', key } : null)
   const picker = useRef<HTMLInputElement>(null)
   const take = async (file: File | undefined) => {
     if (!file) return
-    const name = file.name.replace(/[^\w.-]+/g, '-').slice(-80)
-    const stored = await upload(`images/${crypto.randomUUID()}/${name}`, file)
+    // Candidates get its address, and "eiffel-tower.png" would be the answer.
+    const stored = await upload(`images/${crypto.randomUUID()}`, file)
     if (stored) onChange({ image: stored.key })
     else toast.error('The picture was not stored', { description: lastError()?.message })
   }
@@ -268,7 +271,7 @@ function PictureInput({
       <Button variant="outline" busy={isUploading} onClick={() => picker.current?.click()}>
         <ImagePlus aria-hidden /> {path ? 'Another picture' : 'Choose a picture'}
       </Button>
-      {path && <span className="truncate text-muted-foreground">{path.split('/').at(-1)}</span>}
+      {url && <img src={url} alt="" className="h-16 rounded-md border object-contain" />}
     </div>
   )
 }

@@ -40,7 +40,12 @@ export function Welcome({ visit, error, onBegin, onAsk, isPreview }: WelcomeProp
   const isEarly = visit.state === 'early'
   return (
     <Main className="mx-auto flex min-h-dvh w-full max-w-xl flex-col justify-center px-5 py-10 text-lg">
-      <p className="font-medium text-muted-foreground">{company}</p>
+      <p className="flex items-center gap-2.5 font-medium text-muted-foreground">
+        {visit.color && (
+          <span aria-hidden className="size-3 rounded-sm" style={{ background: visit.color }} />
+        )}
+        {company}
+      </p>
       <h1 className="wrap-anywhere mt-1 text-balance font-semibold text-3xl tracking-tight">
         {title}
       </h1>

@@ -62,7 +62,7 @@ export const settingRows: Record<SettingTab, readonly SettingRow[]> = {
     {
       name: 'accentColor',
       label: 'Accent color',
-      description: 'Of buttons in letters to candidates',
+      description: 'Beside your name on the candidate’s page, and of buttons in letters',
       kind: 'color',
     },
     {

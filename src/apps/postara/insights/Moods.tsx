@@ -155,7 +155,10 @@ export default function Moods() {
   )
 }
 
-const signed = (score: number) => (score > 0 ? `+${score}` : String(score))
+/** Its sign stands before it in every language. */
+const Signed = ({ score }: { score: number }) => (
+  <span dir="ltr">{score > 0 ? `+${score}` : score}</span>
+)
 const colors = {
   positive: 'text-success',
   neutral: 'text-muted-foreground',
@@ -188,7 +191,7 @@ function ContactSentimentRow({ contact }: { contact: ReturnType<typeof contactMo
         />
       </span>
       <span className={cn('w-10 text-end tabular-nums', colors[moodOfScore(avgScore)])}>
-        {signed(avgScore)}
+        <Signed score={avgScore} />
       </span>
       <span className="w-16 text-end text-muted-foreground text-xs tabular-nums">
         {t(total === 1 ? 'moods.oneMail' : 'moods.total', { count: total })}
@@ -220,7 +223,7 @@ function MessageMoodRow({ mail }: { mail: ReturnType<typeof scored>[number] }) {
             mail.score < 0 ? 'text-destructive' : 'text-success',
           )}
         >
-          {signed(mail.score)}
+          <Signed score={mail.score} />
         </span>
       </button>
     </li>

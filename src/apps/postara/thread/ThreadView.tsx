@@ -202,7 +202,7 @@ function OpenThread({
         {last && (
           <footer className="grid gap-3">
             <SmartReplyChips thread={thread} onSelect={(text) => setInserted({ text })} />
-            {to && !last.is_automatic && !last.leave_link && (
+            {to && (last.is_sent || !last.is_automatic) && !last.leave_link && (
               <QuickReplyBox
                 threadId={thread.id}
                 recipient={to}

@@ -50,10 +50,13 @@ export function openPictureStore<const App extends string>(app: App) {
       file.type || 'image/png',
     )
 
-  /** A picture that came from elsewhere, in this record's folder. */
+  /**
+   * A picture that came from another board or deck, in this record's folder. An element can name any file, and whoever
+   * pastes it may open more than those who look here, so nothing else is copied.
+   */
   async function own(stored: string, recordId: string, workspaceId: string): Promise<string> {
     const { resolved } = resolveStorageSource({ url: stored })
-    if (!resolved) return stored
+    if (!resolved?.key.startsWith('images/')) return stored
     const isOwn =
       resolved.workspaceId === workspaceId &&
       resolved.app === app &&

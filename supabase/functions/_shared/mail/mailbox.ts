@@ -71,6 +71,10 @@ export async function connectMailbox({
     connectionTimeout: 10_000,
     greetingTimeout: 10_000,
     socketTimeout: 60_000,
+    // Anybody can name a server, and one that sends a gigabyte would take the memory of all.
+    maxLiteralSize: 32_000_000,
+    maxLineLength: 32_000_000,
+    maxResponseSize: 64_000_000,
   })
   // Told to whoever waits for the command that it ends.
   client.on('error', () => {})

@@ -87,6 +87,9 @@ export async function boxAccount(db: Client, accountId: string): Promise<BoxAcco
   throw new Refusal(404, 'not_connected', 'This mailbox isn’t connected any more.')
 }
 
+/** As long as a call may take. A server that answers a sign at a time would keep its connection for ever. */
+const longest = 150_000
+
 /** Does something in a mailbox. The connection ends with it. */
 export async function inBox<T>(
   host: FunctionHost,
@@ -96,9 +99,11 @@ export async function inBox<T>(
   const db = asService(host)
   const account = await boxAccount(db, accountId)
   const client = await connectMailbox(await wayTo(host, db, account))
+  const timer = setTimeout(() => client.close(), longest)
   try {
     return await work({ account, client, host, db })
   } finally {
+    clearTimeout(timer)
     await client.logout().catch(() => client.close())
   }
 }

@@ -190,8 +190,11 @@ export const isWithin = ({ type, disposition, id }: MessageStructureObject): boo
 export const partsOf = (node: MessageStructureObject): MessageStructureObject[] =>
   node.childNodes && !/^message\//i.test(node.type) ? node.childNodes.flatMap(partsOf) : [node]
 
+/** What turns the direction of writing shows "billfdp.exe" as "billexe.pdf". */
+const turning = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
+
 export const nameOf = ({ dispositionParameters, parameters, type }: MessageStructureObject) =>
-  clean(dispositionParameters?.filename ?? parameters?.name, 300) ||
+  clean((dispositionParameters?.filename ?? parameters?.name)?.replace(turning, ''), 300) ||
   (/^message\//i.test(type) ? 'mail.eml' : /calendar/i.test(type) ? 'invitation.ics' : 'file')
 
 const filesOf = (structure: MessageStructureObject) =>

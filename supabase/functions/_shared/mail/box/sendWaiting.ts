@@ -177,7 +177,7 @@ async function filedMail(
   { payload }: QueuedSend,
   { mailId, answers, filed }: Letter,
 ) {
-  const { to, cc, bcc, subject, attachments } = readObject(payload)
+  const { to, cc, bcc, subject, attachments, automatic } = readObject(payload)
   const { body_text, snippet } = await wordsOf(filed.subarray(0, 500_000))
   return {
     mail_id: mailId,
@@ -200,7 +200,7 @@ async function filedMail(
     size_bytes: filed.length,
     is_read: true,
     is_starred: false,
-    is_automatic: false,
+    is_automatic: automatic !== undefined,
     is_urgent: false,
     is_forwarded: false,
     is_private: false,

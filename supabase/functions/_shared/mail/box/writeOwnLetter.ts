@@ -56,7 +56,9 @@ export async function writeOwnLetter(host: FunctionHost, account: BoxAccount, se
   const passed = passes_on ? await passOn(host, readText(passes_on, '')) : undefined
   const html = `${readText(body_html, '')}${passed?.html ?? ''}`
   const mailId = `<${send.id}@${account.address.split('@')[1]}>`
-  const answers = earlier ? [...earlier.answers, earlier.mail_id] : []
+  // Without what tells it apart here from another sender's under the same name.
+  const inReplyTo = earlier?.mail_id.replace(/ \([^()]*\)$/, '')
+  const answers = earlier && inReplyTo ? [...earlier.answers, inReplyTo] : []
   const mail: SendMailOptions = {
     from: { name: account.display_name ?? '', address: account.address },
     to: forWriting(to),
@@ -68,7 +70,7 @@ export async function writeOwnLetter(host: FunctionHost, account: BoxAccount, se
     attachments: [...(await Promise.all(files)), ...(passed?.files ?? [])],
     // The same for each attempt, so that whoever gets it twice sees it once.
     messageId: mailId,
-    ...(earlier && { inReplyTo: earlier.mail_id, references: answers }),
+    ...(inReplyTo && { inReplyTo, references: answers }),
     date: new Date(),
     // What was written as an address of its own content would be blocked by most readers.
     attachDataUrls: true,
