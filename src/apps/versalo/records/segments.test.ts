@@ -135,6 +135,12 @@ it('counts along, remembers what is confirmed, and takes out what is corrected',
     untranslated_words: 1,
     locked_words: 3,
   })
+  // One segment was translated today, however often it was corrected.
+  const { data: day } = await ann.client
+    .from('versalo_daily_figures')
+    .select('confirmed, translated, tm_added')
+  expect(day).toEqual([{ confirmed: 1, translated: 1, tm_added: 2 }])
+
   const { data: revisions } = await ann.client
     .from('versalo_segment_revisions')
     .select('previous_text, new_text')
@@ -144,6 +150,17 @@ it('counts along, remembers what is confirmed, and takes out what is corrected',
     { previous_text: '', new_text: 'Öfne die Datei' },
     { previous_text: 'Öfne die Datei', new_text: 'Öffne die Datei' },
   ])
+})
+
+it('forgets a confirmation that is taken back', async () => {
+  const { id } = await fileWith(['Quit'])
+  const [segment] = await segmentsOf(id)
+  const pairs = async () =>
+    (await memory())?.filter(({ source_text }) => source_text === 'Quit').length
+  await change(ann, id, { [segment!.id]: { target_text: 'Quitt', status: 'confirmed' } })
+  expect(await pairs()).toBe(1)
+  await change(ann, id, { [segment!.id]: { status: 'draft' } }, { is_undo: true })
+  expect(await pairs()).toBe(0)
 })
 
 it('fills in what the memory knows, as a proposal where the words may mean something else', async () => {
