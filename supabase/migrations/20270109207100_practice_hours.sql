@@ -31,28 +31,5 @@ create or replace function public.juriva_hours(p_workspace_id uuid, p_from date,
 $$;
 
 select app.offer('public.juriva_hours(uuid,date,date)', 'authenticated');
-
-create or replace function app.patternly_tell_of_template() returns trigger language plpgsql security definer set search_path = '' as $$
-begin
-  -- Standard templates are nobody's, and have no history.
-  if coalesce(new.workspace_id, old.workspace_id) is null then return null; end if;
-  if tg_op = 'INSERT' then
-    perform app.happened(new, 'created');
-  elsif tg_op = 'DELETE' then
-    if exists (select from public.workspaces where id = old.workspace_id) then perform app.happened(old, 'deleted'); end if;
-  else
-    if new.revision <> old.revision then
-      perform app.happened(new, 'updated');
-      -- Other words are another template than the one that people approved.
-      perform app.lapse_approvals('patternly_template_approvals', new.id, old.revision);
-    end if;
-    perform app.happened(new, 'changed', p_details => app.changes(old, new, 'title', 'category_id', 'primary_language', 'is_personal'));
-  end if;
-  return null;
-end $$;
 set check_function_bodies = on;
 -- End of the functions.
-
--- Its 2.3 was left out, and the numbers went on with 2.4.
-update public.patternly_templates set body_tiptap = replace(body_tiptap::text, '"2.4 The Company reimburses', '"2.3 The Company reimburses')::jsonb
-where is_standard and title = 'Employment Contract';
