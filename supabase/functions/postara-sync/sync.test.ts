@@ -327,6 +327,34 @@ it('opens a mail with its pictures and files, for those who may read it', async 
   })
 })
 
+it('counts who answers the last letter of a sequence', async () => {
+  const own = { account_id: accountId }
+  const { data: sequence } = await ann.client
+    .from('postara_sequences')
+    .insert({ ...own, name: 'Fair', is_active: true })
+    .select('id')
+    .single()
+    .throwOnError()
+  const ours = { ...own, sequence_id: sequence!.id }
+  const steps = [
+    { ...ours, step_order: 1, type: 'email', subject: 'The fair', body: 'Will you come?' },
+    { ...ours, step_order: 2, type: 'final', subject: '', body: 'Last call' },
+  ]
+  await ann.client.from('postara_sequence_steps').insert(steps).throwOnError()
+  const people = ann.client.from('postara_sequence_enrollments')
+  await people.insert({ ...ours, contact_email: 'cat@y.example' }).throwOnError()
+  const status = async () => (await people.select('status').match(ours).single()).data?.status
+  const got = () => letters.lettersTo('cat@y.example')
+  const work = () => backend.service.functions.invoke('run-due-work')
+  await expect.poll(() => work().then(() => got().length), { timeout: 10_000 }).toBe(2)
+  expect(got()[1]).toMatch(/^Subject: Re: The fair\r?$/m)
+  expect(await status()).toBe('completed')
+  const last = /^Message-ID: (.+?)\r?$/im.exec(got()[1]!)![1]!
+  await arrive('Gladly', { From: 'Cat <cat@y.example>', 'In-Reply-To': last })
+  await sync()
+  expect(await status()).toBe('replied')
+})
+
 it('shows new mail at once in an open page', async () => {
   await call('postara-sync', { accountId, listens: true })
   await arrive('Now')
