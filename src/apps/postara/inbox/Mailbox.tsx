@@ -140,7 +140,6 @@ export default function Mailbox() {
       ),
       c: () => openCompose('new'),
       z: commands.undo,
-      '?': () => setKeysShown(true),
     },
   })
 
@@ -160,7 +159,14 @@ export default function Mailbox() {
     offer('threadMenu.archive', Archive, (thread) => commands.archive([thread])),
     offer('threadMenu.trash', Trash2, (thread) => commands.trash([thread])),
     offer('threadMenu.markUnread', Inbox, (thread) => commands.act([thread], 'mark_unread')),
-    { id: 'postara.keys', label: t('kbd.title'), icon: Keyboard, run: () => setKeysShown(true) },
+    {
+      // In place of the frame's, which knows nothing of mail.
+      id: 'shortcuts.show',
+      label: t('kbd.title'),
+      icon: Keyboard,
+      shortcut: '?',
+      run: () => setKeysShown(true),
+    },
   ])
 
   const isAlone = isNarrow || prefs.readingPanePosition === 'off'

@@ -30,7 +30,7 @@ export default function AiSettings() {
     <div dir={dir}>
       <SettingList>
         <Switch
-          label={t('ai.allow', { address: account?.address ?? '—' })}
+          label={t('ai.allow', { address: account?.address ?? t('connect.yourMailbox') })}
           description={t(isOwn ? 'ai.allowDesc' : 'settings.ownOnly')}
           disabled={!isOwn}
           checked={Boolean(account?.ai_since)}

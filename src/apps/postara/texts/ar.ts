@@ -433,7 +433,7 @@ export const ar: Record<MailText, string> = {
   'quickFilter.clearAll': 'مسح',
   'quickFilter.heading': 'ترشيح',
   'quickFilter.important': 'مهم',
-  'quickFilter.replies': 'بها ردود',
+  'quickFilter.replies': 'محادثات',
   'quickFilter.snoozed': 'مؤجل',
   'quickFilter.starred': 'مميز',
   'quickFilter.unread': 'غير مقروء',

@@ -438,7 +438,7 @@ export const en = {
   'quickFilter.clearAll': 'Clear',
   'quickFilter.heading': 'Filter',
   'quickFilter.important': 'Important',
-  'quickFilter.replies': 'Answered',
+  'quickFilter.replies': 'Conversations',
   'quickFilter.snoozed': 'Snoozed',
   'quickFilter.starred': 'Starred',
   'quickFilter.unread': 'Unread',

@@ -76,5 +76,34 @@ begin
 end $$;
 
 select app.offer('public.postara_end_send(uuid,integer,text,text,jsonb)', 'service_role');
+
+create or replace function public.postara_counts(p_account_id uuid, p_folder text default 'inbox') returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_filters jsonb;
+  v_seen constant text := case when p_account_id = any (app.postara_mine('own')) then 'true' else 'not is_private' end;
+  v_folders jsonb;
+begin
+  perform app.postara_require(p_account_id, 'read');
+  -- Of the newest: nobody reads a number of six digits.
+  execute format('select jsonb_build_object(''unread'', count(*) filter (where not is_read), ''starred'', count(*) filter (where is_starred),
+    ''attachments'', count(*) filter (where has_files), ''replies'', count(*) filter (where message_count > 1), ''snoozed'', count(*) filter (where is_snoozed),
+    ''important'', count(*) filter (where ai_priority in (''important'', ''urgent'')))
+    from (select * from public.postara_threads where account_id = $1 and %s and %s order by listed_at desc limit 10000) t', app.postara_folder_sql(p_folder), v_seen)
+  into v_filters using p_account_id;
+  execute format('select jsonb_build_object(
+    ''inbox'', (select count(*) from (select from public.postara_threads where account_id = $1 and not (is_archived or is_trashed or is_junk or is_snoozed) and not is_read and %1$s limit 10000) t),
+    ''snoozed'', (select count(*) from public.postara_threads where account_id = $1 and is_snoozed and not is_trashed and %1$s),
+    ''reminders'', (select count(*) from public.postara_threads where account_id = $1 and remind_at <= now() and not is_trashed and %1$s))', v_seen)
+  into v_folders using p_account_id;
+  return jsonb_build_object('filters', v_filters, 'folders', v_folders || jsonb_build_object(
+    -- One that was sent for later stands in the outbox.
+    'drafts', (select count(*) from public.postara_drafts d where account_id = p_account_id and created_by = auth.uid() and not exists (
+      select from public.postara_scheduled_sends s where s.account_id = p_account_id and s.draft_id = d.id and s.status in ('queued', 'sending'))),
+    'outbox', (select count(*) from public.postara_scheduled_sends where account_id = p_account_id and status in ('failed', 'uncertain')
+      and (created_by = auth.uid() or v_seen = 'true'))));
+end $$;
+
+select app.offer('public.postara_counts(uuid,text)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
