@@ -269,8 +269,8 @@ it('sends a letter as it was last written, and only that', async () => {
   await queue('draft-2', 24)
   await queue('draft-3')
   await call('postara-send', { account_id: accountId, idempotency_key: 'draft-3' })
-  // Another window still had it open.
-  expect((await queue('draft-4')).status).toBe('sent')
+  // Another window still had it open. The last look at the mailbox may be the one that sends it.
+  await expect.poll(async () => (await queue('draft-4')).status).toBe('sent')
   const arrived = [1, 2, 3, 4].map((at) => letters.lettersTo(`draft-${at}@y.example`).length)
   expect(arrived).toEqual([0, 0, 1, 0])
 })
