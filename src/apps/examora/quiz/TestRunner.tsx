@@ -77,7 +77,7 @@ export function TestRunner(props: TestRunnerProps) {
       </header>
       {notice}
       {!own.includes('calm') && (
-        <nav aria-label="Questions" className="mb-6 flex flex-wrap gap-1.5">
+        <nav aria-label="Questions" className="mb-6 flex pt-1 flex-wrap gap-1.5">
           {questions.map(({ id }, i) => (
             <button
               key={id}
