@@ -23,5 +23,21 @@ begin
       else jsonb_build_object('guest_name', p.guest_name, 'guest_email', p.guest_email) end);
   end loop;
 end $$;
+
+create or replace function app.tell_host() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_details constant jsonb := '{"notice": "Guests can book you now"}';
+begin
+  if tg_argv[0] = 'meeting_type_id' then
+    perform app.notify(t, 'hosting', array[new.user_id], v_details) from public.meeting_types t where id = (to_jsonb(new) ->> 'meeting_type_id')::uuid;
+  else
+    perform app.notify(t, 'hosting', array[new.user_id], v_details) from public.daymark_teams t where id = (to_jsonb(new) ->> 'team_id')::uuid;
+  end if;
+  return null;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger told after insert on public.team_meeting_members for each row execute function app.tell_host('meeting_type_id');
+create trigger told after insert on public.daymark_team_members for each row execute function app.tell_host('team_id');
+select app.keep_history('public.meeting_types', 'daymark/types', 'event type', 'title', 'types'),
+  app.keep_history('public.daymark_teams', 'daymark/teams', 'team', 'name', 'teams');

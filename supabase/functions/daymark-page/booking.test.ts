@@ -261,6 +261,9 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
       { meeting_type_id: type.id, user_id: ann.id, priority: 1 },
     ])
     .throwOnError()
+  // Nobody's hours are given away without their knowing.
+  const { data: told } = await ben.client.from('notices').select('title').eq('event', 'hosting')
+  expect(told).toEqual([{ title: 'Guests can book you now' }])
   const { token } = await book(type.slug, '2027-08-02T10:00:00Z')
   const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
   expect(await hostOf()).toBe('ben')
