@@ -114,12 +114,24 @@ it('lets two people make slides, one of them without a connection, and shows the
   await expect.poll(() => isNear(ben.page, before)).toBe(true)
   await on(page, 'We grew').waitFor()
 
+  // Cells are written one after the other.
+  await page.getByRole('button', { name: 'Go to slide 5' }).click()
+  await page.locator('[data-stage-element] td').filter({ hasText: '21' }).dblclick()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('22 of us')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('27 of us')
+  await page.keyboard.press('Escape')
+  await on(page, '22 of us').filter({ hasText: '27 of us' }).waitFor()
+  await page.getByRole('button', { name: 'Go to slide 1' }).click()
+
   // Another program finds texts, cells and the figures of charts, not pictures of them.
   await page.getByRole('button', { name: 'More', exact: true }).click()
   const download = page.waitForEvent('download')
   await page.getByRole('menuitem', { name: 'Download as PowerPoint' }).click()
   const opened = await openedElsewhere(await download)
-  for (const text of ['We grew', 'Needs work', 'Next quarter', 'office:value="431"']) {
+  for (const text of ['We grew', 'Needs work', 'Next quarter', '27 of us', 'office:value="431"']) {
     expect(opened).toContain(text)
   }
 

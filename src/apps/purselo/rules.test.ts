@@ -21,6 +21,7 @@ import {
   toLimitedPartner,
   toPortfolioHolding,
 } from './records/records.ts'
+import { type DealRow, dealsOn, type HoldingRow, holdingOf } from './records/rows.ts'
 
 const deal = (fields: object) => toFundDeal({ id: crypto.randomUUID(), title: 'Deal', ...fields })
 const known = { deals: [], companies: [], people: [], stages: firstStages }
@@ -214,6 +215,16 @@ it('values a portfolio by what is known, and the rest at cost', () => {
     holding({ current_valuation: 20e6, ownership_pct: 10 }),
     holding({}),
     holding({ status: 'written_off', moic: 2 }),
+    // Worth nothing by now, which isn't the same as never valued.
+    holdingOf({ invested_amount: 1e6, moic: 0 } as HoldingRow),
   ])
-  expect(sums).toEqual({ invested: 4e6, worth: 6e6, multiple: 1.5, atCost: 1 })
+  expect(sums).toEqual({ invested: 5e6, worth: 6e6, multiple: 1.2, atCost: 1 })
+})
+
+it('counts the days in a stage until the deal is decided', () => {
+  const row = { stage_since: '2027-01-04' } as DealRow
+  const daysOf = (more: object) => dealsOn('2027-03-01', 'Europe/Berlin')({ ...row, ...more })
+  expect(daysOf({}).daysInStage).toBe(56)
+  // Half past midnight of the 15th there.
+  expect(daysOf({ closed_at: '2027-01-14T23:30:00+00:00' }).daysInStage).toBe(11)
 })

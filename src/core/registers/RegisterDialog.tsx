@@ -25,8 +25,13 @@ export function RegisterDialog<Row extends Entry>({
   const { fields, noun, records, refusal } = register
   const [values, setValues] = useState(() => toForm(register, entry))
 
+  const shown = fields.filter(
+    (field) => isAsked(field, values) && field.form !== (entry ? 'add' : 'change'),
+  )
+
   const save = async () => {
-    const mistakes = mistakesIn(register, values)
+    // Nobody can fill in what isn't shown.
+    const mistakes = mistakesIn({ ...register, fields: shown }, values)
     if (hasErrors(mistakes)) return mistakes
     const stored = fromForm(register, values)
     if (!entry) {
@@ -55,22 +60,20 @@ export function RegisterDialog<Row extends Entry>({
       onSubmit={save}
       onClose={onClose}
     >
-      {fields
-        .filter((field) => isAsked(field, values) && field.form !== (entry ? 'add' : 'change'))
-        .map((field) => (
-          <RegisterInput
-            key={field.key}
-            field={field}
-            values={values}
-            onChange={(value) =>
-              setValues((before) =>
-                entry
-                  ? { ...before, [field.key]: value }
-                  : withTyped(register, before, field.key, value),
-              )
-            }
-          />
-        ))}
+      {shown.map((field) => (
+        <RegisterInput
+          key={field.key}
+          field={field}
+          values={values}
+          onChange={(value) =>
+            setValues((before) =>
+              entry
+                ? { ...before, [field.key]: value }
+                : withTyped(register, before, field.key, value),
+            )
+          }
+        />
+      ))}
     </FormDialog>
   )
 }

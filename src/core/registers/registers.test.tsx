@@ -70,6 +70,7 @@ const register = defineRegister<Request>({
       when: ({ kind }) => kind === 'away',
     },
     { key: 'tags', label: 'Tags', kind: 'tags' },
+    { key: 'status', label: 'Status', required: true, form: 'change', list: false },
   ],
   decidedOn: ['title'],
   statuses: {

@@ -7,7 +7,8 @@ import type { Gesture, StageControl, StageElement } from './stage.ts'
 import { toBoard, wheelFactor, zoomedTo } from './view.ts'
 
 /** What is worked by itself within an element, such as the field in which its text is written. */
-const ownWork = 'button, a, input, textarea, select, [contenteditable=true], [data-stage-own]'
+const ownWork =
+  'button, a, input, textarea, select, [contenteditable]:not([contenteditable=false]), [data-stage-own]'
 
 /** On Linux the middle button pastes as it is let go, a moment after the view was moved with it. */
 function pasteNothing(): () => void {

@@ -76,10 +76,11 @@ function formatDate(value: unknown, locale: string, pattern = '', usualPattern =
   const inWords = (dateStyle: (typeof lengths)[number]) =>
     new Intl.DateTimeFormat(locale, { dateStyle, timeZone: 'UTC' }).format(new Date(day))
   if (length) return inWords(length)
+  const written = pattern || usualPattern
+  // Patterns name months in English.
+  if (!written || (written.includes('MMM') && !locale.startsWith('en'))) return inWords('long')
   try {
-    return pattern || usualPattern
-      ? formatDay(parseISO(day), pattern || usualPattern)
-      : inWords('long')
+    return formatDay(parseISO(day), written)
   } catch {
     return inWords('long')
   }

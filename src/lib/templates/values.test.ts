@@ -39,6 +39,7 @@ it.each<[string | undefined, unknown, FormatOptions, string]>([
     { locale: 'en-US', language: 'de', formatHint: 'date:long' },
     '1. Februar 2027',
   ],
+  ['closing_date', '2027-02-01', { language: 'de', dateFormat: 'MMM d, yyyy' }, '1. Februar 2027'],
   ['closing_date', 'soon', {}, 'soon'],
   ['company_address', '410 Harbour Street,\nSan Diego', {}, '410 Harbour Street, San Diego'],
   [undefined, 42, {}, '42'],

@@ -43,7 +43,8 @@ begin
     'documents', (
       select coalesce(jsonb_agg(jsonb_build_object('id', d.id, 'name', d.name, 'category', d.category, 'size', d.file_size,
         'updated', d.updated_at, 'access', d.access, 'is_open', app.capitra_may_open(v, d),
-        'is_asked', exists (select from public.capitra_room_requests where document_id = d.id and investor_id = v.investor_id and status = 'pending'))
+        -- Refused ones, too: to ask once more would reach nobody.
+        'is_asked', exists (select from public.capitra_room_requests where document_id = d.id and investor_id = v.investor_id))
         order by d.category, d.name, d.id), '[]')
       from app.capitra_room_documents(v) d));
 end $$;
@@ -72,7 +73,7 @@ begin
     values (v.workspace_id, v.round_id, v.id, v_investor.id, v_link.id, p_action);
   end if;
   if v_is_first then
-    perform app.happened(v_investor, 'document_viewed', array[v_link.created_by],
+    perform app.happened(v_investor, 'document_viewed', array[app.first_here(v.workspace_id, v_link.created_by)],
       jsonb_build_object('by', v_investor.name, 'notice', format('%s opened “%s”', v_investor.name, v.name), 'document', v.name));
   end if;
   return jsonb_build_object('path', v.workspace_id || '/capitra/' || v.file_key, 'file_name', v.file_name, 'file_type', v.file_type,
@@ -93,7 +94,7 @@ begin
   insert into public.capitra_room_requests (workspace_id, round_id, document_id, investor_id)
   values (v.workspace_id, v.round_id, v.id, v_link.investor_id) on conflict (document_id, investor_id) do nothing;
   if found then
-    perform app.notify(i, 'document_asked', array[v_link.created_by, v.created_by], jsonb_build_object(
+    perform app.notify(i, 'document_asked', array[app.first_here(v.workspace_id, v_link.created_by), v.created_by], jsonb_build_object(
       'notice', format('%s asks for “%s”', i.name, v.name), 'place', 'dataroom/access'))
     from public.capitra_investors i where i.id = v_link.investor_id;
   end if;

@@ -103,10 +103,10 @@ begin
     if v.event in ('replied', 'bounced', 'left', 'complained') then perform app.capitra_end_runs(v_investor.id); end if;
     if v_is_first then
       perform app.happened(v_investor, case v.event when 'opened' then 'email_opened' else 'email_replied' end,
-        case v.event when 'replied' then array[v_letter.sent_by] end,
+        case v.event when 'replied' then array[app.first_here(v_letter.workspace_id, v_letter.sent_by)] end,
         jsonb_build_object('by', v_investor.name, 'notice', v_investor.name || ' answered', 'message', v_letter.subject));
     elsif v.event in ('failed', 'uncertain', 'dropped', 'bounced') then
-      perform app.notify(v_investor, 'email_failed', array[v_letter.sent_by], jsonb_build_object('severity', 'warning',
+      perform app.notify(v_investor, 'email_failed', array[app.first_here(v_letter.workspace_id, v_letter.sent_by)], jsonb_build_object('severity', 'warning',
         'notice', format('Your letter to %s did not arrive', v_investor.name), 'message', v_letter.subject));
     end if;
   end loop;

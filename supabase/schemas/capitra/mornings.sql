@@ -18,7 +18,7 @@ end $$;
 
 -- Answers with who gets a letter this morning, and what stands in it: what is due, and what happened since the last one.
 create or replace function public.capitra_morning(p_workspace_id uuid, p_since date) returns table (user_id uuid, digest jsonb)
-language plpgsql security definer set search_path = '' as $$
+language plpgsql set search_path = '' as $$
 declare v_today constant date := app.workspace_day(p_workspace_id);
 begin
   delete from public.capitra_activities a using public.capitra_investors i

@@ -109,10 +109,10 @@ begin
     'subject', p_subject, 'text', p_text, 'with_room', p_with_room, 'lane', p_investor.id));
 end $$;
 
--- Its author hears why a letter that was written by itself didn't go out.
+-- Its author, or who runs the workspace once they have left, hears why a letter that was written by itself didn't go out.
 create or replace function public.capitra_tell_of_letter(p_investor_id uuid, p_author_id uuid, p_reason text) returns void
 language sql security definer set search_path = '' as $$
-  select app.notify(i, 'email_failed', array[p_author_id], jsonb_build_object('severity', 'warning',
+  select app.notify(i, 'email_failed', array[app.first_here(i.workspace_id, p_author_id)], jsonb_build_object('severity', 'warning',
     'notice', format('The letter to %s was not sent', i.name), 'message', p_reason))
   from public.capitra_investors i where i.id = p_investor_id
 $$;

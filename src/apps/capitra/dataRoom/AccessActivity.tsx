@@ -1,5 +1,6 @@
 import { Check, Download, Eye, FolderLock, X } from 'lucide-react'
 import { useMemo } from 'react'
+import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -10,7 +11,7 @@ import { Panel } from '#core/ui/Panel.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { plural } from '#lib/text.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
-import { decideRequest, useRoom } from './room.ts'
+import { decideRequest, type RoomRequest, useRoom } from './room.ts'
 
 const most = 100
 
@@ -19,6 +20,7 @@ export default function AccessActivity() {
   const { investorOf, setSelectedInvestorId, canEdit } = useFundraiseState()
   const { documents, visits, requests, query } = useRoom()
   const { shortMoment } = useNotation()
+  const colleagues = useColleagues()
   const { log, readers } = useMemo(() => {
     const byId = new Map(documents.map((document) => [document.id, document]))
     const log = visits.flatMap((visit) => {
@@ -33,10 +35,10 @@ export default function AccessActivity() {
   const asked = requests.flatMap((request) => {
     const investor = investorOf(request.investor_id)
     const document = documents.find(({ id }) => id === request.document_id)
-    return request.status === 'pending' && investor && document
-      ? [{ ...request, investor, document }]
-      : []
+    return investor && document?.access === 'request' ? [{ ...request, investor, document }] : []
   })
+  const isOpen = ({ status }: RoomRequest) => status === 'pending'
+  const nameOf = (id: string | null) => colleagues.find(({ userId }) => userId === id)?.name
   return (
     <QueryView query={query} failure="The data room could not be loaded." isEmpty={() => false}>
       {() => (
@@ -44,28 +46,40 @@ export default function AccessActivity() {
           {asked.length > 0 && (
             <Panel title="Asked for access">
               <ul className="flex flex-col gap-2">
-                {asked.map(({ id, investor, document }) => (
-                  <li key={id} className="flex flex-wrap items-center gap-3">
-                    <span className="min-w-0 flex-1">
-                      <span className="font-medium">{investor.name}</span> would like to read “
-                      {document.name}”
-                    </span>
-                    {canEdit && (
-                      <>
-                        <Button size="sm" onClick={() => void decideRequest(id, 'granted')}>
+                {[...asked.filter(isOpen), ...asked.filter((one) => !isOpen(one))].map((one) => {
+                  const { id, investor, document, status, decided_by: by } = one
+                  return (
+                    <li key={id} className="flex flex-wrap items-center gap-3">
+                      <span className="min-w-0 flex-1">
+                        <span className="font-medium">{investor.name}</span>{' '}
+                        {status === 'pending' && <>would like to read “{document.name}”</>}
+                        {status === 'granted' && <>may read “{document.name}”</>}
+                        {status === 'refused' && <>may not read “{document.name}”</>}
+                        {nameOf(by) && (
+                          <span className="text-muted-foreground"> · {nameOf(by)}</span>
+                        )}
+                      </span>
+                      {canEdit && status !== 'granted' && (
+                        <Button
+                          size="sm"
+                          variant={isOpen(one) ? 'default' : 'outline'}
+                          onClick={() => void decideRequest(id, 'granted')}
+                        >
                           <Check aria-hidden /> Let in
                         </Button>
+                      )}
+                      {canEdit && status !== 'refused' && (
                         <Button
                           size="sm"
                           variant="outline"
                           onClick={() => void decideRequest(id, 'refused')}
                         >
-                          <X aria-hidden /> Refuse
+                          <X aria-hidden /> {isOpen(one) ? 'Refuse' : 'Close again'}
                         </Button>
-                      </>
-                    )}
-                  </li>
-                ))}
+                      )}
+                    </li>
+                  )
+                })}
               </ul>
             </Panel>
           )}

@@ -22,7 +22,14 @@ const isOpen = ({ is_active, expires_at }: RoomLink) =>
 
 /** What each investor sees of the data room, and the link by which they open it. */
 export default function Portal() {
-  const { openInvestors, canEdit, isSample, activeRound, workspaceId = '' } = useFundraiseState()
+  const {
+    investors,
+    openInvestors,
+    canEdit,
+    isSample,
+    activeRound,
+    workspaceId = '',
+  } = useFundraiseState()
   const { documents, links, requests } = useRoom()
   const { ask } = useDesk()
   const write = useNotation()
@@ -32,7 +39,8 @@ export default function Portal() {
     const open = new Map(links.filter(isOpen).map((link) => [link.investor_id, link]))
     return (id: string) => open.get(id)
   }, [links])
-  const invited = openInvestors.filter(({ id }) => linkOf(id))
+  // Whoever said no goes on reading until their link is ended.
+  const invited = investors.filter(({ id }) => linkOf(id))
   const reader = openInvestors.find(({ id }) => id === readerId)
   const shown = documents.filter(
     ({ accessLevel, allowedInvestorIds }) =>
@@ -117,6 +125,7 @@ export default function Portal() {
                     key={investor.id}
                     investor={investor}
                     detail={[
+                      investor.passedOn && 'Said no',
                       own?.opened_at ? `Opened ${write.date(own.opened_at)}` : 'Not opened yet',
                       own?.expires_at && `until ${write.date(own.expires_at)}`,
                     ]

@@ -214,6 +214,40 @@ it('does what its ready-made automations say', async () => {
   expect(failed.filter(({ problem }) => problem)).toEqual([])
 })
 
+it('writes each morning what is due, and looks at the rules that wait for a day', async () => {
+  const [, , quiet] = automationKinds.samples!
+  expect(quiet).toMatchObject({ event: 'days_since_contact', eventSettings: { days_after: 10 } })
+  const tenDaysAgo = new Date(Date.now() - 10 * 86_400_000).toISOString().slice(0, 10)
+  const { data: pia } = await ann.client
+    .from('capitra_investors')
+    .insert({
+      workspace_id,
+      round_id,
+      name: 'Pia Still',
+      warmth: 'hot',
+      last_contact_date: tenDaysAgo,
+      next_follow_up_date: tenDaysAgo,
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  // The next morning has come, a day after the last.
+  await backend.context.engine.asOwner((db) =>
+    db.exec(`
+      delete from public.due_work where kind = 'capitra-morning';
+      insert into public.due_work (kind, payload)
+      values ('capitra-morning', jsonb_build_object('workspace_id', '${workspace_id}', 'since', current_date - 1));`),
+  )
+  await run()
+  expect(server.lettersTo(ann.email).at(-1)).toMatch(/Write to them today:\s+Pia Still/)
+  const { data: runs } = await ann.client
+    .from('rule_runs')
+    .select('status')
+    .eq('record_id', pia.id)
+    .throwOnError()
+  expect(runs).toEqual([{ status: 'completed' }])
+})
+
 it('opens to each investor what is meant for them, and nothing once their link has ended', async () => {
   const document = async (name: string, more: object = {}) =>
     (

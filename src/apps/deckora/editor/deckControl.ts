@@ -8,6 +8,7 @@ import { placesAt } from '#lib/databases/sheetChange.ts'
 import { partName } from '#lib/jsonParts.ts'
 import { type Alignment, aligned } from '#lib/shapes/alignment.ts'
 import { boundsOf, type Point } from '#lib/shapes/box.ts'
+import { refitted } from '../model/fitText.ts'
 import {
   childrenOf,
   type NewElement,
@@ -179,14 +180,19 @@ export function openDeckControl(
       if (!slide) return
       const inGroup = group.get()
       const at = inGroup
-        ? ['elements', inGroup, 'content', 'children', element.id, 'content']
-        : ['elements', element.id, 'content']
+        ? ['elements', inGroup, 'content', 'children', element.id]
+        : ['elements', element.id]
       const fields = (values: Record<string, unknown>) =>
         Object.fromEntries(
-          Object.entries(values).map(([key, value]) => [partName(...at, key), value]),
+          Object.entries(values).map(([key, value]) => [partName(...at, 'content', key), value]),
         )
+      const fit = typeof content.text === 'string' ? refitted(element, content.text) : undefined
+      const changed = {
+        ...fields({ ...content, ...(fit && { fullSize: fit.fullSize }) }),
+        ...(fit && { [partName(...at, 'style', 'fontSize')]: fit.fontSize }),
+      }
       changeSlides(
-        { changed: new Map([[slide.id, fields(content)]]) },
+        { changed: new Map([[slide.id, changed]]) },
         seen && { seen: new Map([[slide.id, fields(seen)]]) },
       )
     },

@@ -296,7 +296,9 @@ const arrangements: Record<SlideKind, Arrange> = {
       [title, text].filter(Boolean).join(': '),
     )
     const place: Place = [margin, top + 10, inner, bottom - top - 10]
-    open.text('body', place, lines.join('\n'), { size: 46, isList: true, lineHeight: 1.9 })
+    // Few points are large, and fill their slide.
+    const size = lines.length > 5 ? 46 : 58
+    open.text('body', place, lines.join('\n'), { size, isList: true, lineHeight: 1.9 })
   },
 
   'two-column'(open, look, words) {

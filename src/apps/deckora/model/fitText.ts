@@ -1,3 +1,6 @@
+import { readNumber, readText } from '#lib/read.ts'
+import type { SlideElement } from './slide.ts'
+
 // How much room a text takes, near enough to choose its size before it is drawn: no letter may stand outside its box.
 
 const widthOf = (letter: string): number => {
@@ -51,4 +54,28 @@ export function fittingSize(
     size -= size > 40 ? 4 : size > 24 ? 2 : 1
   }
   return size
+}
+
+/**
+ * New words in a text that was laid out to fit: its letters get smaller where the words need it, and as large as they were
+ * once there is room again. Whoever chose another size keeps it.
+ */
+export function refitted(
+  { type, content, style, width, height }: SlideElement,
+  words: string,
+): { fontSize: number; fullSize: number } | undefined {
+  if (type !== 'text' || !content.slot) return undefined
+  const room = { width: width - (content.listType ? 40 : 4), height }
+  const size = readNumber(style.fontSize, 24)
+  const sizeOf = (text: string, most: number) =>
+    fittingSize(text, room, most, {
+      isBold: style.fontWeight === 'bold',
+      lineHeight: readNumber(style.lineHeight, 1.3),
+    })
+  const before = readText(content.text, '')
+  const stored = readNumber(content.fullSize, size)
+  const fullSize = sizeOf(before, stored) === size ? stored : size
+  const fontSize = sizeOf(words, fullSize)
+  if (fontSize === size || sizeOf(before, size) !== size) return undefined
+  return { fontSize, fullSize }
 }

@@ -3,6 +3,7 @@ import { resolveEmbed } from '../elements/embeds.ts'
 import { builtInTemplates } from '../templates/builtInTemplates.ts'
 import { hslToHex } from './colors.ts'
 import { composeSlide } from './composeSlide.ts'
+import { refitted } from './fitText.ts'
 import { buildFreeformPath, strokeElement } from './freehand.ts'
 import { suggestLayouts } from './layouts.ts'
 import { parsePathData, pathControlPoints, serializePathCommands } from './pathData.ts'
@@ -264,4 +265,28 @@ it('offers three layouts that a deck could use', () => {
     '#008000',
     '#6699cc',
   ])
+})
+
+it('keeps new words within the box of the old ones, in letters as large as there is room for', () => {
+  const plan = composeSlide(
+    { kind: 'title', title: 'Plan' },
+    { theme: defaultTheme, style: 'creative' },
+  )
+  const title = placed(plan.elements).find(({ content }) => content.text === 'Plan')!
+  const write = (element: SlideElement, text: string): SlideElement => {
+    const { fontSize, fullSize } = refitted(element, text) ?? {}
+    return {
+      ...element,
+      content: { ...element.content, text, ...(fullSize && { fullSize }) },
+      style: { ...element.style, ...(fontSize && { fontSize }) },
+    }
+  }
+  const long = write(
+    title,
+    'A spring campaign for everybody who has a garden, and for those without',
+  )
+  expect(long.style.fontSize).toBeLessThan(Number(title.style.fontSize))
+  expect(write(long, 'Plan B').style.fontSize).toBe(title.style.fontSize)
+  const chosen = { ...title, style: { ...title.style, fontSize: 400 } }
+  expect(refitted(chosen, 'Plan B')).toBeUndefined()
 })

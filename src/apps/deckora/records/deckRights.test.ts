@@ -85,6 +85,12 @@ it('brings together what two people do on one slide, and lets nobody else in', a
     { elements: [{ id: 'a', x: 40, content: { text: 'Once' } }, { id: 'b' }] },
   ])
   expect(await slidesOf(deck, eve)).toEqual([])
+  // Nor does an editor carry it off to a deck that colleagues can't open.
+  const own = { id: randomUUID(), workspace_id: await backend.workspace(ben), title: 'Mine' }
+  await ben.client.from('deckora_presentations').insert(own).throwOnError()
+  const slides = ben.client.from('deckora_slides')
+  await slides.update({ presentation_id: own.id }).eq('id', slide)
+  expect(await slidesOf(deck)).toHaveLength(1)
 })
 
 it('lets everybody comment in their own name, and nobody rewrite a colleague', async () => {

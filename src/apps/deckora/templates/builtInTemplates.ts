@@ -445,9 +445,9 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
         title: 'Where the budget goes',
         subtitle: sample,
         chart: {
-          type: 'donut',
+          type: 'bar',
           labels: ['Events', 'Search', 'Social', 'Content'],
-          series: [{ label: 'Share', values: [35, 25, 22, 18] }],
+          series: [{ label: '% of the budget', values: [35, 25, 22, 18] }],
         },
         items: [item('Events first', 'That is where customers came from last year')],
       },

@@ -92,6 +92,14 @@ function OpenedDocument({ document }: { document: LegalDocument }) {
             </button>
           )}
         </div>
+        {canEdit && (
+          <IconButton
+            icon={Pencil}
+            size="icon-sm"
+            label="Rename or move"
+            onClick={() => open(`editor/${id}/details`)}
+          />
+        )}
         <Select
           aria-label="Status"
           size="sm"
@@ -103,14 +111,6 @@ function OpenedDocument({ document }: { document: LegalDocument }) {
         <Button variant="outline" size="sm" onClick={() => open(`doc-compare/${id}`)}>
           <Columns2 aria-hidden /> Compare
         </Button>
-        {canEdit && (
-          <IconButton
-            icon={Pencil}
-            size="icon-sm"
-            label="Rename or move"
-            onClick={() => open(`editor/${id}/details`)}
-          />
-        )}
         {canEdit && (
           <Button variant="outline" size="sm" onClick={() => setAdding(true)}>
             <FilePlus2 aria-hidden /> New

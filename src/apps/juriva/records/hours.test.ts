@@ -99,6 +99,10 @@ it('bills each hour of a matter once, whoever presses at the same moment', async
   expect(bills.map(({ error }) => error?.code ?? 'billed').sort()).toEqual(['PT409', 'billed'])
   const invoices = async ({ client }: TestUser) =>
     (await client.rpc('juriva_invoices', { p_workspace_id: workspace_id })).data
+  // 8.5 hours of both matters, 2 of them free; 2.5 for 300 each are billed.
+  const all = await worked(ben)
+  expect(all).toMatchObject({ count: 4, minutes: 510, billable_minutes: 390, value: 1950 })
+  expect(all).toMatchObject({ unbilled: 1200, entries: { length: 4 } })
   expect(await invoices(ben)).toMatchObject([
     { matter_id: lease, client: 'Umbra Ltd', total: 750, status: 'draft', currency: 'EUR' },
   ])

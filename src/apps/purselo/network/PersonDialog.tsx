@@ -13,8 +13,9 @@ const people = defineRegister<PersonRow>({
   plural: 'people',
   icon: UserRound,
   hint: '',
-  records: keptRecords(personRows, (workspaceId, values) =>
-    newPersonRow(workspaceId, { tags: [values.role_type], ...values }),
+  // Of somebody new, the relationship is neither good nor bad, and the role is the first tag.
+  records: keptRecords(personRows, (workspaceId, { relationship_score: _, ...values }) =>
+    newPersonRow(workspaceId, { ...values, tags: [values.role_type] }),
   ),
   fields: [
     { key: 'name', label: 'Name', required: true, placeholder: 'Full name' },

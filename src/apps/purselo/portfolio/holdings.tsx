@@ -5,8 +5,7 @@ import { CompanyChoice } from '../parts/CompanyChoice.tsx'
 import { SectorTag } from '../parts/marks.tsx'
 import { Millions, MillionsInput } from '../parts/money.tsx'
 import { holdingStatuses, labelled, optionsOf, roundTypes, sectors } from '../records/choices.ts'
-import { toPortfolioHolding } from '../records/records.ts'
-import { type HoldingRow, holdingRows, newHoldingRow } from '../records/rows.ts'
+import { type HoldingRow, holdingOf, holdingRows, newHoldingRow } from '../records/rows.ts'
 import { worthOf } from './worth.ts'
 
 export const holdings = defineRegister<HoldingRow>({
@@ -76,7 +75,7 @@ export const holdings = defineRegister<HoldingRow>({
       help: 'What it is worth, in times of what was paid. Worked out from the valuation without it.',
       width: 100,
       cell: (row) => {
-        const holding = toPortfolioHolding(row)
+        const holding = holdingOf(row)
         const worth = worthOf(holding)
         return worth === undefined || !holding.investedAmount
           ? ''

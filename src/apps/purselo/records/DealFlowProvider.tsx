@@ -90,7 +90,7 @@ export function DealFlowProvider({ children }: { children: ReactNode }) {
   const today = zone ? dayIn(zone) : localToday()
   const deals = useRecords(
     lists.deals.rows,
-    useMemo(() => dealsOn(today), [today]),
+    useMemo(() => dealsOn(today, zone), [today, zone]),
   )
   const companies = useRecords(lists.companies.rows, companyOf)
   const people = useRecords(lists.people.rows, personOf)

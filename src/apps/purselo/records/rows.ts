@@ -3,6 +3,7 @@ import type { Fields } from '#core/live/keptChange.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import { columnOfField } from '#lib/columnNames.ts'
 import { type Day, daysBetween } from '#lib/day.ts'
+import { dayIn } from '#lib/zone.ts'
 import {
   type FundActivity,
   type FundCompany,
@@ -184,12 +185,16 @@ function reading<From extends object, Model>(read: (row: From) => Model): (row: 
 }
 
 /** A deal as the screens know it on a day. What is stored as 0 is 0. */
-export const dealsOn = (today: Day) =>
+export const dealsOn = (today: Day, zone = 'UTC') =>
   reading<DealRow, FundDeal>((row) => ({
     ...toFundDeal(row),
     probability: row.probability,
     aiScore: row.ai_score ?? undefined,
-    daysInStage: Math.max(0, daysBetween(row.stage_since, today)),
+    // Whatever is decided waits no longer.
+    daysInStage: Math.max(
+      0,
+      daysBetween(row.stage_since, row.closed_at ? dayIn(zone, row.closed_at) : today),
+    ),
   }))
 
 export const companyOf = reading<CompanyRow, FundCompany>(toFundCompany)
@@ -205,7 +210,12 @@ export const activityOf = reading<ActivityRow, FundActivity>((row) => ({
   isCompleted: row.completed_at !== null,
 }))
 
-export const holdingOf = reading<HoldingRow, PortfolioHolding>(toPortfolioHolding)
+export const holdingOf = reading<HoldingRow, PortfolioHolding>((row) => ({
+  ...toPortfolioHolding(row),
+  currentValuation: row.current_valuation ?? undefined,
+  moic: row.moic ?? undefined,
+  irr: row.irr ?? undefined,
+}))
 
 export const stageOf = reading<StageRow, FundStage>(
   ({ key, name, color, default_probability, position }) => ({

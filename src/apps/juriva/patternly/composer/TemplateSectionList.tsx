@@ -8,6 +8,7 @@ import { SectionCard, type Writer } from './SectionCard.tsx'
 interface TemplateSectionListProps {
   sections: readonly TemplateSection[]
   onChange: (sections: TemplateSection[]) => void
+  onRemove: (section: TemplateSection) => void
   registry: VariableRegistry
   /** Colleagues by the section in which they are. */
   sectionLocks: ReadonlyMap<string | null, readonly Writer[]>
@@ -20,6 +21,7 @@ interface TemplateSectionListProps {
 export function TemplateSectionList({
   sections,
   onChange,
+  onRemove,
   registry,
   sectionLocks,
   commentCounts,
@@ -65,7 +67,7 @@ export function TemplateSectionList({
             onFocusSection(section.id)
           }}
           onChange={(changed) => edit(section.id, changed)}
-          onRemove={() => onChange(sections.filter(({ id }) => id !== section.id))}
+          onRemove={() => onRemove(section)}
           onComments={() => onOpenSectionComments(section.id)}
           onDraft={onDraftSection && (() => onDraftSection(section))}
         />

@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useAiReady } from '#core/ai/useAiReady.ts'
+import { offerUndo, useUndoKey } from '#core/live/offerUndo.ts'
 import { usePresence } from '#core/talk/presence.ts'
 import { ViewerAvatarStack } from '#core/talk/ViewerAvatarStack.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -83,6 +84,14 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   }, [comments.topLevel])
 
   const addSection = (section = newTemplateSection()) => setSections([...sections, section])
+  /** What it says stands in no version yet, maybe, so it can be had back. */
+  const removeSection = (section: TemplateSection) => {
+    const at = sections.indexOf(section)
+    setSections(sections.filter((each) => each !== section))
+    if (section.title || section.content.length > 0) {
+      offerUndo('Section removed', () => setSections((now) => now.toSpliced(at, 0, section)))
+    }
+  }
   /** Documents are made of what is saved, for everybody alike. */
   const afterSaving = (next: Open) => async () => {
     if (isDirty) await save()
@@ -127,6 +136,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
     },
   ]
   useCommands([store, ...commands])
+  useUndoKey()
 
   return (
     <div className="flex h-full min-h-0 flex-col">
@@ -179,6 +189,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
             <TemplateSectionList
               sections={sections}
               onChange={setSections}
+              onRemove={removeSection}
               registry={registry}
               sectionLocks={sectionLocks}
               commentCounts={commentCounts}

@@ -6,7 +6,7 @@ import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
 import { mergeTexts } from '#core/richText/keeping/mergeTexts.ts'
 import { isObject, readNumber } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
-import { docToSections, sectionsToDoc, type TemplateSection } from '#lib/templates/sections.ts'
+import { docToSections, sectionsToDoc } from '#lib/templates/sections.ts'
 import { type TemplateText, templateText } from '../records/templates.ts'
 import { templateSchema } from './templateKit.tsx'
 
@@ -118,7 +118,7 @@ export function useComposer(templateId: string, stored: TemplateText, userId: st
 
   return {
     sections,
-    setSections: (next: TemplateSection[]) => setSections(next),
+    setSections,
     typed,
     isDirty,
     isBehind,

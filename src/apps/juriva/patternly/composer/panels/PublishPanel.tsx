@@ -85,7 +85,11 @@ export function PublishPanel({ template, text }: PanelProps) {
           setNotes('')
         }}
       >
-        <Field label="For the curators" optional>
+        <Field
+          label="For the curators"
+          optional
+          help="Somebody from another workspace reads the template and lets it in. Yours can use it without that."
+        >
           <Textarea
             dir="auto"
             rows={3}
@@ -114,19 +118,14 @@ export function PublishPanel({ template, text }: PanelProps) {
               <Price minor={request.proposed_price_minor} currency={request.currency} />
             </p>
             {request.status === 'pending' && (
-              <>
-                <p className="text-muted-foreground text-xs">
-                  Curators from another workspace decide. Yours can use the template without them.
-                </p>
-                <Button
-                  size="sm"
-                  variant="outline"
-                  className="self-start"
-                  onClick={() => void withdrawRequest(template.id)}
-                >
-                  Take back
-                </Button>
-              </>
+              <Button
+                size="sm"
+                variant="outline"
+                className="self-start"
+                onClick={() => void withdrawRequest(template.id)}
+              >
+                Take back
+              </Button>
             )}
             {request.reviewer_notes && (
               <p className="whitespace-pre-line text-xs">{request.reviewer_notes}</p>

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { PeopleInput } from '#core/talk/PeopleInput.tsx'
+import { useColleagues } from '#core/talk/useColleagues.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -36,6 +37,10 @@ export function ReviewPanel({ template, text }: PanelProps) {
   const [people, setPeople] = useState<string[]>([])
   const [note, setNote] = useState('')
   const [busy, run] = useBusy()
+  const without = [userId ?? null, ...template.writers]
+  const canBeAsked = useColleagues().some(
+    ({ role, userId: id }) => role !== 'guest' && !without.includes(id),
+  )
   const rows = query.data ?? []
   const nameOf = usePeople(rows.flatMap(({ approver_id }) => approver_id ?? []))
   const open = rows.filter(({ status }) => status === 'pending' || status === 'waiting')
@@ -65,7 +70,12 @@ export function ReviewPanel({ template, text }: PanelProps) {
               <ReviewDecision id={own.id} revision={template.revision} />
             </section>
           )}
-          {open.length === 0 ? (
+          {open.length === 0 && !canBeAsked && !template.is_approved ? (
+            <Notice title="Nobody is left to ask">
+              Whoever wrote in a template can’t approve it. Invite a colleague, or use it as it is:
+              a template needs no approval for that.
+            </Notice>
+          ) : open.length === 0 ? (
             <section className="flex flex-col gap-3">
               <FieldGroup
                 label="Ask for a review"
@@ -75,7 +85,7 @@ export function ReviewPanel({ template, text }: PanelProps) {
                   aria-label="Add a reviewer"
                   value={people}
                   onChange={setPeople}
-                  without={[userId ?? null, ...template.writers]}
+                  without={without}
                 />
               </FieldGroup>
               <Field label="Note" optional>
