@@ -70,6 +70,20 @@ export function momentIn(zone: string, day: Day, time: string): number {
   return wanted - shift(wanted - shift(wanted))
 }
 
+/**
+ * Whether clocks of two zones show the same all year. Browsers call one zone by different names, such as Asia/Kolkata and
+ * Asia/Calcutta.
+ */
+export function clocksAgree(zone: string, other: string, from: number = Date.now()): boolean {
+  const week = 7 * 24 * 3_600_000
+  return (
+    zone === other ||
+    Array.from({ length: 53 }, (_, i) => from + i * week).every(
+      (at) => shownIn(zone, at) === shownIn(other, at),
+    )
+  )
+}
+
 /** How many rows fall on each of some days in a row, by a moment that they name. */
 export function countByDay<Row>(
   zone: string,

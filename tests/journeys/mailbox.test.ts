@@ -58,6 +58,10 @@ it('connects a mailbox, reads its mail, and sends an answer though the window cl
   await page.getByText('Two offers').click()
   const shown = page.frameLocator('iframe[title="Mail from Zoe"]')
   expect(await shown.getByText('one').getAttribute('href')).toBe('#')
+  await shown.getByText('Choose').click({ clickCount: 3 })
+  await page.getByRole('button', { name: 'Quote and reply' }).click()
+  const answer = page.getByRole('textbox', { name: 'Write a short answer' })
+  await expect.poll(() => answer.inputValue()).toBe('> Choose one\n\n')
   // However a mail is laid out, the app around it can be pressed.
   await page.getByRole('button', { name: 'Answer', exact: true }).last().click()
   const letter = page.getByRole('region', { name: 'Letter' })

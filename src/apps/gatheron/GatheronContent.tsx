@@ -3,10 +3,12 @@ import { useCallback, useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { GatheronTour } from './GatheronTour.tsx'
+import { GatheronMobileNav } from './parts/GatheronMobileNav.tsx'
 import { writeLength } from './parts/length.ts'
 import { GatheronContext } from './parts/recording.ts'
 import { useGatheron } from './parts/useGatheron.ts'
@@ -21,6 +23,8 @@ export default function GatheronContent() {
   const navigate = useNavigate()
   const open = useCallback((place: string) => void navigate(`/gatheron/${place}`), [navigate])
   const notices = useNotices(recordNotices, open, { app: 'gatheron', workspace_id: workspaceId })
+  /** Remembered on each device. */
+  const [isTourSeen, setTourSeen] = useStoredValue('gatheron-tour', (stored) => stored === true)
   const [isLive, setLive] = useState(false)
   const [isUploading, setUploading] = useState(false)
   const { pathname } = useLocation()
@@ -63,13 +67,18 @@ export default function GatheronContent() {
     setLive(false)
     open(`library/${id}`)
   }
-  const begin = { record: () => setLive(true), upload: () => setUploading(true) }
+  const begin = {
+    record: () => setLive(true),
+    upload: () => setUploading(true),
+    showTour: () => setTourSeen(false),
+  }
   return (
     <GatheronContext value={begin}>
       <AppFrame
         app="meet"
         groups={views}
         notices={notices}
+        bottomBar={isLive ? undefined : <GatheronMobileNav />}
         heading={isLive ? 'Live meeting' : undefined}
         top={
           canEdit && (
@@ -86,7 +95,7 @@ export default function GatheronContent() {
       >
         {isLive ? <LiveMeeting onEnd={() => setLive(false)} onStored={opened} /> : undefined}
       </AppFrame>
-      {canEdit && !isLive && <GatheronTour />}
+      {canEdit && !isLive && !isTourSeen && <GatheronTour onClose={() => setTourSeen(true)} />}
       {isUploading && <UploadDialog onStored={opened} onClose={() => setUploading(false)} />}
     </GatheronContext>
   )

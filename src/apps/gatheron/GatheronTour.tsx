@@ -1,6 +1,5 @@
 import { AudioLines, ListChecks, Lock, Mic } from 'lucide-react'
 import { useState } from 'react'
-import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody, DialogFooter } from '#core/ui/Dialog.tsx'
@@ -24,26 +23,19 @@ const steps = [
   },
   {
     icon: Lock,
-    title: 'Yours until you share it',
-    description: 'Only you can open a new recording. Tell people that you record them.',
+    title: 'You say who hears it',
+    description:
+      'Everybody in the workspace, unless you keep a recording to yourself. Tell people that you record them.',
   },
 ]
 
-/** Shown once on each device. */
-export function GatheronTour() {
-  const [isSeen, setSeen] = useStoredValue('gatheron-tour', (stored) => stored === true)
+/** What recordings do, for newcomers. */
+export function GatheronTour({ onClose }: { onClose: () => void }) {
   const [at, setAt] = useState(0)
   const { icon: Icon, title, description } = steps[at]!
   const isLast = at === steps.length - 1
   return (
-    <Dialog
-      open={!isSeen}
-      onOpenChange={() => setSeen(true)}
-      isLive
-      size="sm"
-      title={title}
-      description={description}
-    >
+    <Dialog open onOpenChange={onClose} isLive size="sm" title={title} description={description}>
       <DialogBody className="flex flex-col gap-5">
         <Icon aria-hidden className="size-12 rounded-xl bg-primary-tint p-3 text-primary" />
         <div role="img" aria-label={`Step ${at + 1} of ${steps.length}`} className="flex gap-1.5">
@@ -64,7 +56,7 @@ export function GatheronTour() {
         >
           Back
         </Button>
-        <Button onClick={() => (isLast ? setSeen(true) : setAt(at + 1))}>
+        <Button onClick={() => (isLast ? onClose() : setAt(at + 1))}>
           {isLast ? 'Get Started' : 'Next'}
         </Button>
       </DialogFooter>

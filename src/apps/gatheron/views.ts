@@ -5,6 +5,7 @@ import {
   Library,
   ListChecks,
   Plug,
+  Settings,
 } from 'lucide-react'
 import { type FeatureView, type PlannedGroup, withScreens } from '#core/frame/featureViews.ts'
 
@@ -17,6 +18,7 @@ const places: readonly PlannedGroup[] = [
       { key: 'action-items', label: 'Action Items', icon: ListChecks },
       { key: 'insights', label: 'Insights', icon: ChartNoAxesColumn },
       { key: 'integrations', label: 'Integrations', icon: Plug },
+      { key: 'settings', label: 'Settings', icon: Settings },
     ],
   },
 ]

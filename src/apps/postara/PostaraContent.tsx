@@ -45,7 +45,7 @@ function MailApp() {
         outbox: { count: counts.outbox ?? 0 },
       }}
       top={isOpen && <NewLetter />}
-      tree={accountId && <LabelTree />}
+      tree={(accountId || demoMode) && <LabelTree />}
     >
       <MailLocaleProvider>
         <ConnectionBanner />

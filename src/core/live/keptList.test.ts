@@ -32,6 +32,7 @@ const description = {
   ordered: ['elements.*.options', 'elements.*.keys'],
   parts: { settings: 1, elements: 2 },
   texts: ['elements.*.words'],
+  sums: ['settings.paid'],
   order: (a: { position: number }, b: { position: number }) => a.position - b.position,
 } as const
 
@@ -448,18 +449,19 @@ it('merges JSON by its keys and by the items of its lists, and texts by their wo
     { id: 'c', x: 3 },
   ]
   const { here, there, close } = await meet(
-    { settings: { colour: 'red', size: 1 }, elements: [a, b, c] },
+    { settings: { colour: 'red', size: 1, paid: 0.1 }, elements: [a, b, c] },
     {
-      settings: { colour: 'blue', size: 1 },
+      settings: { colour: 'blue', size: 1, paid: 0.3 },
       elements: [c, { ...a, x: 7, words: 'Call Ola about the tiles.' }, { id: 'mine' }],
     },
     {
-      settings: { colour: 'red', size: 2, dark: true },
+      settings: { colour: 'red', size: 2, dark: true, paid: 0.4 },
       elements: [{ ...a, x: 5, words: `${a.words} Paid.` }, b, c, { id: 'theirs' }],
     },
   )
   const met = {
-    settings: { colour: 'blue', size: 2, dark: true },
+    // What each of them added to a sum counts.
+    settings: { colour: 'blue', size: 2, dark: true, paid: 0.6 },
     // Where somebody else put it since, it stays.
     elements: [
       { id: 'c', x: 3 },

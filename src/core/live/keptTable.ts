@@ -40,6 +40,8 @@ interface KeptTableOptions<T extends TableName> {
   parts?: Partial<Record<Column<T>, number>>
   /** Texts in which two people may write at once: they are merged word by word. */
   texts?: readonly FieldName<T>[]
+  /** Numbers to which people add, such as the money that arrived: of two who add at once, both amounts count. */
+  sums?: readonly FieldName<T>[]
   /** Lists whose places mean something, as the points of a line do. Any other list is merged as a set. */
   ordered?: readonly FieldName<T>[]
   /** The time of deletion, where rows are only hidden and can come back. */
@@ -105,6 +107,7 @@ export function keptTable<T extends TableName>({
   parts = {},
   texts = [],
   ordered = [],
+  sums = [],
   hiddenBy,
   order,
   nameOf = usualName,
@@ -122,7 +125,7 @@ export function keptTable<T extends TableName>({
     givesWay,
     together,
     parts: parts as Record<string, number>,
-    merge: merging(texts, ordered),
+    merge: merging(texts, ordered, sums),
     hiddenBy,
     isCompletedByServer: true,
     mostByIds: 500,

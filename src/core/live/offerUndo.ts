@@ -143,6 +143,10 @@ const commands: Command[] = [
   { id: 'redo', label: 'Redo', run: keys.redo },
 ]
 
+/** For a field that has the keyboard all the time, once there is nothing of its own to take back. */
+export const takeBack = keys.undo
+export const doAgain = keys.redo
+
 /** The keys that take back what was done in lists, and do it again. */
 export function useUndoKey(): void {
   useCommands(commands)

@@ -41,6 +41,10 @@ export function MailFrame({
     watching.current = new ResizeObserver(measure)
     watching.current.observe(inside.body)
     measure()
+    // Whoever follows what people select hears of it as if the mail stood in the page.
+    inside.addEventListener('mouseup', () =>
+      currentTarget.dispatchEvent(new MouseEvent('mouseup', { bubbles: true })),
+    )
     inside.addEventListener('click', (event) => {
       const link = (event.target as Element | null)?.closest?.('a')?.getAttribute('href') ?? ''
       if (!/^\s*mailto:/i.test(link) || !onWriteTo) return

@@ -1,3 +1,5 @@
+import { withPictures } from '#lib/mail/withPictures.ts'
+
 interface PageOptions {
   /** Those that came with the mail, by their ids, as data addresses. */
   pictures?: Readonly<Record<string, string>>
@@ -5,11 +7,21 @@ interface PageOptions {
   hasOutsidePictures?: boolean
 }
 
+const read = (html: string): HTMLElement => new DOMParser().parseFromString(html, 'text/html').body
+
+const loading = ['src', 'srcset', 'background', 'poster']
+
+/** The attributes of a page that load something from elsewhere. Strangers write it, so no pattern looks for its tags. */
+const outsideIn = (body: HTMLElement) =>
+  [...body.querySelectorAll(loading.map((name) => `[${name}]`).join())].flatMap((element) =>
+    loading
+      .filter((name) => /https?:/i.test(element.getAttribute(name) ?? ''))
+      .map((name) => ({ element, name })),
+  )
+
 /** Whether a cleaned mail would load something from elsewhere. */
 export const wantsOutsidePictures = (html: string): boolean =>
-  /<(img|table|td|th|tr|body|div|video|source)\b[^>]*\s(src|srcset|background|poster)\s*=\s*["']?\s*https?:/i.test(
-    html,
-  ) || /url\(\s*["']?\s*https?:/i.test(html)
+  /url\(["'\s]*https?:/i.test(html) || outsideIn(read(html)).length > 0
 
 /**
  * A whole page around a cleaned mail, whose policy loads nothing that somebody else could count. Nor are the servers of
@@ -19,10 +31,7 @@ export function mailPage(
   html: string,
   { pictures = {}, hasOutsidePictures }: PageOptions = {},
 ): string {
-  const shown = html.replace(/\bcid:([^"'\s>)]+)/gi, (whole, id: string) => {
-    const picture = pictures[id] ?? pictures[decoded(id)]
-    return picture?.startsWith('data:image/') ? picture : whole
-  })
+  const shown = withPictures(html, pictures)
   const page = hasOutsidePictures ? shown : withoutOutside(shown)
   const images = hasOutsidePictures ? 'data: https: http:' : 'data:'
   return `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src ${images}; style-src 'unsafe-inline'"><meta name="referrer" content="no-referrer"><meta http-equiv="x-dns-prefetch-control" content="off"><base target="_blank"><style>
@@ -37,20 +46,7 @@ img{max-width:100%;height:auto}pre{white-space:pre-wrap}blockquote{margin:0 0 0 
  * a mail says can look like an attribute, and cutting there would let out what stands within the next one.
  */
 function withoutOutside(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
-  const names = ['src', 'srcset', 'background', 'poster']
-  for (const element of body.querySelectorAll(names.map((name) => `[${name}]`).join())) {
-    for (const name of names) {
-      if (/https?:/i.test(element.getAttribute(name) ?? '')) element.removeAttribute(name)
-    }
-  }
+  const body = read(html)
+  for (const { element, name } of outsideIn(body)) element.removeAttribute(name)
   return body.innerHTML
-}
-
-const decoded = (text: string): string => {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }

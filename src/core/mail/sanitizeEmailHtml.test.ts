@@ -34,6 +34,21 @@ it('cuts outside pictures out of the page, and nothing out of what a mail says',
   expect(mailPage(html)).toContain('Write src="https: here</p><b title="')
 })
 
+it('shows a picture as often as a page bears, and nothing for a name that no picture has', () => {
+  const html = '<img src="cid:constructor">'.concat('<img src="cid:a">'.repeat(1000))
+  const page = mailPage(html, { pictures: { a: `data:image/png;base64,${'A'.repeat(1_000_000)}` } })
+  expect(page).toContain('cid:constructor')
+  expect(page.length).toBeLessThan(40_000_000)
+})
+
+it('looks through a mail at once that is written to be looked through for ever', () => {
+  const start = performance.now()
+  expect(wantsOutsidePictures(`<!--${'<img '.repeat(60_000)}--><p>${'url( '.repeat(20_000)}`)).toBe(
+    false,
+  )
+  expect(performance.now() - start).toBeLessThan(2000)
+})
+
 it('loads nothing from outside until somebody asks for it, and puts in what came along', () => {
   const html = '<img src="cid:logo%40x"><img src="https://spy.example/1.gif">'
   expect(wantsOutsidePictures(html)).toBe(true)

@@ -132,11 +132,13 @@ export function Combobox({
           )}
         >
           {chosen?.icon}
-          <span className={cn('min-w-3/5 flex-1 truncate', !chosen && 'text-muted-foreground')}>
+          <span className={cn('min-w-0 flex-1 truncate', !chosen && 'text-muted-foreground')}>
             {chosen?.text ?? placeholder}
           </span>
           {chosen?.detail && (
-            <span className="truncate text-muted-foreground">{chosen.detail}</span>
+            <span className="max-w-2/5 shrink-0 truncate text-muted-foreground">
+              {chosen.detail}
+            </span>
           )}
           <ChevronsUpDown aria-hidden className="text-muted-foreground" />
         </BaseCombobox.Trigger>

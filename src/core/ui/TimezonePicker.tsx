@@ -8,6 +8,8 @@ interface TimezonePickerProps {
   onChange: (timezone: string) => void
   showDetectButton?: boolean
   placeholder?: string
+  /** To choose among these alone. */
+  only?: readonly string[] | null
 }
 
 function offsetOf(zone: string): string {
@@ -21,9 +23,9 @@ const nameOf = (zone: string) =>
     .replaceAll('_', ' ')
     .replaceAll('/', ', ')
 
-/** Every zone that the browser knows, by region. */
-function listZones() {
-  const zones = [...new Set([...Intl.supportedValuesOf('timeZone'), 'UTC'])]
+/** Every zone that the browser knows, or some of them, by region. */
+function listZones(only?: readonly string[] | null) {
+  const zones = only ?? [...new Set([...Intl.supportedValuesOf('timeZone'), 'UTC'])]
   const regions = Object.groupBy(zones, (zone) =>
     zone.includes('/') ? zone.split('/')[0]! : 'Other',
   )
@@ -44,8 +46,9 @@ export function TimezonePicker({
   onChange,
   showDetectButton = true,
   placeholder = 'Select your timezone',
+  only,
 }: TimezonePickerProps) {
-  const options = useMemo(listZones, [])
+  const options = useMemo(() => listZones(only), [only])
   return (
     <div className="flex flex-col items-start gap-1.5">
       <Combobox

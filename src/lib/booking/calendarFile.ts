@@ -13,6 +13,8 @@ export interface CalendarEvent {
   organizer: { name: string; email: string }
   attendees: { name?: string; email: string }[]
   isCancelled?: boolean
+  /** Its hour is asked for, and not yet confirmed. */
+  isTentative?: boolean
   now?: number
 }
 
@@ -53,7 +55,7 @@ function fold(line: string): string {
 
 /** The file that puts a booking into a calendar, moves it there, or takes it out. */
 export function calendarFile(event: CalendarEvent): string {
-  const { uid, sequence, organizer, attendees, isCancelled, now = Date.now() } = event
+  const { uid, sequence, organizer, attendees, isCancelled, isTentative, now = Date.now() } = event
   const lines = [
     'BEGIN:VCALENDAR',
     'VERSION:2.0',
@@ -75,7 +77,7 @@ export function calendarFile(event: CalendarEvent): string {
       (guest) =>
         `ATTENDEE;CN=${name(guest.name || guest.email)};ROLE=REQ-PARTICIPANT;PARTSTAT=ACCEPTED;RSVP=FALSE:mailto:${guest.email.replace(/\s/g, '')}`,
     ),
-    `STATUS:${isCancelled ? 'CANCELLED' : 'CONFIRMED'}`,
+    `STATUS:${isCancelled ? 'CANCELLED' : isTentative ? 'TENTATIVE' : 'CONFIRMED'}`,
     'TRANSP:OPAQUE',
     'END:VEVENT',
     'END:VCALENDAR',

@@ -41,6 +41,10 @@ it('ends a series, and still has the next ones of an old series', () => {
     '2027-01-02',
     '2027-01-03',
   ])
+  const ancient = { ...series('0101-01-01T09:00:00Z', 'weekly'), timezone: 'UTC' }
+  const begun = performance.now()
+  expect(days(occurrencesBetween(ancient, from, Date.parse('2027-01-09')))).toEqual(['2027-01-02'])
+  expect(performance.now() - begun).toBeLessThan(100)
   // A bare day ends it as that day begins; what people chose as the last day takes place.
   const ended = { ...daily, recurrence_end_date: '2027-01-02' }
   expect(days(expandMeetingOccurrences(ended, until, from))).toEqual(['2027-01-01'])

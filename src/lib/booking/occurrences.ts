@@ -1,4 +1,4 @@
-import { addDays, addMonths, type Day } from '../day.ts'
+import { addDays, addMonths, type Day, daysBetween } from '../day.ts'
 import { dayIn, momentIn, startOfDayIn, timeIn } from '../zone.ts'
 
 export type Recurrence = 'none' | 'daily' | 'weekly' | 'monthly'
@@ -50,7 +50,8 @@ export function expandMeetingOccurrences<Meeting extends Series>(
   const firstDay = dayIn(zone, Math.max(earliest - length, start))
   const time = timeIn(zone, start)
   const found: Occurrence<Meeting>[] = []
-  for (let day = dayIn(zone, start); found.length < mostOccurrences; day = next(day)) {
+  const looked = firstOf(meeting.recurrence_type, dayIn(zone, start), firstDay)
+  for (let day = looked; found.length < mostOccurrences; day = next(day)) {
     if (day < firstDay) continue
     const at = momentIn(zone, day, time)
     if (at > last) break
@@ -64,6 +65,12 @@ export function expandMeetingOccurrences<Meeting extends Series>(
     })
   }
   return found
+}
+
+/** Where to begin looking: nobody walks day by day through the centuries of a series that a colleague dated wrong. */
+function firstOf(recurrence: string, begins: Day, from: Day): Day {
+  const step = { daily: 1, weekly: 7 }[recurrence]
+  return step ? addDays(begins, Math.floor(daysBetween(begins, from) / step) * step) : begins
 }
 
 const momentOf = (end: string, zone: string): number =>

@@ -1,4 +1,5 @@
 import { type CellPlace, disarm, scanCsv } from '#lib/csv.ts'
+import { getLanguage, languageCode, languageNamed } from './languages.ts'
 import {
   type Edit,
   type FoundText,
@@ -55,6 +56,8 @@ export function parseCsv(text: string, name: string, chosen?: CsvColumns): Parse
   const keyColumn = header.findIndex(
     (cell, i) => i !== source && i !== target && /^(id|key|.*[ _-]?key)$/i.test(cell.trim()),
   )
+  const heading = target === undefined ? undefined : head?.[target]
+  const own = heading && languageNamed(heading.text)
   const kept = rows.filter((row) => row[source]?.text.trim())
   const texts = kept.map((row): FoundText => {
     const key = row[keyColumn]?.text.trim()
@@ -82,6 +85,7 @@ export function parseCsv(text: string, name: string, chosen?: CsvColumns): Parse
             row_count: rows.length,
           },
     file_type: 'csv',
+    target_language: own?.code,
     write(translations, language) {
       const edits = kept.flatMap((row, i): Edit[] => {
         const { source_text, target_text = '' } = texts[i]!
@@ -103,6 +107,12 @@ export function parseCsv(text: string, name: string, chosen?: CsvColumns): Parse
       if (target === undefined && head) {
         const end = head.at(-1)!.to
         edits.push({ from: end, to: end, text: mark + language })
+      }
+      if (heading && own && own.code !== languageCode(language)) {
+        const next = getLanguage(languageCode(language))
+        const isName = heading.text.trim().length > own.code.length && !heading.text.includes('-')
+        const named = (isName && next?.name) || language
+        edits.push({ from: heading.from, to: heading.to, text: cellOf(named, '') })
       }
       return withEdits(text, edits)
     },

@@ -1,4 +1,5 @@
-import { type Node, parseTree } from 'jsonc-parser'
+import { findNodeAtLocation, getNodeValue, type Node, parseTree } from 'jsonc-parser'
+import { languageCode, namesLanguage } from './languages.ts'
 import {
   type Edit,
   type FoundText,
@@ -8,7 +9,10 @@ import {
   withEdits,
 } from './sourceFile.ts'
 
-/** Texts of a program by their keys: {"home": {"title": "Hello"}} has "home.title". */
+/**
+ * Texts of a program by their keys: {"home": {"title": "Hello"}} has "home.title". The files of Flutter also tell of
+ * their texts: {"@@locale": "en", "title": "Open", "@title": {"description": "A command"}}.
+ */
 export function parseJsonI18n(text: string, name: string): ParsedFile {
   const bare = text.replace(/^\uFEFF/, '')
   try {
@@ -19,33 +23,68 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
   const shift = text.length - bare.length
   const texts: FoundText[] = []
   const places: { from: number; to: number }[] = []
+  const root = parseTree(bare)
+  const tellsOfTexts = /\.arb$/i.test(name)
+  const placeOf = (node: Node) => ({
+    from: node.offset + shift,
+    to: node.offset + node.length + shift,
+  })
+  const toldOf = (key: string): unknown => {
+    const found = root && tellsOfTexts && findNodeAtLocation(root, [`@${key}`, 'description'])
+    return found && getNodeValue(found)
+  }
   const walk = (node: Node, path: readonly string[]) => {
     if (node.type === 'string' && String(node.value).trim()) {
-      texts.push({ source_text: node.value, tags: [path.join('.')] })
-      places.push({ from: node.offset + shift, to: node.offset + node.length + shift })
+      const key = path.join('.')
+      const told = toldOf(key)
+      texts.push({
+        source_text: node.value,
+        tags: [key],
+        ...(typeof told === 'string' && told && { context_after: told }),
+      })
+      places.push(placeOf(node))
     } else if (node.type === 'array') {
       for (const [i, child] of (node.children ?? []).entries()) walk(child, [...path, String(i)])
     } else if (node.type === 'object') {
       for (const { children: [key, value] = [] } of node.children ?? []) {
-        if (key && value) walk(value, [...path, key.value])
+        if (key && value && !(tellsOfTexts && key.value.startsWith('@'))) {
+          walk(value, [...path, key.value])
+        }
       }
     }
   }
-  const root = parseTree(bare)
   if (root) walk(root, [])
+  const language = root && languageIn(root, tellsOfTexts)
   return {
     segments: finished(texts),
     metadata: { original_name: name, key_count: texts.length, format: 'json-i18n' },
     file_type: 'text',
-    write: (translations) =>
-      withEdits(
-        text,
-        places.flatMap(({ from, to }, i): Edit[] => {
-          const translated = translations.get(segmentKey(i + 1))?.text
-          return translated && translated !== texts[i]!.source_text
-            ? [{ from, to, text: JSON.stringify(translated) }]
-            : []
-        }),
-      ),
+    source_language: language && languageCode(language.value),
+    write(translations, target) {
+      const edits = places.flatMap(({ from, to }, i): Edit[] => {
+        const translated = translations.get(segmentKey(i + 1))?.text
+        return translated && translated !== texts[i]!.source_text
+          ? [{ from, to, text: JSON.stringify(translated) }]
+          : []
+      })
+      if (language && languageCode(language.value) !== languageCode(target)) {
+        edits.push({ ...placeOf(language), text: JSON.stringify(target) })
+      }
+      return withEdits(text, edits)
+    },
   }
+}
+
+/** Where a file names its language: as the one key above all others, or as a value of its own. */
+function languageIn(root: Node, tellsOfTexts: boolean): Node | undefined {
+  if (root.type !== 'object') return undefined
+  if (tellsOfTexts) {
+    const found = findNodeAtLocation(root, ['@@locale'])
+    return found?.type === 'string' ? found : undefined
+  }
+  const [first, ...others] = root.children ?? []
+  const [key, value] = first?.children ?? []
+  return key && value?.type === 'object' && !others.length && namesLanguage(key.value)
+    ? key
+    : undefined
 }

@@ -70,5 +70,19 @@ export function languageCode(written: string): string {
   return byCode.has(own) ? own : written.trim()
 }
 
+/** Whether a key of a file is the name of a language: "en" and "pt-BR" are, "ui" is not. */
+export const namesLanguage = (key: string): boolean =>
+  /^[a-z]{2,3}([-_][A-Za-z]{2,4})?$/.test(key) && byCode.has(languageCode(key))
+
+/** The language that a heading names: "de", "German" or "Deutsch". */
+export const languageNamed = (heading: string): Language | undefined => {
+  const name = heading.trim()
+  return languageCatalogue.find(
+    (language) =>
+      language.code === languageCode(name) ||
+      [language.name, language.nativeName].some((own) => own.toLowerCase() === name.toLowerCase()),
+  )
+}
+
 export const isRightToLeft = (code: string): boolean =>
   ['ar', 'he', 'ur', 'fa'].includes(languageCode(code))

@@ -7,7 +7,8 @@ export function parsePlainText(text: string, name: string): ParsedFile {
   for (const match of text.matchAll(/[^\r\n]+/g)) {
     const line = match[0].replace(/^\uFEFF/, '')
     const words = line.trim()
-    if (!words) continue
+    // A line such as "---" only parts others.
+    if (!/[\p{L}\p{N}]/u.test(words)) continue
     texts.push({ source_text: words })
     places.push(match.index + match[0].indexOf(words))
   }

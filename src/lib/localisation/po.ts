@@ -91,7 +91,9 @@ function entriesIn(text: string): Entry[] {
     const keyword = /^(msgctxt|msgid_plural|msgid|msgstr(?:\[\d+\])?)(?=[\s"])/.exec(line)?.[1]
     if (line.startsWith('#') || !line) {
       if (current.targets) end()
-      if (line.startsWith('#. ')) {
+      // What was said of an entry that is gone isn't said of the next one.
+      if (line.startsWith('#~')) told = { comments: [] }
+      else if (line.startsWith('#. ')) {
         told = { ...told, comment: line.slice(3), comments: [...told.comments, line.slice(3)] }
       } else if (line.startsWith('#,')) told = { ...told, flags: { from, to, text: line } }
     } else if (keyword === 'msgctxt') {

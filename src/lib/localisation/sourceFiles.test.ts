@@ -112,6 +112,27 @@ it('changes only the translations', () => {
   )
 })
 
+it('leaves alone what a file says of its texts, and renames its language only', () => {
+  const arb = '{"@@locale": "en", "open": "Open", "@open": {"description": "The state of a door"}}'
+  const { file, written } = through('a.arb', arb, { Open: 'Offen' })
+  expect(file).toMatchObject({
+    source_language: 'en',
+    segments: [{ source_text: 'Open', context_after: 'The state of a door', tags: ['open'] }],
+  })
+  expect(written).toBe(arb.replace('"en"', '"de"').replace('"Open"', '"Offen"'))
+  expect(through('a.json', '{"en": {"a": "One"}}', {}).written).toBe('{"de": {"a": "One"}}')
+  expect(through('a.json', '{"ui": {"a": "One"}}', {}).written).toBe('{"ui": {"a": "One"}}')
+  const yaml = 'ui:\n  long: |\n    One\n    two\n  last: Open\n'
+  expect(through('a.yml', yaml, { 'One\ntwo\n': 'Eins\nzwei' }).written).toBe(
+    yaml.replace('One', 'Eins').replace('two', 'zwei'),
+  )
+  const fixed = '<trans-unit translate="no"><source>Orvane</source></trans-unit>'
+  expect(through('a.xlf', xliff.replace(' </body>', `${fixed}</body>`), {}).texts).toHaveLength(3)
+  const gone = '#. Old\n#, fuzzy\n#~ msgid "Old"\n#~ msgstr "Alt"\n\nmsgid "New"\nmsgstr "Neu"\n'
+  expect(through('a.po', gone, {}).file.segments).toMatchObject([{ context_after: undefined }])
+  expect(through('a.po', gone, {}).file.segments[0]?.isDraft).toBeUndefined()
+})
+
 it('translates catalogues with contexts, plurals and flags', () => {
   const { texts, file } = through('a.po', po, {})
   expect(texts).toEqual(['Open', '%d file\n', 'Two lines\n'])
@@ -160,6 +181,11 @@ it('finds the texts of a table, or takes the columns that people choose', () => 
   )
   expect(through('a.csv', 'text\nHello\n', { Hello: 'Hallo' }).written).toBe(
     'text,de\nHello,Hallo\n',
+  )
+  // A column that is called after its language isn't called so any more.
+  const named = 'key,English,German\n1,Open,Offen\n'
+  expect(through('a.csv', named, { Open: 'Ouvert' }, 'fr').written).toBe(
+    'key,English,French\n1,Open,Ouvert\n',
   )
   expect(through('a.csv', csv, {}, 'de', { columns: { source: 0, target: 1 } }).texts).toEqual([
     '7',

@@ -33,6 +33,8 @@ interface Unit {
   /** Where a missing target belongs. */
   after: number
   note?: string
+  /** Names and the like, which stay as they are. */
+  isFixed: boolean
   markup: Markup
 }
 
@@ -62,6 +64,7 @@ function read(text: string) {
   /** Of a unit in the newer form, which holds several segments. */
   let note: string | undefined
   let isInNote = false
+  let isFixed = false
   let part: Part | undefined
   /** Inline elements that are open in the part, and how often each was seen. */
   let inline: { number?: number; open: string; isCode: boolean; start: number }[] = []
@@ -102,10 +105,15 @@ function read(text: string) {
     if (local === 'xliff' || local === 'file') {
       heads.push({ from, to, name: local, attributes: attributes as Record<string, string> })
     } else if (local === 'trans-unit' || local === 'segment') {
-      unit = { after: to, markup: new Markup() }
-      if (local === 'trans-unit') note = undefined
-    } else if (local === 'unit') note = undefined
-    else if (local === 'note') isInNote = note === undefined
+      if (local === 'trans-unit') {
+        note = undefined
+        isFixed = attributes.translate === 'no'
+      }
+      unit = { after: to, markup: new Markup(), isFixed }
+    } else if (local === 'unit') {
+      note = undefined
+      isFixed = attributes.translate === 'no'
+    } else if (local === 'note') isInNote = note === undefined
     else if (unit && (parent === 'trans-unit' || parent === 'segment')) {
       if (local === 'source' || local === 'target') {
         part = { text: '', from: to, to, isClosed: isSelfClosing, start: from, end: to, name }
@@ -192,7 +200,7 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
   const [sourceName, targetName] = isNew
     ? ['srcLang', 'trgLang']
     : ['source-language', 'target-language']
-  const kept = units.filter(({ source }) => source?.text.trim())
+  const kept = units.filter(({ source, isFixed }) => source?.text.trim() && !isFixed)
   const texts = kept.map(
     ({ source, target, note }): FoundText => ({
       source_text: source!.text,

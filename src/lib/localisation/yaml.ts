@@ -11,7 +11,7 @@ import {
   parse,
   type Scalar,
 } from 'yaml'
-import { languageCode } from './languages.ts'
+import { languageCode, namesLanguage } from './languages.ts'
 import { type FoundText, finished, type ParsedFile, segmentKey } from './sourceFile.ts'
 
 /** Texts of a program by their keys, as many frameworks keep them: often below the name of their language. */
@@ -27,8 +27,12 @@ export function parseYamlI18n(text: string, name: string): ParsedFile {
       const again = read(text)
       let isChanged = false
       for (const [i, token] of again.places.entries()) {
-        const translated = translations.get(segmentKey(i + 1))?.text
-        if (!translated || translated === again.texts[i]!.source_text) continue
+        const { source_text } = again.texts[i]!
+        const words = translations.get(segmentKey(i + 1))?.text
+        // The end of the last line belongs to the file, and nobody types it.
+        const translated =
+          words && source_text.endsWith('\n') && !words.endsWith('\n') ? `${words}\n` : words
+        if (!translated || translated === source_text) continue
         isChanged = true
         const isPlain = token.type === 'scalar'
         CST.setScalarValue(token, translated, {
@@ -81,10 +85,9 @@ function read(text: string) {
     if (problem) throw new Error(`Invalid YAML file: ${problem.message.slice(0, 100)}`)
     const { contents } = document
     if (isMap(contents) && contents.items.length === 1) {
-      const { key } = contents.items[0] as unknown as { key: Scalar }
+      const { key, value } = contents.items[0] as unknown as { key: Scalar; value: unknown }
       const token = key.srcToken
-      const isLanguage =
-        typeof key.value === 'string' && /^[a-z]{2}([-_][A-Za-z]{2,4})?$/.test(key.value)
+      const isLanguage = typeof key.value === 'string' && namesLanguage(key.value) && isMap(value)
       if (isLanguage && token?.type === 'scalar') languageKey = token
     }
     walk(contents as ParsedNode | null, [])

@@ -62,6 +62,14 @@ const book = (slug: string, startsAt: string, more: object = {}) =>
     answers: {},
     ...more,
   })
+/** What some lines of the calendar files say that came with somebody's letters. */
+const filesTo = (address: string, names: string[]) =>
+  server.lettersTo(address).flatMap((letter) => {
+    const [, base64] = /text\/calendar[\s\S]*?\r\n\r\n([A-Za-z0-9+/=\r\n]+)/.exec(letter) ?? []
+    if (!base64) return []
+    const file = Buffer.from(base64, 'base64').toString()
+    return [names.map((name) => new RegExp(`^${name}:(.*)$`, 'm').exec(file)?.[1]?.trim())]
+  })
 const work = async () => {
   for (let run = 0; run < 3; run += 1) {
     expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
@@ -105,13 +113,7 @@ it('books once for two presses, and moves the same event in everybody’s calend
   await work()
   expect((await call({ action: 'cancel', token, reason: 'Ill' })).code).toBe(200)
   await work()
-  const files = server.lettersTo(guestEmail).map((letter) => {
-    const [, base64 = ''] = /text\/calendar[\s\S]*?\r\n\r\n([A-Za-z0-9+/=\r\n]+)/.exec(letter) ?? []
-    const file = Buffer.from(base64, 'base64').toString()
-    return ['METHOD', 'UID', 'SEQUENCE', 'DTSTART'].map((name) =>
-      new RegExp(`^${name}:(.*)$`, 'm').exec(file)?.[1]?.trim(),
-    )
-  })
+  const files = filesTo(guestEmail, ['METHOD', 'UID', 'SEQUENCE', 'DTSTART'])
   const uid = files[0]![1]
   expect(files).toEqual([
     ['REQUEST', uid, '0', '20270503T090000Z'],
@@ -139,6 +141,68 @@ it('keeps the hour of a request until its host answers', async () => {
   expect((await answer(ben.client, 'confirmed')).data).toBe(0)
   expect((await answer(ann.client, 'confirmed')).data).toBe(1)
   expect(await call({ action: 'booking', token })).toMatchObject({ status: 'confirmed' })
+}, 60_000)
+
+it('takes a meeting out of all calendars whose guest asks for another time that doesn’t suit', async () => {
+  const type = await addType({ title: 'Declined', requires_confirmation: true })
+  const [guestEmail, friend] = ['gil@guests.example', 'fay@guests.example']
+  const { token } = await book(type.slug, '2027-06-08T10:00:00Z', {
+    guestEmail,
+    attendees: [friend],
+  })
+  const { data } = await ann.client.from('bookings').select('id').eq('meeting_type_id', type.id)
+  const answer = async (p_status: string) => {
+    await work()
+    const p_ids = data!.map(({ id }) => id)
+    await ann.client.rpc('settle_bookings', { p_ids, p_status }).throwOnError()
+    await work()
+  }
+  await answer('confirmed')
+  expect((await call({ action: 'move', token, startsAt: '2027-06-08T12:00:00Z' })).code).toBe(200)
+  await answer('rejected')
+  const expected = [
+    ['REQUEST', '1', 'CONFIRMED'],
+    ['REQUEST', '2', 'TENTATIVE'],
+    ['CANCEL', '3', 'CANCELLED'],
+  ]
+  for (const reader of [guestEmail, friend, ann.email]) {
+    const files = filesTo(reader, ['METHOD', 'SEQUENCE', 'STATUS', 'SUMMARY'])
+      .filter(([, , , title]) => title?.startsWith('Declined'))
+      .map((file) => file.slice(0, 3))
+    expect(files, reader).toEqual(expected)
+  }
+}, 60_000)
+
+it('refuses an hour into which a meeting reaches that was planned after the page was opened', async () => {
+  const type = await addType({ title: 'Stale' })
+  const start = '2027-06-15T15:30:00Z'
+  const day = { from: '2027-06-15', to: '2027-06-15', timezone: 'Asia/Tokyo' }
+  const offered = async () => {
+    const { slots } = await call({
+      action: 'times',
+      name: 'ann',
+      slug: type.slug,
+      minutes: 30,
+      ...day,
+    })
+    return JSON.stringify(slots)
+  }
+  // The last half hour of a day in Tokyo, and a meeting that begins with the next one.
+  const last = '2027-06-15T14:30:00.000Z'
+  expect(await offered()).toContain(last)
+  const plan = (starts_at: string, ends_at: string) =>
+    ann.client
+      .from('workspace_meetings')
+      .insert({ workspace_id, title: 'Board', starts_at, ends_at })
+      .throwOnError()
+  await plan('2027-06-15T15:45:00Z', '2027-06-15T16:30:00Z')
+  expect((await book(type.slug, start)).code).toBe(409)
+  await ann.client
+    .from('meeting_types')
+    .update({ buffer_after_minutes: 60 })
+    .eq('id', type.id)
+    .throwOnError()
+  expect(await offered()).not.toContain(last)
 }, 60_000)
 
 it('shows nothing to whom it doesn’t belong', async () => {

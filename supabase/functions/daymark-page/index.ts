@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { timesByDay } from '#lib/booking/freeTimes.ts'
 import type { GuestType, HostPage } from '#lib/booking/guestPage.ts'
-import { isZone } from '#lib/booking/meetingTime.ts'
+import { isOfferedIn, isZone } from '#lib/booking/meetingTime.ts'
 import { addDays, daysBetween } from '#lib/day.ts'
 import { isEmail } from '#lib/email.ts'
 import { startOfDayIn } from '#lib/zone.ts'
@@ -89,7 +89,7 @@ export default openToOutsiders(async (request, host) => {
       dataOf(await db.rpc('find_booking', { p_request_id: asked.requestId }))[0]
     const known = await bookedAlready()
     if (known) return reply({ token: known.token })
-    if (found.allowed_timezones?.length && !found.allowed_timezones.includes(asked.timezone)) {
+    if (!isOfferedIn(asked.timezone, found.allowed_timezones)) {
       throw new Refusal(422, 'invalid', 'This meeting isn’t offered in your time zone.')
     }
     await limit(`book ${found.id}`, 100)

@@ -173,14 +173,17 @@ it('sends nobody’s files but the writer’s own', async () => {
   expect((await queue(ann, { message_id, part: '1' })).error).toBeNull()
 })
 
-it('keeps the suite’s own letters from a delegate, and what their owner writes from nobody', async () => {
-  await ann.client
+const letIn = () =>
+  ann.client
     .rpc('postara_invite_delegate', {
       p_account_id: accountId,
       p_email: ben.email,
       p_permissions: { organize: true, send: true },
     })
     .throwOnError()
+
+it('keeps the suite’s own letters from a delegate, and what their owner writes from nobody', async () => {
+  await letIn()
   await arrive(
     `From: No <${sender}>\nTo: ${ann.email}\nMessage-ID: <c1@x>\nSubject: Code`,
     '123456',
@@ -242,4 +245,11 @@ it('opens a closed mailbox again to its holder, and not to whoever names a serve
   expect(await subjects()).toEqual([])
   expect(await connect()).toMatchObject({ ok: true, accountId })
   expect(await subjects()).toContain('nested')
+})
+
+it('closes to a delegate whose password somebody else set', async () => {
+  await letIn()
+  expect(await subjects(ben)).toContain('nested')
+  await backend.service.rpc('prepare_set_password', { p_user_id: ben.id }).throwOnError()
+  expect(await subjects(ben)).toEqual([])
 })

@@ -11,6 +11,8 @@ beforeAll(async () => {
   backend.context.log = log
   dueHandlers.test = handler
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  // What each day brings by itself.
+  await run()
 })
 afterAll(() => backend.close())
 

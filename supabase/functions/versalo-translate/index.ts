@@ -5,6 +5,7 @@ import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
 import { requireWorkspaceRole } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
+import { placeOf } from '../_shared/translation/placeOf.ts'
 import { translateTexts } from '../_shared/translation/translateTexts.ts'
 
 const language = z.string().regex(/^[A-Za-z-]{2,20}$/)
@@ -39,7 +40,7 @@ export default async function translate(request: Request, host: FunctionHost) {
   const found = dataOf(
     await person.db
       .from('versalo_segments')
-      .select('id, versalo_translations(workspace_id, project_id)')
+      .select('id, tags, versalo_translations(workspace_id, project_id)')
       .in('id', ids),
   )
   const places = found.flatMap(({ versalo_translations: place }) => (place ? [place] : []))
@@ -53,11 +54,15 @@ export default async function translate(request: Request, host: FunctionHost) {
     throw new Refusal(404, 'not_found', 'These segments no longer exist.')
   }
   await requireWorkspaceRole(person, place.workspace_id, 'editor')
+  const tags = new Map(found.map((each) => [each.id, each.tags]))
   const answers = await translateTexts(host, {
     payer: { userId: person.user.id, app: 'versalo', workspaceId: place.workspace_id },
     from: sourceLang,
     to: targetLang,
     texts: segments.map(({ source_text }) => source_text),
+    places: segments.map((segment) =>
+      placeOf(segment.source_text, { ...segment, tags: tags.get(segment.id) }),
+    ),
     terms: glossaryTerms,
     domain,
     projectId: place.project_id,

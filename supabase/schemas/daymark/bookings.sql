@@ -73,10 +73,11 @@ begin
   select * into v from public.bookings where request_id = v_new.request_id;
   if found then return v; end if;
   insert into public.bookings (workspace_id, meeting_type_id, title, host_user_id, host_ids, starts_at, ends_at, buffer_before_minutes, buffer_after_minutes,
-    status, guest_name, guest_email, guest_timezone, guest_notes, answers, additional_attendees, location_type, location, request_id)
+    status, guest_name, guest_email, guest_timezone, guest_notes, answers, additional_attendees, location_type, location, request_id, was_confirmed)
   values (v_new.workspace_id, v_new.meeting_type_id, v_new.title, v_new.host_ids[1], v_new.host_ids, v_new.starts_at, v_new.ends_at,
     v_new.buffer_before_minutes, v_new.buffer_after_minutes, v_new.status, v_new.guest_name, lower(trim(v_new.guest_email)), v_new.guest_timezone, v_new.guest_notes,
-    coalesce(v_new.answers, '[]'), v_new.additional_attendees, v_new.location_type, coalesce(v_new.location, ''), v_new.request_id)
+    coalesce(v_new.answers, '[]'), v_new.additional_attendees, v_new.location_type, coalesce(v_new.location, ''), v_new.request_id,
+    v_new.status = 'confirmed')
   returning * into v;
   perform app.plan_booking(v);
   perform app.tell_of_booking(v, case v.status when 'pending' then 'requested' else 'created' end, v.guest_name);
@@ -114,7 +115,7 @@ create or replace function app.settle_booking(p public.bookings, p_status text, 
 language plpgsql security definer set search_path = '' as $$
 declare v public.bookings;
 begin
-  update public.bookings b set status = p_status, sequence = sequence + 1,
+  update public.bookings b set status = p_status, sequence = sequence + 1, was_confirmed = was_confirmed or p_status = 'confirmed',
     cancellation_reason = case when p_status in ('cancelled', 'rejected') then nullif(trim(p_reason), '') else cancellation_reason end
   where id = p.id and case p_status
     when 'confirmed' then status = 'pending' and ends_at > now() or status = 'no_show'
@@ -213,9 +214,9 @@ begin
   loop
     v_next := (
       select h from public.meeting_types t, unnest(app.hosts_of(t)) with ordinality u (h, n)
-      where t.id = v.meeting_type_id and h <> p_user_id and h <> all (v.host_ids)
-      order by exists (select from public.bookings o where o.host_ids @> array[h] and o.status in ('pending', 'confirmed') and o.starts_at < v.ends_at and o.ends_at > v.starts_at), n
-      limit 1);
+      where t.id = v.meeting_type_id and h <> p_user_id and h <> all (v.host_ids) and not exists (
+        select from public.bookings o where o.host_ids @> array[h] and o.status in ('pending', 'confirmed') and o.starts_at < v.ends_at and o.ends_at > v.starts_at)
+      order by n limit 1);
     if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.heir_of(p_workspace_id, p_user_id); end if;
     if v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
     update public.bookings set host_ids = ids, host_user_id = ids[1], sequence = sequence + 1

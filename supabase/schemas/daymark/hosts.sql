@@ -102,7 +102,7 @@ $$;
 select app.offer('public.bookable_colleagues(uuid)', 'authenticated');
 
 -- Everything by which the free times of some people are worked out, in milliseconds since 1970. A moved booking doesn't stand
--- in its own way.
+-- in its own way. What begins shortly after the wished-for moments counts too: a meeting that begins then would reach into it.
 create or replace function public.booking_state(
   p_hosts uuid[], p_meeting_type_id uuid, p_from timestamptz, p_until timestamptz, p_without uuid default null
 ) returns jsonb language sql stable security definer set search_path = '' as $$
@@ -127,14 +127,14 @@ create or replace function public.booking_state(
     'busy', (
       select coalesce(jsonb_agg(jsonb_build_array(extract(epoch from b.starts_at) * 1000, extract(epoch from b.ends_at) * 1000)), '[]')
       from public.daymark_busy_times b join public.daymark_connections c on c.id = b.connection_id
-      where b.user_id = u.id and c.sync_enabled and b.ends_at > p_from and b.starts_at < p_until),
+      where b.user_id = u.id and c.sync_enabled and b.ends_at > p_from - interval '2 days' and b.starts_at < p_until + interval '2 days'),
     'meetings', (
       select coalesce(jsonb_agg(jsonb_build_object('starts_at', m.starts_at, 'ends_at', m.ends_at, 'timezone', m.timezone,
         'recurrence_type', m.recurrence_type, 'recurrence_end_date', m.recurrence_end_date)), '[]')
       from public.workspace_meetings m join public.workspace_members w on w.workspace_id = m.workspace_id and w.user_id = u.id
-      where m.people @> array[u.id] and m.starts_at < p_until
-        and (m.recurrence_type = 'none' and m.ends_at > p_from
-          or m.recurrence_type <> 'none' and coalesce(m.recurrence_end_date >= (p_from - interval '2 days')::date, true))),
+      where m.people @> array[u.id] and m.starts_at < p_until + interval '2 days'
+        and (m.recurrence_type = 'none' and m.ends_at > p_from - interval '2 days'
+          or m.recurrence_type <> 'none' and coalesce(m.recurrence_end_date >= (p_from - interval '4 days')::date, true))),
     'rules', (
       select coalesce(jsonb_agg(jsonb_build_object('type', workflow_type, 'config', config, 'meeting_type_id', meeting_type_id)), '[]')
       from public.daymark_booking_workflows

@@ -35,8 +35,10 @@ end $$;
 
 create or replace function app.patternly_tell_of_template() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  -- Standard templates are nobody's, and have no history.
+  if coalesce(new.workspace_id, old.workspace_id) is null then return null; end if;
   if tg_op = 'INSERT' then
-    if new.workspace_id is not null then perform app.happened(new, 'created'); end if;
+    perform app.happened(new, 'created');
   elsif tg_op = 'DELETE' then
     if exists (select from public.workspaces where id = old.workspace_id) then perform app.happened(old, 'deleted'); end if;
   else

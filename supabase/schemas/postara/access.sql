@@ -54,10 +54,11 @@ begin
 end $$;
 
 -- Whoever has somebody's new password could read their mail, and with it take over everything else. So their mailboxes
--- close until they enter what only they know: the mailbox's own password.
+-- close until they enter what only they know: the mailbox's own password. Those of others, who let them in, do so anew.
 create or replace function app.postara_doubt_owner(p_about jsonb) returns jsonb language plpgsql set search_path = '' as $$
 begin
   update public.postara_accounts set closed_at = now() where user_id = (p_about ->> 'user_id')::uuid and closed_at is null;
+  delete from public.postara_delegates where delegate_user_id = (p_about ->> 'user_id')::uuid;
   return null;
 end $$;
 

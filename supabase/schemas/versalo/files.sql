@@ -27,7 +27,7 @@ declare
 begin
   if cardinality(p_languages) not between 1 and 50 then
     raise exception 'Choose the languages that the file is to be translated into.' using errcode = 'PT422';
-  elsif not starts_with(p_file ->> 'storage_path', v_project.id || '/') then
+  elsif p_file ->> 'storage_path' is null or p_file ->> 'storage_path' !~ ('^' || v_project.id || '/[[:alnum:]_-][[:alnum:]_.-]*$') then
     raise exception 'The file doesn’t lie in this project.' using errcode = '42501';
   end if;
   insert into public.versalo_files (workspace_id, project_id, name, original_name, file_type, file_size, storage_path, source_language, metadata, created_by)

@@ -156,7 +156,8 @@ begin
 end $$;
 select app.offer('public.versalo_known_segments(uuid)', 'authenticated');
 
--- Fills empty segments with what the memory knows word for word, some at a time; the best translation of each. Answers how many.
+-- Fills empty segments with what the memory knows word for word, some at a time; the best translation of each. Where the same
+-- words may mean another thing, in a context of their own or for another number, it is a proposal. Answers how many.
 create or replace function public.versalo_fill_known(p_translation_id uuid) returns int
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -166,9 +167,12 @@ begin
   select t.id, t.workspace_id, f.source_language, t.language into v from public.versalo_translations t join public.versalo_files f on f.id = t.file_id
   where t.id = p_translation_id and t.is_open and t.workspace_id = any (app.my_workspaces('editor'));
   if v.id is null then raise exception 'You may not translate this, or it is gone.' using errcode = '42501'; end if;
-  update public.versalo_segments s set target_text = k.target_text, status = 'translated', match_percent = 100, revision_type = 'propagate'
+  update public.versalo_segments s set target_text = k.target_text, status = k.status, match_percent = 100, revision_type = 'propagate'
   from (
-    select s.id, m.target_text from public.versalo_segments s cross join lateral (
+    select s.id, m.target_text, case when s.context_before is null and not exists (
+      select from public.versalo_segments p where p.translation_id = s.translation_id and p.segment_number = s.segment_number and p.plural_form = 1
+    ) then 'translated' else 'draft' end as status
+    from public.versalo_segments s cross join lateral (
       select target_text from public.versalo_translation_memory m where m.workspace_id = v.workspace_id and m.source_language = v.source_language
         and m.target_language = v.language and md5(m.source_text) = md5(s.source_text) and m.source_text = s.source_text
       order by quality_score desc, usage_count desc, id limit 1) m

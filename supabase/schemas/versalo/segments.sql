@@ -78,15 +78,32 @@ begin
   select id, project_id, former_text, target_text, former_status, status, case when v_is_undo then 'revert' else revision_type end, v_user
   from changed where last_id is null and former_text <> target_text;
 
-  perform app.versalo_note_day(t.workspace_id, v_user, count(*) filter (where n.status = 'confirmed' and o.status <> 'confirmed'),
-    count(*) filter (where n.status in ('translated', 'confirmed') and o.status in ('untranslated', 'draft')), 0)
-  from changed_rows n join former_rows o using (id) join public.versalo_translations t on t.id = n.translation_id
-  where n.status <> o.status group by t.workspace_id;
+  perform app.versalo_note_day(workspace_id, v_user, app.versalo_first_today(workspace_id, 'confirmed', confirmed),
+    app.versalo_first_today(workspace_id, 'translated', translated), 0)
+  from (
+    select t.workspace_id, array_agg(n.id) filter (where n.status = 'confirmed' and o.status <> 'confirmed') as confirmed,
+      array_agg(n.id) filter (where n.status in ('translated', 'confirmed') and o.status in ('untranslated', 'draft')) as translated
+    from changed_rows n join former_rows o using (id) join public.versalo_translations t on t.id = n.translation_id
+    where n.status <> o.status group by t.workspace_id
+  ) d;
 
   perform app.versalo_remember(array(
     select n.id from changed_rows n join former_rows o using (id) where n.status = 'confirmed' and o.status not in ('confirmed', 'locked')));
+  perform app.versalo_forget(array(
+    select n.id from changed_rows n join former_rows o using (id)
+    where (v_is_undo or n.target_text = '') and o.status = 'confirmed' and n.status not in ('confirmed', 'locked')));
   return null;
 end $$;
+
+-- How many of these segments weren't counted today: who corrects one five times has translated one.
+create or replace function app.versalo_first_today(p_workspace_id uuid, p_kind text, p_ids uuid[]) returns bigint
+language sql security definer set search_path = '' as $$
+  with counted as (
+    insert into app.versalo_counted as c (segment_id, kind, day) select id, p_kind, app.workspace_day(p_workspace_id) from unnest(p_ids) id
+    on conflict (segment_id, kind) do update set day = excluded.day where c.day <> excluded.day returning 1
+  )
+  select count(*) from counted
+$$;
 
 create or replace function app.versalo_note_day(p_workspace_id uuid, p_user_id uuid, p_confirmed bigint, p_translated bigint, p_tm_added bigint)
 returns void language sql security definer set search_path = '' as $$
@@ -112,13 +129,16 @@ begin
     where s.id = any (p_ids) and trim(s.source_text) <> '' and trim(s.target_text) <> '' and length(s.source_text) <= 10000 and length(s.target_text) <= 20000
     group by t.workspace_id, t.project_id, f.source_language, t.language
   loop
-    insert into public.versalo_translation_memory as m
-      (workspace_id, source_language, target_language, source_text, target_text, quality_score, project_id, created_by)
-    select v.workspace_id, v.source_language, v.language, source_text, target_text, 100, v.project_id, auth.uid()
-    from public.versalo_segments where id = any (v.ids) group by source_text, target_text
-    on conflict (workspace_id, source_language, target_language, md5(source_text), md5(target_text)) do update
-    set quality_score = 100, usage_count = m.usage_count + 1;
-    get diagnostics v_count = row_count;
+    with stored as (
+      insert into public.versalo_translation_memory as m
+        (workspace_id, source_language, target_language, source_text, target_text, quality_score, project_id, created_by)
+      select v.workspace_id, v.source_language, v.language, source_text, target_text, 100, v.project_id, auth.uid()
+      from public.versalo_segments where id = any (v.ids) group by source_text, target_text
+      on conflict (workspace_id, source_language, target_language, md5(source_text), md5(target_text)) do update
+      set quality_score = 100, usage_count = m.usage_count + 1
+      returning xmax = 0 as is_new
+    )
+    select count(*) filter (where is_new) into v_count from stored;
     perform app.versalo_note_day(v.workspace_id, auth.uid(), 0, 0, v_count);
 
     with now_meant as (
@@ -138,6 +158,13 @@ begin
     where id = any (v_former) and project_id is not null and not exists (select from app.versalo_remembered r where r.memory_id = m.id);
   end loop;
 end $$;
+
+-- A confirmation that was taken back leaves nothing in the memory, unless the pair is confirmed elsewhere.
+create or replace function app.versalo_forget(p_ids uuid[]) returns void language sql security definer set search_path = '' as $$
+  with gone as (delete from app.versalo_remembered where segment_id = any (p_ids) returning memory_id)
+  delete from public.versalo_translation_memory m where id in (select memory_id from gone) and project_id is not null
+    and not exists (select from app.versalo_remembered where memory_id = m.id and segment_id <> all (p_ids))
+$$;
 
 -- A verdict on the very words that its author read, with what they say to it.
 create or replace function public.versalo_review(p_segment_id uuid, p_text text, p_verdict text, p_comment text default '') returns void
@@ -217,7 +244,8 @@ create or replace function public.versalo_next_for_machine(p_run_id uuid) return
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('workspace_id', t.workspace_id, 'project_id', t.project_id, 'user_id', r.created_by, 'from', f.source_language, 'to', t.language,
     'segments', coalesce((
-      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text) order by segment_number, plural_form)
+      select jsonb_agg(jsonb_build_object('id', id, 'number', segment_number, 'form', plural_form, 'source', source_text,
+        'context_before', context_before, 'context_after', context_after, 'tags', tags) order by segment_number, plural_form)
       from unnest(n.segments)), '[]'),
     'terms', coalesce((
       select jsonb_agg(distinct jsonb_build_object('source', source_term, 'target', target_term))

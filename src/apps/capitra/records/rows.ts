@@ -77,6 +77,8 @@ export const investorRows = keptTable({
     'deleted_at',
   ],
   latestWins: ['last_contact_date'],
+  // Each wire is added to those before.
+  sums: ['wired_amount'],
   parts: { details: 1 },
   texts: ['notes'],
   together: [['passed_on', 'pass_reason']],

@@ -13,7 +13,7 @@ import { ScheduleMeetingDialog } from './ScheduleMeetingDialog.tsx'
 interface WorkspaceMeetingRowProps {
   meeting: MeetingOccurrence
   /** Without these, it can only be read. */
-  onUpdate?: (id: string, form: MeetingForm) => Promise<unknown>
+  onUpdate?: (id: string, form: MeetingForm, shown: MeetingOccurrence) => Promise<unknown>
   onDelete?: (id: string) => unknown
 }
 
@@ -99,7 +99,7 @@ export function WorkspaceMeetingRow({ meeting, onUpdate, onDelete }: WorkspaceMe
       {isEditing && onUpdate && (
         <ScheduleMeetingDialog
           meeting={meeting}
-          onSubmit={(form) => onUpdate(meeting.id, form)}
+          onSubmit={(form) => onUpdate(meeting.id, form, meeting)}
           onClose={() => setEditing(false)}
         />
       )}

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { NewRow } from '#core/data/client.ts'
-import { type Day, dayOf } from '#lib/day.ts'
-import { momentIn } from '#lib/zone.ts'
+import { addDays, type Day, dayOf, daysBetween } from '#lib/day.ts'
+import { dayIn, momentIn, timeIn } from '#lib/zone.ts'
 import type { WorkspaceMeeting } from '../records/meetings.ts'
 
 /** Every half hour of a day. */
@@ -98,5 +98,31 @@ export function rowOf(form: MeetingForm): Omit<NewRow<'workspace_meetings'>, 'wo
     recurrence_type: form.recurrenceType,
     recurrence_end_date: (form.recurrenceType !== 'none' && form.recurrenceEndDate) || null,
     reminder_minutes: form.reminderMinutes,
+  }
+}
+
+type Times = Pick<WorkspaceMeeting, 'starts_at' | 'ends_at' | 'timezone' | 'recurrence_type'>
+
+/**
+ * What a form changes of a meeting, having shown one time of it. A series goes on from where it began, and by its own
+ * clocks, whoever changes it and wherever they sit.
+ */
+export function changeOf(
+  stored: Times,
+  shown: Pick<Times, 'starts_at' | 'ends_at'>,
+  form: MeetingForm,
+): Omit<NewRow<'workspace_meetings'>, 'workspace_id'> {
+  const row = rowOf(form)
+  if (stored.recurrence_type === 'none' || form.recurrenceType === 'none') return row
+  const { timezone } = stored
+  const shift = daysBetween(dayIn(timezone, shown.starts_at), dayIn(timezone, row.starts_at))
+  const day = addDays(dayIn(timezone, stored.starts_at), shift)
+  const start = momentIn(timezone, day, timeIn(timezone, row.starts_at))
+  const length = Date.parse(row.ends_at) - Date.parse(row.starts_at)
+  return {
+    ...row,
+    timezone,
+    starts_at: new Date(start).toISOString(),
+    ends_at: new Date(start + length).toISOString(),
   }
 }

@@ -2,9 +2,10 @@ import { ArrowLeft, ChevronRight, Clock, MapPin } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { useNavigate, useParams } from 'react-router'
 import { SharedView } from '#core/outside/SharedView.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import type { FreeDays, GuestType, HostPage } from '#lib/booking/guestPage.ts'
-import { writeMeetingTime } from '#lib/booking/meetingTime.ts'
+import { isOfferedIn, writeMeetingTime } from '#lib/booking/meetingTime.ts'
 import type { Day } from '#lib/day.ts'
 import { BookingForm } from './BookingForm.tsx'
 import { callBooking } from './callBooking.ts'
@@ -113,7 +114,10 @@ const Facts = ({ type, minutes }: { type: GuestType; minutes: number }) => (
 function BookType({ name, type }: { name: string; type: GuestType }) {
   const navigate = useNavigate()
   const [minutes, setMinutes] = useState(type.duration_minutes)
-  const [zone, setZone] = useState(() => Intl.DateTimeFormat().resolvedOptions().timeZone)
+  const zones = type.allowed_timezones?.length ? type.allowed_timezones : null
+  const [ownZone] = useState(() => Intl.DateTimeFormat().resolvedOptions().timeZone)
+  const isOffered = isOfferedIn(ownZone, zones)
+  const [zone, setZone] = useState(isOffered ? ownZone : zones![0]!)
   const [startsAt, setStartsAt] = useState<string>()
   const [takenAway, setTakenAway] = useState(0)
   const { slug } = type
@@ -165,12 +169,20 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
           </fieldset>
         )}
       </div>
+      {!isOffered && !startsAt && (
+        <Notice className="mb-6">
+          This meeting isn’t offered in your time zone, {ownZone.replaceAll('_', ' ')}. If you will
+          be in one of {zones!.map((each) => each.replaceAll('_', ' ')).join(', ')}, choose by the
+          clocks there.
+        </Notice>
+      )}
       {/* Stays while the form is open, so that whoever goes back finds the same day. Others may take hours away. */}
       <div hidden={startsAt !== undefined}>
         <TimeChoice
           key={takenAway}
           zone={zone}
           onZone={setZone}
+          zones={zones}
           load={load}
           onChoose={setStartsAt}
         />

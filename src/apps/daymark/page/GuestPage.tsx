@@ -53,6 +53,8 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
   const { inWords } = useNotation()
   const [booking, setBooking] = useState(opened)
   const [mode, setMode] = useState<'moving' | 'cancelling'>()
+  /** Another time, before everybody is told of it: on a phone, a finger soon touches the wrong one. */
+  const [chosen, setChosen] = useState<string>()
   const [reason, setReason] = useState('')
   const [failure, setFailure] = useState<string>()
   const [busy, setBusy] = useState(false)
@@ -84,6 +86,7 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
     } catch (error) {
       setFailure((error as Error).message)
     } finally {
+      setChosen(undefined)
       setBusy(false)
     }
   }
@@ -140,15 +143,30 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
       )}
       {mode === 'moving' && (
         <section aria-label="Another time" className="mt-8 border-t pt-8">
-          <TimeChoice
-            zone={zone}
-            onZone={setZone}
-            load={load}
-            onChoose={(startsAt) => change({ action: 'move', startsAt })}
-          />
-          <OutsideButton variant="plain" className="mt-6" onClick={() => setMode(undefined)}>
-            Keep the time
-          </OutsideButton>
+          <div hidden={chosen !== undefined}>
+            <TimeChoice zone={zone} onZone={setZone} load={load} onChoose={setChosen} />
+            <OutsideButton variant="plain" className="mt-6" onClick={() => setMode(undefined)}>
+              Keep the time
+            </OutsideButton>
+          </div>
+          {chosen && (
+            <div className="flex flex-col items-center gap-5 text-center">
+              <p className="font-medium text-lg">
+                {writeMeetingTime(chosen, endOf(booking, chosen), zone, inWords)}
+              </p>
+              <div className="flex flex-wrap justify-center gap-3">
+                <OutsideButton
+                  busy={busy}
+                  onClick={() => change({ action: 'move', startsAt: chosen })}
+                >
+                  Move it there
+                </OutsideButton>
+                <OutsideButton variant="plain" onClick={() => setChosen(undefined)}>
+                  Another time
+                </OutsideButton>
+              </div>
+            </div>
+          )}
         </section>
       )}
       {mode === 'cancelling' && (
@@ -172,6 +190,10 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
     </GuestFrame>
   )
 }
+
+/** A moved meeting keeps its length. */
+const endOf = ({ starts_at, ends_at }: GuestBooking, startsAt: string) =>
+  new Date(Date.parse(startsAt) + Date.parse(ends_at) - Date.parse(starts_at)).toISOString()
 
 /** Only ordinary addresses: a host wrote them, and a guest's browser follows. */
 const addressOf = (value: unknown) =>

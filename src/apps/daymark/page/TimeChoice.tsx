@@ -13,6 +13,8 @@ import { plural } from '#lib/text.ts'
 interface TimeChoiceProps {
   zone: string
   onZone: (zone: string) => void
+  /** To choose among these alone. */
+  zones?: readonly string[] | null
   /** The free times of some days. */
   load: (from: Day, to: Day, zone: string) => Promise<FreeDays>
   onChoose: (startsAt: string) => void
@@ -22,7 +24,7 @@ interface TimeChoiceProps {
 const span = 42
 
 /** A day, and then one of its free times. It begins with the first day that has any. */
-export function TimeChoice({ zone, onZone, load, onChoose }: TimeChoiceProps) {
+export function TimeChoice({ zone, onZone, zones, load, onChoose }: TimeChoiceProps) {
   const { notation, inWords } = useNotation()
   const [day, setDay] = useState<Day>()
   const [first, setFirst] = useState<Day>()
@@ -91,6 +93,8 @@ export function TimeChoice({ zone, onZone, load, onChoose }: TimeChoiceProps) {
         {isChoosingZone ? (
           <TimezonePicker
             value={zone}
+            only={zones}
+            showDetectButton={!zones}
             onChange={(next) => {
               setChoosingZone(false)
               onZone(next)

@@ -15,11 +15,11 @@ import { CalendarView } from '#core/views/CalendarView.tsx'
 import { addDays, addMonths, type Day, dayOf, localToday } from '#lib/day.ts'
 import type { MeetingForm } from '../meetings/meetingForm.ts'
 import { ScheduleMeetingDialog } from '../meetings/ScheduleMeetingDialog.tsx'
-import { changeMeeting, planMeeting, useMeetings } from '../meetings/useMeetings.ts'
+import { changeMeeting, planMeeting, removeMeeting, useMeetings } from '../meetings/useMeetings.ts'
 import { WorkspaceMeetingRow } from '../meetings/WorkspaceMeetingRow.tsx'
 import { useDaymark } from '../parts/useDaymark.ts'
 import { bookingsBetween } from '../records/bookings.ts'
-import { type MeetingOccurrence, meetings as meetingRecords } from '../records/meetings.ts'
+import type { MeetingOccurrence } from '../records/meetings.ts'
 import { type ExternalCalendarEvent, eventDescriptionToText } from './outsideEvents.ts'
 import { useOutsideEvents } from './useOutsideEvents.ts'
 
@@ -205,12 +205,11 @@ export default function Schedule() {
               {...(canEdit &&
                 !('source' in shown) && {
                   onUpdate: async (id: string, form: MeetingForm) => {
-                    await changeMeeting(id, form)
+                    await changeMeeting(id, form, shown)
                     setShown(undefined)
                   },
                   onDelete: async (id: string) => {
-                    await meetingRecords.remove(id)
-                    setShown(undefined)
+                    if (await removeMeeting(id)) setShown(undefined)
                   },
                 })}
             />

@@ -11,6 +11,7 @@ import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useDaymark } from '../parts/useDaymark.ts'
 import { eventTypes, type MeetingType, teams } from '../records/eventTypes.ts'
 import { calendars } from '../records/ownHours.ts'
+import { AllowedZones } from './AllowedZones.tsx'
 import {
   changeOf,
   durationOptions,
@@ -209,6 +210,10 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
               ]}
             />
           </Field>
+          <AllowedZones
+            value={form.allowed_timezones}
+            onChange={(allowed_timezones) => change({ allowed_timezones })}
+          />
           <Checkbox
             label="Several people can book the same time"
             checked={form.is_group_booking}

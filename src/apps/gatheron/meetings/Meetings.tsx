@@ -2,15 +2,14 @@ import { CalendarDays, Plus } from 'lucide-react'
 import { useState } from 'react'
 import {
   changeMeeting,
-  meetings as meetingRecords,
   planMeeting,
+  removeMeeting,
   ScheduleMeetingDialog,
   useMeetings,
   WorkspaceMeetingRow,
 } from '#apps/daymark/public.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -36,15 +35,6 @@ export default function Meetings() {
     run: () => setPlanning(true),
   }
   useCommands([add])
-  const remove = async (id: string) => {
-    const agreed = await confirm({
-      title: 'Delete this meeting?',
-      description: 'With a series, all of its meetings go. Recordings stay.',
-      confirmLabel: 'Delete',
-      destructive: true,
-    })
-    if (agreed) await meetingRecords.remove(id)
-  }
   return (
     <>
       <Toolbar>
@@ -70,7 +60,7 @@ export default function Meetings() {
               <WorkspaceMeetingRow
                 key={`${meeting.id} ${meeting.starts_at}`}
                 meeting={meeting}
-                {...(canEdit && { onUpdate: changeMeeting, onDelete: remove })}
+                {...(canEdit && { onUpdate: changeMeeting, onDelete: removeMeeting })}
               />
             ))}
           </div>

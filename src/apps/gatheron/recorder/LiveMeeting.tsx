@@ -16,6 +16,7 @@ import { writeLength } from '../parts/length.ts'
 import { useGatheron } from '../parts/useGatheron.ts'
 import { forgetTake } from './takes.ts'
 import { useAudioRecorder } from './useAudioRecorder.ts'
+import { useRecordingChoices } from './useRecordingChoices.ts'
 import { useRecordingUpload } from './useRecordingUpload.ts'
 
 interface LiveMeetingProps {
@@ -31,7 +32,8 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
   const { uploadFile, isUploading, uploadProgress } = useRecordingUpload()
   const [title, setTitle] = useState(() => `Meeting of ${shortMoment(new Date())}`)
   const [meetingId, setMeetingId] = useState('')
-  const [isPrivate, setPrivate] = useState(false)
+  const { keepsPrivate, microphone } = useRecordingChoices()
+  const [isPrivate = keepsPrivate, setPrivate] = useState<boolean>()
   const [isAgreed, setAgreed] = useState(false)
   const meetings = useMeetingsAround(workspaceId)
   const { state, take, audioBlob, audioUrl } = recorder
@@ -46,12 +48,14 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
 
   const start = () => {
     if (!workspaceId || !userId) return
-    void recorder.start({
+    const about = {
       userId,
       workspaceId,
       title: title.trim() || 'Meeting',
       meetingId: meetingId || null,
-    })
+      isPrivate,
+    }
+    void recorder.start(about, microphone)
   }
   const store = async () => {
     if (!audioBlob || !take) return

@@ -26,6 +26,7 @@ export function UnfinishedTakes() {
         title: take.title,
         source: 'live',
         meetingId: take.meetingId,
+        isPrivate: take.isPrivate,
         recordedAt: take.startedAt,
         workspaceId: take.workspaceId,
         key: `${take.userId}/${take.id}.webm`,

@@ -7,6 +7,7 @@ import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
+import { useRecordingChoices } from './useRecordingChoices.ts'
 import { useRecordingUpload } from './useRecordingUpload.ts'
 
 interface UploadDialogProps {
@@ -18,7 +19,8 @@ export function UploadDialog({ onStored, onClose }: UploadDialogProps) {
   const { uploadFile, isUploading, uploadProgress } = useRecordingUpload()
   const [file, setFile] = useState<File>()
   const [title, setTitle] = useState('')
-  const [isPrivate, setPrivate] = useState(false)
+  const { keepsPrivate } = useRecordingChoices()
+  const [isPrivate = keepsPrivate, setPrivate] = useState<boolean>()
   const store = async () => {
     if (!file) return
     const stored = await uploadFile(file, { title, isPrivate }).catch(() => undefined)

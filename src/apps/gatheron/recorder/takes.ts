@@ -7,6 +7,7 @@ export interface Take {
   workspaceId: string
   title: string
   meetingId: string | null
+  isPrivate: boolean
   mimeType: string
   startedAt: string
   /** Counted while it was recorded. */
@@ -47,9 +48,13 @@ export async function keepChunk(take: Take, place: number, chunk: Blob): Promise
 /** What somebody has recorded here and not stored yet, the oldest first. */
 export async function listTakes(userId: string): Promise<Take[]> {
   const takes = await (await open()).getAll('takes')
-  return takes
-    .filter((take) => take.userId === userId)
-    .sort((a, b) => a.startedAt.localeCompare(b.startedAt))
+  return (
+    takes
+      .filter((take) => take.userId === userId)
+      // Of older ones nobody knows who was to hear them.
+      .map((take) => ({ ...take, isPrivate: take.isPrivate ?? true }))
+      .sort((a, b) => a.startedAt.localeCompare(b.startedAt))
+  )
 }
 
 /** All that was kept of a take, as one file. */

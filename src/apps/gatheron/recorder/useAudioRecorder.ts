@@ -78,12 +78,18 @@ export function useAudioRecorder() {
     measure()
   }
 
-  const start = async (about: Omit<Take, 'id' | 'mimeType' | 'startedAt' | 'seconds'>) => {
+  const start = async (
+    about: Omit<Take, 'id' | 'mimeType' | 'startedAt' | 'seconds'>,
+    microphone = '',
+  ) => {
     setError(undefined)
     setUnkept(false)
     let stream: MediaStream | undefined
     try {
-      stream = await navigator.mediaDevices.getUserMedia({ audio: true })
+      stream = await navigator.mediaDevices.getUserMedia({
+        // One that is unplugged gives way to another.
+        audio: microphone ? { deviceId: { ideal: microphone } } : true,
+      })
       const context = new AudioContext()
       const analyser = context.createAnalyser()
       analyser.fftSize = 256

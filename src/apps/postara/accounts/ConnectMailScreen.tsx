@@ -76,7 +76,7 @@ export function ConnectMailScreen() {
           role="status"
           className="flex flex-wrap items-center justify-between gap-2 rounded-md bg-warning-tint px-3 py-2 text-warning"
         >
-          <p>{t('connect.closed', { address: account.address })}</p>
+          <p className="min-w-48 flex-1">{t('connect.closed', { address: account.address })}</p>
           <Button variant="ghost" size="sm" onClick={() => disconnect(account)}>
             {t('account.disconnect')}
           </Button>

@@ -65,7 +65,7 @@ export function AiWritingBar({
     </Button>
   )
   const restyle = (tone: Tone) =>
-    mayAsk ? ask('improve', { tone }) : replace(rewriteTone(written, tone))
+    mayAsk ? ask('improve', { tone }) : setResult(rewriteTone(written, tone))
   return (
     <div className="shrink-0 border-b">
       <div className="flex items-center gap-0.5 overflow-x-auto px-2 py-0.5 [scrollbar-width:none]">
@@ -134,9 +134,11 @@ export function AiWritingBar({
               >
                 {t('aiResult.copy')}
               </Button>
-              <Button size="sm" variant="ghost" onClick={call.again}>
-                {t('aiResult.retry')}
-              </Button>
+              {mayAsk && (
+                <Button size="sm" variant="ghost" onClick={call.again}>
+                  {t('aiResult.retry')}
+                </Button>
+              )}
               <Button size="sm" variant="ghost" onClick={() => setResult('')}>
                 {t('aiResult.discard')}
               </Button>

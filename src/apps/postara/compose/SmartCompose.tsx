@@ -1,12 +1,14 @@
 import type { Editor } from '@tiptap/core'
 import { Sparkles } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { toBackendError } from '#core/data/errors.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import type { MailAccount } from '../records/mail.ts'
 import { digestsBefore } from '../records/mailAi.ts'
 import { useMailPreferences } from '../settings/preferences.ts'
-import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { t as text, useMailLocale } from '../texts/useMailLocale.tsx'
 import { trimCompletion, wantsCompletion } from './completion.ts'
 import type { ComposeDraft } from './composeDraft.ts'
 
@@ -53,17 +55,25 @@ export function SmartCompose({ account, editor, draft }: SmartComposeProps) {
         },
         signal,
       )
-      const { completion: text = '' } = answer as { completion?: string }
-      if (!signal.aborted) setCompletion(trimCompletion(text, body))
+      const { completion: found = '' } = answer as { completion?: string }
+      if (!signal.aborted) setCompletion(trimCompletion(found, body))
+    }
+    let isPaused = false
+    /** Nobody asked for it, so a failure needs no word, unless no help comes any more. */
+    const giveUp = (error: unknown) => {
+      const { kind } = toBackendError(error)
+      if (kind !== 'throttled' && kind !== 'cap_exceeded') return
+      isPaused = true
+      toast.error(text(`smartCompose.${kind}`))
     }
     const follow = () => {
       dismiss()
+      if (isPaused) return
       const { doc, selection } = editor.state
       const before = doc.textBetween(0, selection.to, '\n')
       const after = doc.textBetween(selection.to, doc.content.size, '\n')
       if (!selection.empty || !wantsCompletion(before + after, before.length)) return
-      // Nobody asked for it, so a failure needs no word; the bar above tells of a budget that is used up.
-      timer = setTimeout(() => void ask(before).catch(() => {}), pause)
+      timer = setTimeout(() => void ask(before).catch(giveUp), pause)
     }
     editor.on('selectionUpdate', dismiss)
     editor.on('update', follow)

@@ -1,5 +1,6 @@
 import { queryClient } from '#core/data/queries.ts'
 import { sanitizeEmailHtml } from '#core/mail/sanitizeEmailHtml.ts'
+import { withPictures } from '#lib/mail/withPictures.ts'
 import { escapeHtml } from '#lib/text.ts'
 import type { MailMessage } from '../records/mail.ts'
 import { pageQuery, threadQuery } from '../records/threads.ts'
@@ -13,10 +14,9 @@ export async function quoteUnder(mode: ComposeMode, mail: MailMessage): Promise<
     ? undefined
     : await queryClient.ensureQueryData(pageQuery(mail.id)).catch(() => undefined)
   const words = escapeHtml(page?.text || mail.body_text || '').replace(/\r?\n/g, '<br>')
-  const cleaned = Object.entries(page?.pictures ?? {}).reduce(
-    (html, [id, picture]) => html.replaceAll(`cid:${id}`, picture),
-    page?.html ? sanitizeEmailHtml(page.html) : `<p>${words}</p>`,
-  )
+  const cleaned = page?.html
+    ? withPictures(sanitizeEmailHtml(page.html), page.pictures)
+    : `<p>${words}</p>`
   return quoteOf(mode, mail, cleaned)
 }
 

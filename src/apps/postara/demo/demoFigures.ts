@@ -1,5 +1,5 @@
 import { readFigures } from '../insights/figures.ts'
-import { computeInboxHealth } from '../insights/inboxHealth.ts'
+import type { InboxHealth } from '../insights/inboxHealth.ts'
 import { productivityStats } from '../insights/productivity.ts'
 import { demoThreads } from './demoThreads.ts'
 
@@ -30,17 +30,64 @@ export function demoFigures(days: number) {
   })
 }
 
+/** How a mailbox with some weeks behind it may stand. */
+export const demoInboxHealth: InboxHealth & { scores: number[] } = {
+  overall: 74,
+  categories: [
+    { id: 'response', score: 82, description: 'Reply ratio looks healthy', change: 8 },
+    {
+      id: 'organization',
+      score: 68,
+      description: '142 unlabeled emails in inbox',
+      change: -3,
+    },
+    { id: 'volume', score: 71, description: 'Inbox count: 89 — goal: under 50', change: 0 },
+    { id: 'engagement', score: 85, description: 'Avg reply length is thoughtful', change: 5 },
+    {
+      id: 'hygiene',
+      score: 58,
+      description: '34 emails older than 30 days unread',
+      change: -7,
+    },
+    { id: 'security', score: 79, description: '0 suspicious links clicked', change: 2 },
+  ],
+  tips: [
+    {
+      id: 't1',
+      text: 'Archive 34 old unread emails to boost Inbox Hygiene',
+      impact: 'high',
+      category: 'hygiene',
+    },
+    {
+      id: 't2',
+      text: 'Label 142 unlabeled emails — try auto-label rules',
+      impact: 'high',
+      category: 'organization',
+    },
+    {
+      id: 't3',
+      text: 'Set up 3 more filter rules to auto-sort newsletters',
+      impact: 'medium',
+      category: 'organization',
+    },
+    {
+      id: 't4',
+      text: "Unsubscribe from newsletters you haven't opened in 60 days",
+      impact: 'medium',
+      category: 'volume',
+    },
+  ],
+  scores: [70, 72, 69, 75, 71, 78, 74],
+}
+
 export function demoHealth() {
   const threads = demoThreads('inbox')
   const counts = {
     threads: threads.length,
     unread: threads.filter(({ is_read }) => !is_read).length,
-    stale: 0,
     unlabeled: threads.filter(({ labels }) => labels.length === 0).length,
     starred: threads.filter(({ is_starred }) => is_starred).length,
     archived: 0,
   }
-  const health = computeInboxHealth(counts)
-  const scores = [health.overall]
-  return { ...health, scores, stats: productivityStats(counts, scores) }
+  return { ...demoInboxHealth, stats: productivityStats(counts, demoInboxHealth.scores) }
 }

@@ -1,4 +1,5 @@
 import type { MailMessage, MailThread } from '../records/mail.ts'
+import { demoFollowUps } from './demoFollowUps.ts'
 
 export const demoAddress = 'you@sample.example'
 
@@ -162,13 +163,59 @@ const threads = samples.map(
   },
 )
 
+const newestFirst = (all: readonly MailThread[]) =>
+  all.toSorted((a, b) => b.listed_at.localeCompare(a.listed_at))
+
+/** Letters whose answers somebody waits for. */
+const followUps = newestFirst(
+  demoFollowUps.map(
+    ({ id, recipientName, recipientEmail, subject, text, sentAt, expectedReplyHours }) => {
+      const time = sentAt.toISOString()
+      const said = { subject, snippet: text, is_read: true, created_at: time }
+      const [like] = threads
+      const letter = {
+        ...like!.messages![0]!,
+        ...said,
+        id: `${id}-0`,
+        thread_id: id,
+        from_email: demoAddress,
+        from_name: 'You',
+        to: [{ email: recipientEmail, name: recipientName }],
+        people: [recipientEmail],
+        sent_at: time,
+        body_text: text,
+        is_sent: true,
+      }
+      return {
+        ...like!,
+        ...said,
+        id,
+        participant_emails: [recipientEmail],
+        sender_name: recipientName,
+        last_message_at: time,
+        listed_at: time,
+        has_sent: true,
+        has_received: false,
+        labels: [],
+        ai_priority: 'normal',
+        remind_at: new Date(sentAt.getTime() + expectedReplyHours * 3_600_000).toISOString(),
+        remind_days: expectedReplyHours / 24,
+        messages: [letter],
+      }
+    },
+  ),
+)
+
+const folders: Partial<Record<string, MailThread[]>> = {
+  inbox: threads,
+  all: newestFirst([...threads, ...followUps]),
+  starred: threads.filter(({ is_starred }) => is_starred),
+  reminders: followUps,
+  sent: followUps,
+}
+
 /** What a folder of the samples shows. */
-export const demoThreads = (folder: string): MailThread[] =>
-  folder === 'inbox' || folder === 'all'
-    ? threads
-    : folder === 'starred'
-      ? threads.filter(({ is_starred }) => is_starred)
-      : []
+export const demoThreads = (folder: string): MailThread[] => folders[folder] ?? []
 
 export const demoThread = (id: string): MailThread | undefined =>
-  threads.find((thread) => thread.id === id)
+  demoThreads('all').find((thread) => thread.id === id)

@@ -9,6 +9,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { labels, labelThreads } from '../records/labels.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { collections } from './collections.ts'
 
 interface LabelMenuProps {
   threadIds: readonly string[]
@@ -35,11 +36,9 @@ export function LabelMenu({ threadIds, applied }: LabelMenuProps) {
       () => {},
     )
   }
-  const create = async () => {
+  const create = async (name: string) => {
     if (!accountId) return
-    const label = await labels
-      .add({ account_id: accountId, name: sought.trim() })
-      .catch(() => undefined)
+    const label = await labels.add({ account_id: accountId, name }).catch(() => undefined)
     if (!label) return
     setSought('')
     await toggle(label.id, true)
@@ -65,11 +64,29 @@ export function LabelMenu({ threadIds, applied }: LabelMenuProps) {
             onCheckedChange={(on) => toggle(id, on)}
           />
         ))}
-        {found.length === 0 && !isNew && (
+        {rows.length === 0 &&
+          !isNew &&
+          collections.map(({ id, name }) => (
+            <Button
+              key={id}
+              variant="ghost"
+              size="sm"
+              className="justify-start"
+              onClick={() => create(t(name))}
+            >
+              {t('labels.create', { name: t(name) })}
+            </Button>
+          ))}
+        {rows.length > 0 && found.length === 0 && !isNew && (
           <p className="text-muted-foreground">{t('labels.empty')}</p>
         )}
         {isNew && (
-          <Button variant="ghost" size="sm" className="justify-start" onClick={create}>
+          <Button
+            variant="ghost"
+            size="sm"
+            className="justify-start"
+            onClick={() => create(sought.trim())}
+          >
             {t('labels.create', { name: sought.trim() })}
           </Button>
         )}

@@ -177,6 +177,7 @@ export default function Mailbox() {
                     isSelected={thread.id === selectedId}
                     isTicked={selected.has(thread.id)}
                     isCompact={prefs.viewMode === 'compact'}
+                    isBesideOpen={selectedId !== undefined}
                     onOpen={() => select(thread.id)}
                     onTick={(_, isRange) =>
                       selection.toggle(

@@ -44,6 +44,7 @@ const groups = [
       ['drafts', 'G D'],
       ['archived', 'G A'],
       ['all', 'G M'],
+      ['trash', 'G X'],
     ],
   ],
 ] as const

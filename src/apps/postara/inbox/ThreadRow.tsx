@@ -1,4 +1,5 @@
 import { AlarmClock, ChevronsUp, CircleAlert, Paperclip, Pin, Star } from 'lucide-react'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { ContextMenu } from '#core/ui/Menu.tsx'
@@ -9,7 +10,9 @@ import { listTime, wholeTime } from '../parts/times.ts'
 import type { MailThread } from '../records/mail.ts'
 import { usePrivacy } from '../settings/privacy.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { followUpOf } from './followUps.ts'
 import { SwipeRow } from './SwipeRow.tsx'
+import { ThreadPreview } from './ThreadPreview.tsx'
 import { ThreadRowMenu } from './ThreadRowMenu.tsx'
 import type { ThreadCommands } from './useThreadCommands.ts'
 
@@ -18,6 +21,8 @@ interface ThreadRowProps {
   isSelected: boolean
   isTicked: boolean
   isCompact: boolean
+  /** Another thread is open beside the list. */
+  isBesideOpen: boolean
   onOpen: () => void
   onTick: (ticked: boolean, isRange: boolean) => void
   commands: ThreadCommands
@@ -28,6 +33,7 @@ export function ThreadRow({
   isSelected,
   isTicked,
   isCompact,
+  isBesideOpen,
   onOpen,
   onTick,
   commands,
@@ -37,6 +43,7 @@ export function ThreadRow({
   const [first = ''] = thread.participant_emails
   const name = thread.sender_name || displayNameOf(first) || t('list.nobody')
   const priority = thread.priority ?? thread.ai_priority
+  const followUp = followUpOf(thread)
   const row = (
     <div
       className={cn(
@@ -68,64 +75,74 @@ export function ThreadRow({
           />
         </span>
       </span>
-      <button
-        type="button"
-        data-thread-id={thread.id}
-        aria-current={isSelected || undefined}
-        onClick={onOpen}
-        className="grid h-full min-w-0 flex-1 cursor-default content-center gap-0.5 px-3 text-start focus-visible:-outline-offset-2 focus-visible:outline-2 focus-visible:outline-ring"
-      >
-        <span className="flex items-center gap-1.5">
-          {!thread.is_read && (
-            <span
-              role="img"
-              aria-label={t('list.unread')}
-              className="size-2 shrink-0 rounded-full bg-primary"
-            />
-          )}
-          <span className={cn('truncate', !thread.is_read && 'font-semibold')}>{name}</span>
-          {thread.message_count > 1 && (
-            <span className="text-muted-foreground text-xs tabular-nums">
-              {thread.message_count}
+      <ThreadPreview thread={thread} isOff={isBesideOpen || !snippet}>
+        <button
+          type="button"
+          data-thread-id={thread.id}
+          aria-current={isSelected || undefined}
+          onClick={onOpen}
+          className="grid h-full min-w-0 flex-1 cursor-default content-center gap-0.5 px-3 text-start focus-visible:-outline-offset-2 focus-visible:outline-2 focus-visible:outline-ring"
+        >
+          <span className="flex items-center gap-1.5">
+            {!thread.is_read && (
+              <span
+                role="img"
+                aria-label={t('list.unread')}
+                className="size-2 shrink-0 rounded-full bg-primary"
+              />
+            )}
+            <span className={cn('truncate', !thread.is_read && 'font-semibold')}>{name}</span>
+            {thread.message_count > 1 && (
+              <span className="text-muted-foreground text-xs tabular-nums">
+                {thread.message_count}
+              </span>
+            )}
+            <PriorityMark priority={priority} />
+            <span className="ms-auto flex shrink-0 items-center gap-1.5 text-muted-foreground text-xs">
+              {thread.is_pinned && <Pin aria-label={t('list.pinned')} className="size-3.5" />}
+              {thread.has_files && <Paperclip aria-label={t('list.files')} className="size-3.5" />}
+              {thread.is_starred && (
+                <Star
+                  aria-label={t('list.starred')}
+                  className="size-3.5 fill-current text-warning"
+                />
+              )}
+              {thread.is_snoozed && (
+                <AlarmClock aria-label={t('list.snoozed')} className="size-3.5" />
+              )}
+              <time title={wholeTime(thread.last_message_at, locale)} className="tabular-nums">
+                {listTime(thread.is_snoozed ? thread.snooze_until : thread.last_message_at, locale)}
+              </time>
             </span>
-          )}
-          <PriorityMark priority={priority} />
-          <span className="ms-auto flex shrink-0 items-center gap-1.5 text-muted-foreground text-xs">
-            {thread.is_pinned && <Pin aria-label={t('list.pinned')} className="size-3.5" />}
-            {thread.has_files && <Paperclip aria-label={t('list.files')} className="size-3.5" />}
-            {thread.is_starred && (
-              <Star aria-label={t('list.starred')} className="size-3.5 fill-current text-warning" />
-            )}
-            {thread.is_snoozed && (
-              <AlarmClock aria-label={t('list.snoozed')} className="size-3.5" />
-            )}
-            <time title={wholeTime(thread.last_message_at, locale)} className="tabular-nums">
-              {listTime(thread.is_snoozed ? thread.snooze_until : thread.last_message_at, locale)}
-            </time>
           </span>
-        </span>
-        <span className="flex min-w-0 items-center gap-1.5">
-          {thread.labels.slice(0, 2).map((label) => (
+          <span className="flex min-w-0 items-center gap-1.5">
+            {followUp && (
+              <Badge tone={urgencies[followUp.state]} className="shrink-0">
+                {followUp.timeLeft}
+              </Badge>
+            )}
+            {thread.labels.slice(0, 2).map((label) => (
+              <span
+                key={label}
+                className="max-w-24 shrink-0 truncate rounded bg-accent px-1.5 text-xs"
+              >
+                {label}
+              </span>
+            ))}
             <span
-              key={label}
-              className="max-w-24 shrink-0 truncate rounded bg-accent px-1.5 text-xs"
+              className={cn('truncate', thread.is_read ? 'text-muted-foreground' : 'font-medium')}
             >
-              {label}
+              {thread.subject || t('list.noSubject')}
             </span>
-          ))}
-          <span
-            className={cn('truncate', thread.is_read ? 'text-muted-foreground' : 'font-medium')}
-          >
-            {thread.subject || t('list.noSubject')}
+            {isCompact && snippet && (
+              <span className="min-w-0 flex-1 truncate text-muted-foreground">{snippet}</span>
+            )}
           </span>
-          {isCompact && snippet && (
-            <span className="min-w-0 flex-1 truncate text-muted-foreground">{snippet}</span>
+          {!isCompact && (
+            <span className="truncate text-muted-foreground text-xs">{snippet || '\u00a0'}</span>
           )}
-        </span>
-        {!isCompact && (
-          <span className="truncate text-muted-foreground text-xs">{snippet || '\u00a0'}</span>
-        )}
-      </button>
+        </button>
+      </ThreadPreview>
     </div>
   )
   return (
@@ -139,6 +156,8 @@ export function ThreadRow({
     </SwipeRow>
   )
 }
+
+const urgencies = { overdue: 'destructive', due_soon: 'warning', waiting: 'primary' } as const
 
 const marks = {
   urgent: [CircleAlert, 'text-destructive'],

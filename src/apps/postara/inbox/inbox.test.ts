@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { rankRecipients } from '../compose/rankRecipients.ts'
+import { demoThreads } from '../demo/demoThreads.ts'
 import type { MailLabel } from '../records/labels.ts'
 import type { MailThread } from '../records/mail.ts'
 import { filterAlertMessages } from './alerts.ts'
+import { followUpOf, followUpState, formatTimeLeft } from './followUps.ts'
 import { dateGroupLabel, groupThreads } from './groupThreads.ts'
 import { buildLabelTree, type LabelTreeNode } from './labelTree.ts'
 import { parseMailSearchQuery, parseSearchDate, searchWish } from './searchQuery.ts'
@@ -38,6 +40,22 @@ it('lists pinned threads above, and each group in its order', () => {
   expect(
     items.map((item) => (item.type === 'header' ? `${item.label} ${item.count}` : item.thread.id)),
   ).toEqual(['Pinned 1', 'b', 'Today 2', 'a', 'c'])
+})
+
+it.each([
+  [36, 24, 'overdue', '12h overdue'],
+  [24, 30, 'due_soon', '6h left'],
+  [24, 24, 'due_soon', '0m overdue'],
+  [2, 24, 'waiting', '22h left'],
+  [30, 0, 'waiting', '1d overdue'],
+])('after %d of %d hours an answer is %s: %s', (hours, expected, state, left) =>
+  expect([followUpState(hours, expected), formatTimeLeft(hours, expected)]).toEqual([state, left]),
+)
+
+it('shows samples of letters in each state', () => {
+  const states = demoThreads('reminders').map((thread) => followUpOf(thread)?.state)
+  const count = (wanted: string) => states.filter((state) => state === wanted).length
+  expect([count('overdue'), count('due_soon'), count('waiting')]).toEqual([4, 2, 2])
 })
 
 it('takes operators out of what somebody searches for', () => {

@@ -15,7 +15,6 @@ import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { figuresQuery, healthQuery } from './figures.ts'
-import { streakOf } from './inboxHealth.ts'
 import { FocusCard, ProgressCard } from './Progress.tsx'
 import { TodayCard } from './TodayCard.tsx'
 
@@ -85,7 +84,7 @@ export default function MailAnalytics() {
                 }
               />
             </Card>
-            <FocusCard hours={hours} />
+            {hours.length > 0 && <FocusCard hours={hours} />}
           </>
         )}
       </QueryView>
@@ -97,17 +96,25 @@ export default function MailAnalytics() {
                 <span className="font-semibold text-xl tabular-nums">{overall}</span>
               </Ring>
               <div className="grid gap-2">
-                {categories.map(({ id, score, description }) => (
+                {categories.map(({ id, score, description, change }) => (
                   <p key={id} className="flex items-center gap-2">
                     <span className="w-8 text-end tabular-nums">{score}</span>
                     <span className="w-28">{t(`health.${id}`)}</span>
                     <span className="text-muted-foreground">{description}</span>
+                    {change ? (
+                      <span
+                        dir="ltr"
+                        className={change > 0 ? 'text-success text-xs' : 'text-destructive text-xs'}
+                      >
+                        {change > 0 ? `+${change}` : change}
+                      </span>
+                    ) : null}
                   </p>
                 ))}
                 {scores.length > 1 && (
                   <p className="flex items-center gap-2 text-muted-foreground">
                     <Sparkline data={scores} />
-                    {streakOf(scores) > 1 && t('health.streak', { count: streakOf(scores) })}
+                    {stats.streakDays > 1 && t('health.streak', { count: stats.streakDays })}
                   </p>
                 )}
                 <ul className="grid gap-1 border-t pt-2">

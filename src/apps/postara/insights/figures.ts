@@ -1,7 +1,8 @@
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { utcToday } from '#lib/day.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
-import { computeInboxHealth } from './inboxHealth.ts'
+import { computeInboxHealth, unbrokenScores } from './inboxHealth.ts'
 import { productivityStats } from './productivity.ts'
 
 const optional = (value: unknown) => (typeof value === 'number' ? value : null)
@@ -74,9 +75,18 @@ export const healthQuery = (accountId: string | null) =>
       }
       const health = computeInboxHealth(counts)
       void callDatabase('postara_keep_score', { ...asked, p_score: health.overall }).catch(() => {})
-      const scores = readList(found.scores)
-        .filter(isObject)
-        .map(({ score }) => readNumber(score, 0))
-      return { ...health, scores, stats: productivityStats(counts, scores) }
+      const scores = new Map(
+        readList(found.scores)
+          .filter(isObject)
+          .map(({ day, score }) => [readText(day, ''), readNumber(score, 0)]),
+      )
+      const today = utcToday()
+      scores.set(today, health.overall)
+      return {
+        ...health,
+        scores: [...scores.values()],
+        // Nobody knows how the mailbox was on a day without a look at it.
+        stats: productivityStats(counts, unbrokenScores(scores, today)),
+      }
     },
   })

@@ -1,3 +1,5 @@
+import { addDays, type Day } from '#lib/day.ts'
+
 export interface HealthCounts {
   threads: number
   unread: number
@@ -14,7 +16,13 @@ export type HealthPart =
 
 export interface InboxHealth {
   overall: number
-  categories: { id: HealthPart; score: number; description: string }[]
+  categories: {
+    id: HealthPart
+    score: number
+    description: string
+    /** Against the week before. */
+    change?: number
+  }[]
   tips: { id: string; text: string; impact: 'high' | 'medium' | 'low'; category: HealthPart }[]
 }
 
@@ -22,11 +30,18 @@ const within = (score: number) => Math.max(0, Math.min(100, Math.round(score)))
 /** Full marks without any excess, and half of them where that is as large as its scale. */
 const falloff = (excess: number, scale: number) => within(100 / (1 + Math.max(0, excess) / scale))
 
+/** The scores up to today, as far back as there is one for each day. */
+export function unbrokenScores(scores: ReadonlyMap<Day, number>, today: Day): number[] {
+  const found: number[] = []
+  for (let day = today; scores.has(day); day = addDays(day, -1)) found.unshift(scores.get(day)!)
+  return found
+}
+
 /** How many days up to today were good ones. */
 export const streakOf = (scores: readonly number[]): number =>
   scores.length - 1 - scores.findLastIndex((score) => score < 80)
 
-/** Grades an inbox by what stands in it. Nothing looks for suspicious mail, so that part says nothing. */
+/** Grades an inbox by what stands in it. Nothing looks for suspicious mail, so that part is the same for all. */
 export function computeInboxHealth({
   threads: i,
   unread,
@@ -53,7 +68,7 @@ export function computeInboxHealth({
       score: falloff(stale, 50),
       description: `${stale} emails older than ${staleDays} days unread`,
     },
-    { id: 'security', score: 85, description: '' },
+    { id: 'security', score: 85, description: 'The same for every mailbox' },
   ]
   const tips: InboxHealth['tips'] = [
     ...(stale > 0
@@ -100,7 +115,7 @@ export function computeInboxHealth({
   if (tips.length === 0) {
     tips.push({
       id: 'tip-zen',
-      text: 'Inbox is in great shape — enable 2FA for the security bonus',
+      text: 'Inbox is in great shape',
       impact: 'low',
       category: 'security',
     })

@@ -77,9 +77,14 @@ export function SequenceDetail({
               </span>
               <span className="line-clamp-2 text-muted-foreground">{step.body}</span>
               <span className="text-muted-foreground text-xs">
-                {t(step.delay_days === 0 ? 'sequences.atOnce' : 'sequences.after', {
-                  days: step.delay_days,
-                })}{' '}
+                {t(
+                  step.delay_days === 0
+                    ? 'sequences.atOnce'
+                    : step.delay_days === 1
+                      ? 'sequences.dayAfter'
+                      : 'sequences.after',
+                  { days: step.delay_days },
+                )}{' '}
                 ·{' '}
                 {step.sent > 0 ? t('sequences.sent', { count: step.sent }) : t('sequences.notSent')}
               </span>
@@ -122,7 +127,7 @@ export function SequenceDetail({
                 </span>
               </span>
               <Badge>{t(`sequences.person.${stands as 'pending'}`)}</Badge>
-              {stopped_reason && (
+              {stopped_reason && stopped_reason !== 'manual' && (
                 <span className="truncate text-muted-foreground text-xs">{stopped_reason}</span>
               )}
               {(stands === 'pending' || stands === 'running') && (

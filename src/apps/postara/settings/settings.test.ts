@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { buildImapConfig, guessServers, type ImapForm } from '../accounts/imapConfig.ts'
-import { computeInboxHealth, streakOf } from '../insights/inboxHealth.ts'
+import { computeInboxHealth, streakOf, unbrokenScores } from '../insights/inboxHealth.ts'
 import { contactMoods } from '../insights/moods.ts'
 import { bestWindow, focusWindows, productivityStats } from '../insights/productivity.ts'
 import { keywordWeights, summarizeToday } from '../insights/today.ts'
@@ -131,8 +131,15 @@ it('sums up sequences', () => {
   expect(summary).toMatchObject({ status: 'paused', replyRatePct: 33.3, completionPct: 100 })
 })
 
-it('counts the good days up to today', () =>
-  expect([[90, 85, 70, 80, 95], [], [90], [95, 79]].map(streakOf)).toEqual([2, 0, 1, 0]))
+it('counts the good days up to today, without those that nobody saw', () => {
+  expect([[90, 85, 70, 80, 95], [], [90], [95, 79]].map(streakOf)).toEqual([2, 0, 1, 0])
+  const scores = new Map([
+    ['2027-02-26', 90],
+    ['2027-02-28', 91],
+    ['2027-03-01', 92],
+  ])
+  expect(unbrokenScores(scores, '2027-03-01')).toEqual([91, 92])
+})
 
 it('counts points, days in a row and what was reached', () => {
   const counts = { threads: 40, unread: 0, starred: 5, unlabeled: 10, archived: 30 }

@@ -139,11 +139,12 @@ function MessageBody({ message }: { message: MailMessage }) {
   const [isPressed, setPressed] = useState(false)
   const { data, error, refetch } = useQuery({ ...pageQuery(message.id), enabled: !demoMode })
   const html = useMemo(() => (data?.html ? sanitizeEmailHtml(data.html) : ''), [data])
+  const wantsPictures = useMemo(() => wantsOutsidePictures(html), [html])
   const hasPictures = isPressed || showsPictures
   if (html) {
     return (
       <>
-        {wantsOutsidePictures(html) && !hasPictures && (
+        {wantsPictures && !hasPictures && (
           <p className="flex items-center gap-2 rounded-md bg-muted px-3 py-1.5 text-xs">
             <ImageOff aria-hidden className="size-4 shrink-0" />
             <span className="flex-1">{t('thread.picturesHeld')}</span>

@@ -3,7 +3,9 @@ import { Eye } from 'lucide-react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { demoAddress } from '../demo/demoThreads.ts'
 import { wholeTime } from '../parts/times.ts'
+import { useMailAccounts } from '../records/accounts.ts'
 import type { MailMessage } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 
@@ -46,6 +48,33 @@ export function groupReceiptsByRecipient(receipts: readonly ReadReceipt[]): Reci
     .sort((a, b) => b.lastOpenedAt.getTime() - a.lastOpenedAt.getTime())
 }
 
+const hour = 3_600_000
+
+/** Who might have opened the letters of the sample mailbox. */
+export function sampleReadReceipts(
+  messages: readonly Pick<MailMessage, 'from_email' | 'from_name' | 'to' | 'sent_at'>[],
+): RecipientOpens[] {
+  const isOwn = (email: string) => email === demoAddress
+  const letters = messages.filter(
+    ({ from_email, from_name }) => isOwn(from_email) || from_name === 'You',
+  )
+  if (letters.length === 0) return []
+  const others = messages
+    .flatMap(({ to, from_email }) => [...to.map(({ email }) => email), from_email])
+    .filter((email) => !isOwn(email))
+  return [...new Set(others)].slice(0, 5).map((recipientEmail, at) => {
+    const opened = new Date(Date.parse(letters[0]!.sent_at ?? '') + (at + 1) * hour)
+    return {
+      recipientEmail,
+      firstOpenedAt: opened,
+      lastOpenedAt: opened,
+      openCount: Math.max(1, 4 - at),
+      device: (['desktop', 'mobile', 'tablet'] as const)[at % 3]!,
+      userAgent: '',
+    }
+  })
+}
+
 const receiptsQuery = ({ id, account_id }: MailMessage) =>
   tableQuery({
     key: ['postara-read-receipts', account_id, [id]],
@@ -64,11 +93,13 @@ const receiptsQuery = ({ id, account_id }: MailMessage) =>
 /** When a letter was opened whose writer asked to know. */
 export function ReadReceipts({ message }: { message: MailMessage }) {
   const { t, locale } = useMailLocale()
-  const { data } = useQuery(receiptsQuery(message))
-  if (!data?.length) return null
+  const { demoMode } = useMailAccounts()
+  const { data } = useQuery({ ...receiptsQuery(message), enabled: !demoMode })
+  const opens = demoMode ? sampleReadReceipts([message]) : groupReceiptsByRecipient(data ?? [])
+  if (opens.length === 0) return null
   return (
     <ul className="grid gap-1 text-muted-foreground text-xs">
-      {groupReceiptsByRecipient(data).map(({ recipientEmail, lastOpenedAt, openCount, device }) => (
+      {opens.map(({ recipientEmail, lastOpenedAt, openCount, device }) => (
         <li key={recipientEmail} className="flex items-center gap-1.5">
           <Eye aria-hidden className="size-3.5" />
           {t('receipts.opened', {

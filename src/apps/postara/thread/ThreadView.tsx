@@ -23,6 +23,7 @@ import { writeAddress } from '#lib/mail/addresses.ts'
 import { answerDraft } from '../compose/composeDraft.ts'
 import { useCompose } from '../compose/useCompose.ts'
 import { demoThread } from '../demo/demoThreads.ts'
+import { followUpOf } from '../inbox/followUps.ts'
 import { LabelMenu } from '../inbox/LabelMenu.tsx'
 import { SnoozeMenu } from '../inbox/SnoozeMenu.tsx'
 import { ThreadRowMenu } from '../inbox/ThreadRowMenu.tsx'
@@ -36,6 +37,7 @@ import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { MessageView } from './MessageView.tsx'
 import { ParticipantsPopover } from './ParticipantsPopover.tsx'
 import { QuickReplyBox } from './QuickReplyBox.tsx'
+import { QuoteSelectionBubble } from './QuoteSelectionBubble.tsx'
 import { SmartReplyChips } from './SmartReplyChips.tsx'
 import { ThreadDigestPanel } from './ThreadDigestPanel.tsx'
 import { ThreadExportMenu } from './ThreadExportMenu.tsx'
@@ -90,6 +92,9 @@ function OpenThread({
   const to = answerDraft('reply', thread, account?.address ?? '')
     .to.map(writeAddress)
     .join(', ')
+  const isAnswerable =
+    last !== undefined && to !== '' && (last.is_sent || !last.is_automatic) && !last.leave_link
+  const mails = useRef<HTMLDivElement>(null)
   const [inserted, setInserted] = useState<{ text: string }>()
   const all = [thread]
   const { act, note } = commands
@@ -152,7 +157,7 @@ function OpenThread({
           />
           <SnoozeMenu onSnooze={(time) => commands.snooze(all, time)} />
           <FollowUpMenu
-            active={thread.remind_days}
+            thread={thread}
             onSetReminder={(remind_days) => note(all, { remind_days })}
           />
           <LabelMenu threadIds={[thread.id]} applied={applied} />
@@ -190,26 +195,36 @@ function OpenThread({
       </header>
       <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto px-4 py-4">
         {messages.length > 2 && <ThreadDigestPanel messages={messages} />}
-        {messages.map((message, at) => (
-          <MessageView
-            key={message.id}
-            message={message}
-            isOpen={isOpen(message.id, at)}
-            onToggle={at === messages.length - 1 ? undefined : () => toggle(message.id)}
-            onAnswer={(mode, text) => openCompose(mode, thread, { message, text })}
-          />
-        ))}
+        <div ref={mails} className="relative grid grid-cols-[minmax(0,1fr)] gap-3">
+          {messages.map((message, at) => (
+            <MessageView
+              key={message.id}
+              message={message}
+              isOpen={isOpen(message.id, at)}
+              onToggle={at === messages.length - 1 ? undefined : () => toggle(message.id)}
+              onAnswer={(mode, text) => openCompose(mode, thread, { message, text })}
+            />
+          ))}
+          {isAnswerable && (
+            <QuoteSelectionBubble
+              containerRef={mails}
+              onQuoteReply={(text) => setInserted({ text })}
+            />
+          )}
+        </div>
         {last && (
           <footer className="grid gap-3">
-            <SmartReplyChips thread={thread} onSelect={(text) => setInserted({ text })} />
-            {to && (last.is_sent || !last.is_automatic) && !last.leave_link && (
-              <QuickReplyBox
-                threadId={thread.id}
-                recipient={to}
-                initialBody={inserted}
-                onSend={(text) => answerAtOnce(thread, text)}
-                onExpand={(text) => openCompose('reply', thread, { text })}
-              />
+            {isAnswerable && (
+              <>
+                <SmartReplyChips thread={thread} onSelect={(text) => setInserted({ text })} />
+                <QuickReplyBox
+                  threadId={thread.id}
+                  recipient={to}
+                  initialBody={inserted}
+                  onSend={(text) => answerAtOnce(thread, text)}
+                  onExpand={(text) => openCompose('reply', thread, { text })}
+                />
+              </>
             )}
             <div className="flex flex-wrap gap-2">
               <Button variant="outline" onClick={() => openCompose('reply', thread)}>
@@ -236,14 +251,16 @@ const reminderDays = [1, 3, 7, 14]
 
 /** Reminds of a thread in which nobody has answered by then. */
 function FollowUpMenu({
-  active,
+  thread,
   onSetReminder,
 }: {
-  active: number | null
+  thread: MailThread
   onSetReminder: (days: number) => void
 }) {
   const { t } = useMailLocale()
-  const label = active ? t('followup.activeTrigger', { days: active }) : t('followup.trigger')
+  const active = thread.remind_days
+  const left = followUpOf(thread)?.timeLeft
+  const label = left ? t('followup.activeTrigger', { left }) : t('followup.trigger')
   return (
     <DropdownMenu
       trigger={

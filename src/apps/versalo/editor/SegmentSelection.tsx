@@ -1,5 +1,6 @@
 import { Check, Lock, Repeat } from 'lucide-react'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
+import type { Segment } from '../records/segments.ts'
 import { type Editor, segmentIn } from './useEditor.ts'
 
 interface SegmentSelectionProps {
@@ -32,10 +33,15 @@ export const SegmentSelection = ({ editor, selected, onSelect }: SegmentSelectio
         icon,
         available: selected.size > 0,
         run() {
+          const chosen = [...selected].flatMap((id) => segmentIn(editor.segments, id) ?? [])
           // Nobody can have confirmed what isn't there.
-          const isFit = (id: string) =>
-            status === 'locked' || segmentIn(editor.segments, id)?.target_text
-          editor.setStatus([...selected].filter(isFit), status)
+          const isFit = ({ target_text }: Segment) => status === 'locked' || target_text !== ''
+          const ids = (list: readonly Segment[]) => list.map(({ id }) => id)
+          editor.setStatus(ids(chosen.filter(isFit)), status)
+          if (status === 'translated') {
+            const isShut = (each: Segment) => each.status === 'locked' && !isFit(each)
+            editor.setStatus(ids(chosen.filter(isShut)), 'untranslated')
+          }
           onSelect(undefined)
         },
       })),

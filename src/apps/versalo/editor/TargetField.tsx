@@ -1,5 +1,6 @@
 import { BookOpenText, Database } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { doAgain, takeBack } from '#core/live/offerUndo.ts'
 import { cn } from '#core/ui/cn.ts'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { isRightToLeft } from '#lib/localisation/languages.ts'
@@ -42,6 +43,8 @@ export function TargetField({
     if (typed.current?.id === id) typed.current = undefined
     type(id, text, seen)
   })
+  /** Whether the field has something of its own to take back. */
+  const isTyped = useRef(false)
   const [cursor, setCursor] = useState(0)
   const [offered, setOffered] = useState(false)
   const [chosen, setChosen] = useState(0)
@@ -66,6 +69,7 @@ export function TargetField({
     : []
 
   const set = (text: string) => {
+    isTyped.current = true
     typed.current = { id, text }
     draft.onChange({ target: { value: text } })
   }
@@ -74,6 +78,14 @@ export function TargetField({
     setOffered(false)
   }
   const follow = (event: KeyboardEvent) => {
+    // These keys choose among Japanese signs first.
+    if (event.nativeEvent.isComposing) return
+    const letter = (event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase()
+    if ((letter === 'z' || letter === 'y') && !isTyped.current) {
+      event.preventDefault()
+      void (letter === 'y' || event.shiftKey ? doAgain() : takeBack())
+      return
+    }
     if (completions.length === 0 || event.ctrlKey || event.altKey || event.metaKey) return
     if (event.key === 'ArrowDown') setChosen(Math.min(chosen + 1, completions.length - 1))
     else if (event.key === 'ArrowUp') setChosen(Math.max(chosen - 1, 0))

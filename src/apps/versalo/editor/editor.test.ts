@@ -29,6 +29,7 @@ const segment = (id: string, source_text: string, target_text = '', more: Partia
     word_count: 2,
     char_count: 9,
     context_before: null,
+    context_after: null,
     plural_form: 0,
     tags: [],
     ...more,
@@ -44,17 +45,31 @@ it('fills empty repetitions of the same words in the same context, and no others
     segment('f', 'Open', '', { status: 'locked' }),
     segment('g', 'Close', 'Zu', { status: 'draft' }),
     segment('h', 'Close'),
+    segment('i', 'Open', '', { context_after: 'The state of a door' }),
   ]
   expect(propagations(all)).toEqual([{ id: 'b', text: 'Öffnen' }])
   expect(propagations(all, all[3])).toEqual([{ id: 'b', text: 'Auf' }])
   expect(propagations(all, { ...all[1]!, target_text: 'Neu', status: 'confirmed' })).toEqual([])
   expect([...groupRepetitions(all).values()][0]).toMatchObject({
-    segmentIds: ['a', 'b', 'c', 'd', 'e', 'f'],
+    segmentIds: ['a', 'b', 'c', 'd', 'e', 'f', 'i'],
     bestStatus: 'locked',
   })
-  expect([...repetitionMap(all)][0]).toEqual(['a', { count: 6, groupIndex: 0, isFirst: true }])
+  expect([...repetitionMap(all)][0]).toEqual(['a', { count: 7, groupIndex: 0, isFirst: true }])
   const variants = findInconsistencies(all.map((each) => ({ ...each, file_id: 'f' })))
   expect(variants).toMatchObject([{ sourceText: 'Open', segmentCount: 2 }])
+})
+
+it('corrects what was filled in with the words that are corrected', () => {
+  const filled = { revision_type: 'propagate' } as const
+  const all = [
+    segment('a', 'Save', 'Speichern', { status: 'confirmed' }),
+    segment('b', 'Save', 'Sichern', filled),
+    segment('c', 'Save', 'Sichern', { ...filled, status: 'confirmed', context_before: 'menu' }),
+  ]
+  expect(propagations(all, all[0])).toEqual([{ id: 'b', text: 'Speichern' }])
+  // Somebody else stands by the former words.
+  const other = segment('d', 'Save', 'Sichern', { status: 'confirmed' })
+  expect(propagations([...all, other], all[0])).toEqual([])
 })
 
 it('weighs words by what is known of them', () => {

@@ -45,7 +45,8 @@ export function useEditorKeys(keys: EditorKeys): void {
   latest.current = keys
   useEffect(() => {
     const follow = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || isLine(event.target) || isOverlayOpen()) return
+      if (event.defaultPrevented || event.isComposing) return
+      if (isLine(event.target) || isOverlayOpen()) return
       const digit = /^Digit([1-9])$/.exec(event.code)?.[1]
       if (digit && event.altKey && !event.ctrlKey && !event.shiftKey) {
         event.preventDefault()

@@ -63,8 +63,8 @@ export function repetitionMap(
 }
 
 /** Where a text has the same words and stands in the same context. */
-const placeKey = ({ source_text, context_before, plural_form }: Segment) =>
-  JSON.stringify([source_text, context_before, plural_form])
+const placeKey = ({ source_text, context_before, context_after, plural_form }: Segment) =>
+  JSON.stringify([source_text, context_before, context_after, plural_form])
 
 export interface Propagation {
   id: string
@@ -73,7 +73,7 @@ export interface Propagation {
 
 /**
  * The empty repetitions that get the best translation of their words: in the same context only, since "Open" is a
- * command here and a state there.
+ * command here and a state there. Those that were filled so before follow a correction, unless somebody took them on.
  */
 export function propagations(segments: readonly Segment[], from?: Segment): Propagation[] {
   const near = from
@@ -84,10 +84,21 @@ export function propagations(segments: readonly Segment[], from?: Segment): Prop
     const known = group.filter(({ target_text }) => target_text.trim())
     const best = from ?? known.toSorted((a, b) => rankOf(b.status) - rankOf(a.status))[0]
     if (!best?.target_text.trim() || rankOf(best.status) < rankOf('translated')) return []
-    return group
-      .filter(
-        ({ id, target_text, status }) => id !== best.id && !target_text && status !== 'locked',
-      )
+    const others = group.filter(({ id, status }) => id !== best.id && status !== 'locked')
+    const isFilled = ({ revision_type, status }: Segment) =>
+      revision_type === 'propagate' && status === 'translated'
+    const written = new Set(
+      group
+        .filter((each) => each.id !== best.id && !isFilled(each))
+        .map(({ target_text }) => target_text),
+    )
+    const follows = (each: Segment) =>
+      from !== undefined &&
+      isFilled(each) &&
+      each.target_text !== best.target_text &&
+      !written.has(each.target_text)
+    return others
+      .filter((each) => !each.target_text || follows(each))
       .map(({ id }) => ({ id, text: best.target_text }))
   })
 }

@@ -26,7 +26,7 @@ const call = async (who: TestUser, name: string, args: object) => {
 }
 
 /** A file with these texts, and the translation that people work on. */
-async function fileWith(texts: string[], languages = ['de']) {
+async function fileWith(texts: string[], languages = ['de'], more: object[] = []) {
   const { data: project } = await ann.client
     .from('versalo_projects')
     .insert({
@@ -55,6 +55,7 @@ async function fileWith(texts: string[], languages = ['de']) {
     source,
     words: source.split(' ').length,
     chars: source.length,
+    ...more[i],
   }))
   await call(ann, 'versalo_add_units', { p_file_id: fileId, p_units: units })
   // Nobody sees half a file, and what is sent twice counts once.
@@ -134,6 +135,12 @@ it('counts along, remembers what is confirmed, and takes out what is corrected',
     untranslated_words: 1,
     locked_words: 3,
   })
+  // One segment was translated today, however often it was corrected.
+  const { data: day } = await ann.client
+    .from('versalo_daily_figures')
+    .select('confirmed, translated, tm_added')
+  expect(day).toEqual([{ confirmed: 1, translated: 1, tm_added: 2 }])
+
   const { data: revisions } = await ann.client
     .from('versalo_segment_revisions')
     .select('previous_text, new_text')
@@ -142,6 +149,29 @@ it('counts along, remembers what is confirmed, and takes out what is corrected',
   expect(revisions).toEqual([
     { previous_text: '', new_text: 'Öfne die Datei' },
     { previous_text: 'Öfne die Datei', new_text: 'Öffne die Datei' },
+  ])
+})
+
+it('forgets a confirmation that is taken back', async () => {
+  const { id } = await fileWith(['Quit'])
+  const [segment] = await segmentsOf(id)
+  const pairs = async () =>
+    (await memory())?.filter(({ source_text }) => source_text === 'Quit').length
+  await change(ann, id, { [segment!.id]: { target_text: 'Quitt', status: 'confirmed' } })
+  expect(await pairs()).toBe(1)
+  await change(ann, id, { [segment!.id]: { status: 'draft' } }, { is_undo: true })
+  expect(await pairs()).toBe(0)
+})
+
+it('fills in what the memory knows, as a proposal where the words may mean something else', async () => {
+  const { id } = await fileWith(['Shut', 'Shut', 'Shut'], ['de'], [{}, {}, { before: 'door' }])
+  const [first] = await segmentsOf(id)
+  await change(ann, id, { [first!.id]: { target_text: 'Schließen', status: 'confirmed' } })
+  expect(await call(ben, 'versalo_fill_known', { p_translation_id: id })).toBe(2)
+  expect((await segmentsOf(id))?.map(({ status }) => status)).toEqual([
+    'confirmed',
+    'translated',
+    'draft',
   ])
 })
 
@@ -232,6 +262,19 @@ it('finds similar sentences and the terms in a text, in the own workspace only',
   const eve = await backend.user('eve')
   for (const ask of [() => find(eve, 'Open'), () => terms(eve), () => search(eve, 'Open')]) {
     await expect(ask()).rejects.toThrow('not a member')
+  }
+})
+
+it('takes no file whose original lies elsewhere: it would be deleted with it', async () => {
+  const { projectId } = await fileWith(['One'])
+  const begin = (storage_path: string) =>
+    call(ann, 'versalo_begin_file', {
+      p_project_id: projectId,
+      p_languages: ['de'],
+      p_file: { name: 'a', original_name: 'a.txt', file_type: 'text', file_size: 1, storage_path },
+    })
+  for (const path of [`${projectId}/../../../other/a.txt`, `${projectId}/..`, 'other/a.txt']) {
+    await expect(begin(path)).rejects.toThrow('in this project')
   }
 })
 

@@ -10,6 +10,8 @@ export interface BookingFacts {
   workspace_id: string
   title: string
   status: string
+  /** Whether it stands in people's calendars: since it was confirmed, also while another time is asked for. */
+  was_confirmed: boolean
   sequence: number
   starts_at: string
   ends_at: string
@@ -71,13 +73,14 @@ export function readersOf(
   const [name, usual] = choices[event]
   if ((facts.preferences?.[name] ?? usual) !== true) return []
   const hosts = facts.hosts.filter(({ wants }) => wants)
-  // A host who did it themselves knows.
+  // A host who did it themselves knows, but their calendar and their colleagues don't.
   const toHosts =
-    ['requested', 'created', 'reminder', 'expired', 'handed_on'].includes(event) || isByGuest
-  const isKnownToAll = !['requested', 'rejected', 'expired', 'followup'].includes(event)
+    ['requested', 'created', 'reminder', 'expired', 'handed_on'].includes(event) ||
+    isByGuest ||
+    (facts.was_confirmed && event !== 'followup')
   return [
     ...(facts.guest_wants ? [{ reader: 'guest' as const, email: facts.guest_email }] : []),
-    ...(isKnownToAll && facts.status !== 'pending'
+    ...(facts.was_confirmed && event !== 'followup'
       ? (facts.additional_attendees ?? []).map(({ email }) => ({
           reader: 'attendee' as const,
           email,
@@ -105,7 +108,11 @@ function headingOf(event: BookingEvent, reader: Reader, facts: BookingFacts): st
     case 'cancelled':
       return `Cancelled: ${title} with ${other}`
     case 'rejected':
-      return `${host} can’t meet you then`
+      return reader === 'host'
+        ? `Declined: ${title} with ${guest}`
+        : reader === 'attendee'
+          ? `Cancelled: ${title} with ${host}`
+          : `${host} can’t meet you then`
     case 'expired':
       return reader === 'host'
         ? `The request of ${guest} has lapsed`
@@ -122,6 +129,8 @@ const files: Partial<Record<BookingEvent, 'REQUEST' | 'CANCEL'>> = {
   rescheduled: 'REQUEST',
   handed_on: 'REQUEST',
   cancelled: 'CANCEL',
+  rejected: 'CANCEL',
+  expired: 'CANCEL',
 }
 
 /** One letter about a booking, in its reader's own time. Those who only come along don't get what moves or cancels it. */
@@ -191,7 +200,7 @@ export function bookingLetter(
         },
       }),
   })
-  const method = facts.status === 'pending' ? undefined : files[event]
+  const method = facts.was_confirmed ? files[event] : undefined
   return {
     ...mail,
     ...(reader !== 'host' && main && { replyTo: main.email }),
@@ -238,4 +247,5 @@ const fileOf = (
       ...facts.hosts.slice(1),
     ],
     isCancelled,
+    isTentative: facts.status === 'pending',
   })

@@ -10,6 +10,7 @@ beforeAll(async () => {
   model = await openModelServer({
     'invoice = Rechnung': says('Rechnung öffnen', 'Du hast Nachrichten'),
     'Close it': says('Schließ es'),
+    'A command': says('Öffnen', 'Offen'),
   })
   backend = await openTestBackend({ AI_BASE_URL: model.url, AI_MODEL: 'small' })
 })
@@ -95,6 +96,33 @@ it('translates a file with its terms, leaves out what lost a tag, and touches no
   expect(await ask(ann)).toEqual({
     translations: [{ id: segments[0]!.id, translation: 'Schließ es' }],
   })
+  // What the same words mean elsewhere is no answer here, nor anywhere else.
+  const [first, second] = segments!.map(({ id }) => id)
+  const memory = { p_workspace_id: workspace_id, p_from: 'en', p_to: 'de' }
+  const p_pairs = [{ source: 'Open', target: 'Auf', quality: 100 }]
+  await backend.service.rpc('remember_translations', { ...memory, p_pairs }).throwOnError()
+  const { data: placed } = await ann.client.functions.invoke('versalo-translate', {
+    body: {
+      segments: [
+        { id: first, source_text: 'Open', context_after: 'A command' },
+        { id: second, source_text: 'Open', context_before: 'door' },
+      ],
+      sourceLang: 'en',
+      targetLang: 'de',
+    },
+  })
+  expect(placed).toEqual({
+    translations: [
+      { id: first, translation: 'Öffnen' },
+      { id: second, translation: 'Offen' },
+    ],
+  })
+  const known = await db
+    .from('versalo_translation_memory')
+    .select('target_text')
+    .eq('source_text', 'Open')
+  expect(known.data).toEqual([{ target_text: 'Auf' }])
+
   // Nobody else's budget pays.
   expect(await ask(await backend.user('eve'))).toBe('refused')
 })

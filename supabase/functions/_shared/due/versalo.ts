@@ -3,6 +3,7 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import { removeStored } from '../files/removeStored.ts'
 import type { FunctionHost } from '../host.ts'
+import { placeOf } from '../translation/placeOf.ts'
 import { translateTexts } from '../translation/translateTexts.ts'
 import type { DueHandlers } from './handlers.ts'
 
@@ -15,6 +16,9 @@ interface Waiting {
   number: number
   form: number
   source: string
+  context_before: string | null
+  context_after: string | null
+  tags: string[]
 }
 
 /** Translates a file, twenty segments at a time: what is paid for is stored before more is asked. */
@@ -34,6 +38,7 @@ async function translateFile(payload: unknown, host: FunctionHost): Promise<void
         from: text('from'),
         to: text('to'),
         texts: segments.map(({ source }) => source),
+        places: segments.map((segment) => placeOf(segment.source, segment)),
         projectId: text('project_id'),
         terms: readList(next.terms) as { source: string; target: string }[],
         signal: AbortSignal.timeout(120_000),

@@ -7,6 +7,13 @@ import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 
+export interface Place {
+  /** "The state of a door": whatever tells what the text means there. */
+  about: string
+  /** The same words mean another thing elsewhere, so the memory, which knows words alone, can't answer. */
+  decides: boolean
+}
+
 interface Wish {
   payer: Payer & { workspaceId: string }
   /** Language codes, such as "en" and "pt-BR". */
@@ -14,6 +21,8 @@ interface Wish {
   to: string
   /** Sentences or paragraphs. Formatting stands in them as tags: "Read <1>this</1>, {{client_name}}." */
   texts: readonly string[]
+  /** What is known of the place of each text, in the same order. */
+  places?: readonly (Place | undefined)[]
   /** What the texts are about, which the memory keeps with them. */
   domain?: string
   projectId?: string
@@ -39,59 +48,77 @@ const languages = new Intl.DisplayNames('en', { type: 'language' })
  */
 export async function translateTexts(
   host: FunctionHost,
-  { payer, from, to, texts, domain, projectId, terms = [], signal }: Wish,
+  { payer, from, to, texts, places = [], domain, projectId, terms = [], signal }: Wish,
 ): Promise<(Translated | undefined)[]> {
   const db = asService(host)
   const place = { p_workspace_id: payer.workspaceId, p_from: from, p_to: to }
-  const wanted = [...new Set(texts.filter((text) => text.trim()))]
+  const asked = texts.map((text, i): Asked => {
+    const { about, decides = false } = places[i] ?? {}
+    return { text, about, decides, key: decides ? `${text}\n\n${about}` : text }
+  })
+  const wanted = [
+    ...new Map(asked.filter(({ text }) => text.trim()).map((each) => [each.key, each])).values(),
+  ]
   const known = new Map<string, Translated>()
-  const recalled = dataOf(await db.rpc('recall_translations', { ...place, p_texts: wanted }))
+  const p_texts = wanted.filter(({ decides }) => !decides).map(({ text }) => text)
+  const recalled = dataOf(await db.rpc('recall_translations', { ...place, p_texts }))
   for (const pair of readList(recalled).map(readObject)) {
     known.set(readText(pair.source, ''), { text: readText(pair.target, ''), by: 'memory' })
   }
-  for (const part of parts(wanted.filter((text) => !known.has(text)))) {
+  for (const part of parts(wanted.filter(({ key }) => !known.has(key)))) {
     const { translations } = await askModel(host, {
       payer,
-      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}}, {names} and %s for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.`,
+      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}}, {names} and %s for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.${part.some(({ about }) => about) ? ' What stands in "about" tells where a text is used, what it means there or for which numbers it is written. It helps to choose the words and is not translated.' : ''}`,
       input: [
         ...(terms.length
           ? [
               `Use these terms:\n${terms.map((term) => `${term.source} = ${term.target}`).join('\n')}`,
             ]
           : []),
-        JSON.stringify(part),
+        JSON.stringify(part.map(({ text, about }) => (about ? { text, about } : text))),
       ],
       answer: z.object({ translations: z.array(z.string()).length(part.length) }),
       signal,
     })
-    const pairs = part.flatMap((source, i) => {
+    const pairs = part.flatMap((each, i) => {
       const target = translations[i]?.trim()
-      return target && compareTags(source, target).valid ? [{ source, target }] : []
+      return target && compareTags(each.text, target).valid ? [{ ...each, target }] : []
     })
-    for (const { source, target } of pairs) known.set(source, { text: target, by: 'model' })
+    for (const { key, target } of pairs) known.set(key, { text: target, by: 'model' })
     dataOf(
       await db.rpc('remember_translations', {
         ...place,
-        p_pairs: pairs,
+        p_pairs: pairs
+          .filter(({ decides }) => !decides)
+          .map(({ text, target }) => ({ source: text, target })),
         p_user_id: payer.userId,
         p_domain: domain,
         p_project_id: projectId,
       }),
     )
   }
-  return texts.map((text) => (text.trim() ? known.get(text) : { text, by: 'memory' }))
+  return asked.map(({ text, key }) => (text.trim() ? known.get(key) : { text, by: 'memory' }))
 }
 
-function parts(texts: readonly string[]): string[][] {
-  const all: string[][] = []
+interface Asked {
+  text: string
+  about?: string
+  decides: boolean
+  /** What shares one translation. */
+  key: string
+}
+
+function parts(texts: readonly Asked[]): Asked[][] {
+  const all: Asked[][] = []
   let letters = mostAtOnce
-  for (const text of texts) {
-    if (letters + text.length > mostAtOnce) {
+  for (const each of texts) {
+    const length = each.text.length + (each.about?.length ?? 0)
+    if (letters + length > mostAtOnce) {
       all.push([])
       letters = 0
     }
-    all.at(-1)!.push(text)
-    letters += text.length
+    all.at(-1)!.push(each)
+    letters += length
   }
   return all
 }

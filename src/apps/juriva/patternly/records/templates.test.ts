@@ -169,6 +169,22 @@ it('has fields as people name them, the same ones in the form, the text and the 
   await ann.client.from('patternly_variables_registry').insert(field).throwOnError()
 })
 
+it('counts the paragraphs of standard templates through', async () => {
+  const standard = ann.client.from('patternly_templates').select('title, body_tiptap')
+  const { data } = await standard.eq('is_standard', true).throwOnError()
+  const gaps = data.flatMap(({ title, body_tiptap }) => {
+    const numbers = (linesOf(body_tiptap) ?? []).flatMap(
+      (line) => /^\d+\.\d+ /.exec(line ?? '') ?? [],
+    )
+    return numbers
+      .map((number) => number.split('.').map(Number) as [number, number])
+      .filter(([section, n], i, all) => n > 1 && all[i - 1]?.join() !== `${section},${n - 1}`)
+      .map((number) => `${title} ${number.join('.')}`)
+  })
+  expect(data.length).toBeGreaterThan(5)
+  expect(gaps).toEqual([])
+})
+
 it('gives the last use of a link to one visitor, with their document', async () => {
   const { id } = await addTemplate('Dear {{name}}')
   const { token, read } = await linkTo(id, { max_uses: 3 })

@@ -1,5 +1,7 @@
 import { Buffer } from 'node:buffer'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { ImapFlow, MessageStructureObject } from 'imapflow'
+import { readObject } from '#lib/read.ts'
 import { dataOf } from '../../dataOf.ts'
 import type { FunctionHost } from '../../host.ts'
 import { Refusal } from '../../reply.ts'
@@ -27,19 +29,43 @@ export async function inMail<T>(
   )
   if (!mail) throw new Refusal(404, 'not_found', 'This mail isn’t open to you, or it is gone.')
   return inBox(host, mail.account_id, async (box) => {
-    const [place] = dataOf(await box.db.rpc('postara_place_of', { p_message_id: messageId }))
-    if (place) {
-      const { uidValidity } = await box.client.mailboxOpen(place.path, { readOnly: true })
-      const uid = String(place.uid)
-      // Where its numbers have begun anew, this one is another mail's, which may be for its owner alone.
-      const found =
-        String(uidValidity) === place.validity &&
-        (await box.client.fetchOne(uid, { uid: true, bodyStructure: true }, { uid: true }))
-      const structure = found ? found.bodyStructure : undefined
-      if (structure) return work(box, uid, structure)
+    for (const time of [...pauses, undefined]) {
+      try {
+        return await whereItLies(box, messageId, work)
+      } catch (error) {
+        if (!isMoved(error) || !box.client.usable) throw error
+      }
+      if (time) await pause(time)
     }
     throw moved()
   })
+}
+
+/** A mail is moved first, and its new place known a moment later: a filter may pass it on and archive it at once. */
+const pauses = [100, 200, 400, 800, 1000]
+
+/** Servers also answer "no" to whoever asks for a mail that left the folder meanwhile. */
+const isMoved = (error: unknown) =>
+  error instanceof Refusal
+    ? error.code === 'moved'
+    : readObject(error).code === 'DownloadIncomplete' || readObject(error).responseStatus === 'NO'
+
+async function whereItLies<T>(
+  box: Box,
+  messageId: string,
+  work: (box: Box, uid: string, structure: MessageStructureObject) => Promise<T>,
+): Promise<T> {
+  const [place] = dataOf(await box.db.rpc('postara_place_of', { p_message_id: messageId }))
+  if (!place) throw moved()
+  const { uidValidity } = await box.client.mailboxOpen(place.path, { readOnly: true })
+  const uid = String(place.uid)
+  // Where its numbers have begun anew, this one is another mail's, which may be for its owner alone.
+  const found =
+    String(uidValidity) === place.validity &&
+    (await box.client.fetchOne(uid, { uid: true, bodyStructure: true }, { uid: true }))
+  const structure = found ? found.bodyStructure : undefined
+  if (!structure) throw moved()
+  return work(box, uid, structure)
 }
 
 const moved = () =>

@@ -2,6 +2,7 @@ import { createHash, createHmac } from 'node:crypto'
 import { createTransport, type SendMailOptions } from 'nodemailer'
 import type { Database } from '#lib/database.generated.ts'
 import { type MailAddress, readAddresses, writeAddress } from '#lib/mail/addresses.ts'
+import { withPictures } from '#lib/mail/withPictures.ts'
 import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import { escapeHtml } from '#lib/text.ts'
 import { asService } from '../../clients.ts'
@@ -150,10 +151,9 @@ async function passOn(host: FunctionHost, messageId: string) {
     `Subject: ${head.subject}`,
     `To: ${readAddresses(head.to).map(writeAddress).join(', ')}`,
   ]
-  const body = Object.entries(page.pictures).reduce(
-    (html, [id, picture]) => html.replaceAll(`cid:${id}`, picture),
-    page.html || `<pre style="white-space:pre-wrap">${escapeHtml(page.text)}</pre>`,
-  )
+  const body = page.html
+    ? withPictures(page.html, page.pictures)
+    : `<pre style="white-space:pre-wrap">${escapeHtml(page.text)}</pre>`
   return {
     html: `<p>${lines.map(escapeHtml).join('<br>')}</p>${body}`,
     files: files.map(({ name, type, bytes }) => ({

@@ -55,6 +55,8 @@ export function VersionsPanel({ template, text }: PanelProps) {
           <ol className="flex flex-col gap-2">
             {versions.map((row) => {
               const isCurrent = row.version === template.version
+              // Whoever wrote on since the latest one may want to go back to it.
+              const isShown = isCurrent && row.revision === template.revision && !text.isDirty
               return (
                 <li key={row.id} className="rounded-lg border px-3 py-2">
                   <p className="flex flex-wrap items-center gap-1.5">
@@ -73,7 +75,7 @@ export function VersionsPanel({ template, text }: PanelProps) {
                       {row.changelog}
                     </p>
                   )}
-                  {!isCurrent && (
+                  {!isShown && (
                     <Button
                       size="sm"
                       variant="ghost"

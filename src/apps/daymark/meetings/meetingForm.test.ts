@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import { changeOf, formOf } from './meetingForm.ts'
+
+it('leaves a series where it began, and by its own clocks, whoever changes it', () => {
+  const stored = {
+    starts_at: '2027-01-04T14:00:00+00:00',
+    ends_at: '2027-01-04T14:30:00+00:00',
+    timezone: 'Europe/Vienna',
+    recurrence_type: 'weekly',
+  }
+  // Three in the afternoon in Vienna, after the clocks have changed there.
+  const shown = { starts_at: '2027-04-05T13:00:00.000Z', ends_at: '2027-04-05T13:30:00.000Z' }
+  const form = { ...formOf({ ...stored, ...shown }), title: 'Renamed' }
+  const times = { timezone: 'Europe/Vienna', starts_at: '2027-01-04T14:00:00.000Z' }
+  expect(changeOf(stored, shown, form)).toMatchObject({ ...times, title: 'Renamed' })
+  // A day later, for all of them.
+  expect(changeOf(stored, shown, { ...form, date: '2027-04-06' })).toMatchObject({
+    ...times,
+    starts_at: '2027-01-05T14:00:00.000Z',
+    ends_at: '2027-01-05T14:30:00.000Z',
+  })
+  // This one alone is left.
+  expect(changeOf(stored, shown, { ...form, recurrenceType: 'none' }).starts_at).toBe(
+    shown.starts_at,
+  )
+})

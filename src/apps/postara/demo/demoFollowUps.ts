@@ -1,0 +1,96 @@
+const hour = 3_600_000
+const began = Date.now()
+
+const followUp = (
+  at: number,
+  recipientName: string,
+  recipientEmail: string,
+  subject: string,
+  text: string,
+  hoursAgo: number,
+  expectedReplyHours: number,
+) => ({
+  id: `fu-${at}`,
+  recipientName,
+  recipientEmail,
+  subject,
+  text,
+  sentAt: new Date(began - hoursAgo * hour),
+  expectedReplyHours,
+})
+
+/** Letters that nobody has answered yet. All of it is invented. */
+export const demoFollowUps = [
+  followUp(
+    1,
+    'Ravi Menon',
+    'ravi@menonprint.example',
+    'Quote for the catalogue',
+    'Could you send the quote for 500 copies? We print in February.',
+    72,
+    24,
+  ),
+  followUp(
+    2,
+    'Greta Holm',
+    'greta@holmlegal.example',
+    'Two questions on the lease',
+    'Who pays for the lift, and may we put up a sign at the door?',
+    48,
+    48,
+  ),
+  followUp(
+    3,
+    'Paulo Reis',
+    'paulo@reisfood.example',
+    'Menu for the opening',
+    'Forty guests, a third of them vegetarian. What do you suggest?',
+    26,
+    24,
+  ),
+  followUp(
+    4,
+    'Nadia Farouk',
+    'nadia@faroukbuild.example',
+    'Date for the inspection',
+    'Would the 14th suit you? The scaffolding comes down on the 16th.',
+    96,
+    48,
+  ),
+  followUp(
+    5,
+    'Elin Strand',
+    'elin@strandphoto.example',
+    'Pictures of the team',
+    'Could we have the pictures in black and white, too?',
+    12,
+    24,
+  ),
+  followUp(
+    6,
+    'Owen Clarke',
+    'owen@clarkeit.example',
+    'Access for the new laptops',
+    'Three colleagues start on Monday. Can you set up their access by then?',
+    6,
+    12,
+  ),
+  followUp(
+    7,
+    'Yuki Arai',
+    'yuki@araidesign.example',
+    'Second draft of the logo',
+    'We like the second one. Could the line be a little thinner?',
+    120,
+    72,
+  ),
+  followUp(
+    8,
+    'Marta Kowal',
+    'marta@kowaltravel.example',
+    'Rooms for the offsite',
+    'Are the twelve rooms still free for the first week of May?',
+    36,
+    12,
+  ),
+]
