@@ -242,6 +242,8 @@ function exportChartElement(
     valAxisLabelColor: color,
     barGapWidthPct: 30,
     valGridLine: { style: 'dash', color: 'E2E8F0', size: 0.5 },
+    // Or one area hides those behind it.
+    ...(kind === 'area' && { chartColorsOpacity: 30 }),
     ...(kind === 'doughnut' && { holeSize: 50 }),
     ...(isRound && { showPercent: true, dataLabelFontSize: fontSize, dataLabelColor: 'FFFFFF' }),
   })
