@@ -6,6 +6,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Badge, StatusBadge, type Tone } from '#core/ui/Badge.tsx'
@@ -25,6 +26,7 @@ import { accommodations, accommodationTypes, timeFor } from '#lib/assessments/ac
 import { timeAgo } from '#lib/relativeTime.ts'
 import { HueChip } from '../parts/chips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
+import { AccessibilityChecks } from './AccessibilityChecks.tsx'
 
 const requestsIn = (workspaceId: string) =>
   tableQuery({
@@ -56,7 +58,7 @@ const statuses: Record<string, { label: string; tone: Tone }> = {
 
 /** Tests that fit people with disabilities. What they write about it is for admins alone. */
 export default function AccessibilityManager() {
-  const [tab, setTab] = useState<'requests' | 'catalogue'>('requests')
+  const [tab, setTab] = useState<'requests' | 'catalogue' | 'checks'>('requests')
   return (
     <>
       <Tabs
@@ -66,9 +68,12 @@ export default function AccessibilityManager() {
         tabs={[
           { value: 'requests', label: 'Requests' },
           { value: 'catalogue', label: 'Accommodations' },
+          { value: 'checks', label: 'Checks' },
         ]}
       />
-      {tab === 'requests' ? <Requests /> : <Catalogue />}
+      {tab === 'requests' && <Requests />}
+      {tab === 'catalogue' && <Catalogue />}
+      {tab === 'checks' && <AccessibilityChecks />}
     </>
   )
 }
@@ -245,24 +250,49 @@ function DecideDialog({ request, isGranted, onClose }: DecideDialogProps) {
   )
 }
 
-const Catalogue = () => (
-  <div className="@container">
-    <div className="grid @2xl:grid-cols-2 gap-3">
-      {accommodations.map(({ name, description, type, isDefault, config }) => (
-        <Card key={name} className="flex flex-col gap-1.5">
-          <span className="flex items-center gap-2 font-medium">
-            <span className="truncate">{name}</span>
-            {isDefault && <Badge tone="primary">DEFAULT</Badge>}
-          </span>
-          <span className="text-muted-foreground">{description}</span>
-          <span className="flex items-center gap-2 text-muted-foreground text-xs">
-            <HueChip color={accommodationTypes[type].color}>
-              {accommodationTypes[type].label}
-            </HueChip>
-            {Object.entries(config ?? {}).map(([key, value]) => `${key}: ${value}`)}
-          </span>
-        </Card>
-      ))}
+/** What was granted in the workspace, each time that it was. */
+const grantedIn = (workspaceId: string) =>
+  tableQuery({
+    key: ['examora-granted', workspaceId],
+    tables: ['examora_requests'],
+    enabled: Boolean(workspaceId),
+    read: async () => {
+      const rows = await readAll((from, to) =>
+        supabase
+          .from('examora_requests')
+          .select('accommodations')
+          .match({ workspace_id: workspaceId, status: 'approved' })
+          .order('id')
+          .range(from, to),
+      )
+      return rows.flatMap((row) => row.accommodations)
+    },
+  })
+
+function Catalogue() {
+  const { data: granted } = useQuery(grantedIn(useExamora().workspaceId))
+  return (
+    <div className="@container">
+      <div className="grid @2xl:grid-cols-2 gap-3">
+        {accommodations.map(({ name, description, type, isDefault, config }) => (
+          <Card key={name} className="flex flex-col gap-1.5">
+            <span className="flex items-center gap-2 font-medium">
+              <span className="truncate">{name}</span>
+              {isDefault && <Badge tone="primary">DEFAULT</Badge>}
+            </span>
+            <span className="text-muted-foreground">{description}</span>
+            <span className="flex items-center gap-2 text-muted-foreground text-xs">
+              <HueChip color={accommodationTypes[type].color}>
+                {accommodationTypes[type].label}
+              </HueChip>
+              {granted && `${granted.filter((each) => each === name).length} applied`}
+              {Object.entries(config ?? {}).map(([key, value]) => (
+                <span key={key}>{`${key}: ${value}`}</span>
+              ))}
+            </span>
+          </Card>
+        ))}
+      </div>
     </div>
-  </div>
-)
+  )
+}

@@ -1,6 +1,7 @@
 import { Download, FileUp, Mail, Plus, Send, Trash2, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CommandMenu } from '#core/ui/CommandMenu.tsx'
@@ -14,6 +15,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { candidateStatuses } from '#lib/assessments/vocabulary.ts'
 import { isEmail } from '#lib/email.ts'
@@ -27,12 +29,18 @@ import { FilterChips } from '../parts/FilterChips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { type AssessmentCandidate, addCandidates, candidates } from '../records/candidates.ts'
 import { useCounts } from '../records/figures.ts'
+import { CandidateBoard } from './CandidateBoard.tsx'
 import { CandidateProfile } from './CandidateProfile.tsx'
 
 export default function CandidateManagement() {
   const { detail } = useFrame()
   return detail ? <CandidateProfile key={detail} id={detail} /> : <CandidateList />
 }
+
+const looks = [
+  { value: 'list' as const, label: 'List' },
+  { value: 'board' as const, label: 'Board' },
+]
 
 const importFields = [
   { key: 'name', label: 'Name', required: true, headers: ['full name', 'candidate'] },
@@ -55,6 +63,9 @@ function CandidateList() {
   const counts = useCounts(workspaceId).data?.candidates
   const [search, setSearch] = useState('')
   const [status, setStatus] = useState('')
+  const [look, setLook] = useStoredValue('examora-candidates-look', (stored) =>
+    stored === 'board' ? ('board' as const) : ('list' as const),
+  )
   const [sort, setSort] = useState<Sort>()
   const [asked, setAsked] = useState<'add' | 'import'>()
   const [invited, setInvited] = useState<string[]>()
@@ -154,19 +165,22 @@ function CandidateList() {
     <>
       <Toolbar>
         <SearchField label="Search candidates" value={search} onValueChange={setSearch} />
-        <FilterChips
-          label="Status"
-          value={status}
-          onValueChange={setStatus}
-          options={[
-            { value: '', label: 'All' },
-            ...Object.entries(candidateStatuses).map(([value, { label }]) => ({
-              value,
-              label,
-              count: counts?.[value] ?? 0,
-            })),
-          ]}
-        />
+        <SegmentedControl label="Show as" options={looks} value={look} onValueChange={setLook} />
+        {look === 'list' && (
+          <FilterChips
+            label="Status"
+            value={status}
+            onValueChange={setStatus}
+            options={[
+              { value: '', label: 'All' },
+              ...Object.entries(candidateStatuses).map(([value, { label }]) => ({
+                value,
+                label,
+                count: counts?.[value] ?? 0,
+              })),
+            ]}
+          />
+        )}
         <span className="ml-auto flex gap-2">
           <CommandButton command={add} />
           <CommandMenu
@@ -184,32 +198,35 @@ function CandidateList() {
           />
         </span>
       </Toolbar>
-      <DataTable
-        label="Candidates"
-        columns={columns}
-        rows={query.data}
-        query={query}
-        rowId={({ id }) => id}
-        onSort={setSort}
-        fill
-        onOpen={({ id }) => open(`candidates/${id}`)}
-        rowCommands={(row) => withPicked([row])}
-        selectionCommands={withPicked}
-        empty={
-          search || status ? (
-            <EmptyState icon={Users} title="No candidates found" />
-          ) : (
-            <EmptyState
-              icon={Users}
-              title="No candidates yet"
-              description="Add people one by one, from a file, or while you invite them."
-              command={add}
-              secondaryAction={{ label: 'Import a file', onClick: () => setAsked('import') }}
-            />
-          )
-        }
-      />
-      {readOn && rows.length > 0 && (
+      {look === 'board' && <CandidateBoard search={search} />}
+      {look === 'list' && (
+        <DataTable
+          label="Candidates"
+          columns={columns}
+          rows={query.data}
+          query={query}
+          rowId={({ id }) => id}
+          onSort={setSort}
+          fill
+          onOpen={({ id }) => open(`candidates/${id}`)}
+          rowCommands={(row) => withPicked([row])}
+          selectionCommands={withPicked}
+          empty={
+            search || status ? (
+              <EmptyState icon={Users} title="No candidates found" />
+            ) : (
+              <EmptyState
+                icon={Users}
+                title="No candidates yet"
+                description="Add people one by one, from a file, or while you invite them."
+                command={add}
+                secondaryAction={{ label: 'Import a file', onClick: () => setAsked('import') }}
+              />
+            )
+          }
+        />
+      )}
+      {look === 'list' && readOn && rows.length > 0 && (
         <CommandButton
           className="self-center"
           variant="outline"

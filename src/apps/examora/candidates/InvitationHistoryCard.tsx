@@ -34,7 +34,7 @@ export function InvitationHistoryCard({ entry, onOpen }: InvitationHistoryCardPr
           </span>
         )}
         <span className="ml-auto">
-          <InvitationChip value={status} />
+          <InvitationChip value={status} sentAt={entry.sentAt} />
         </span>
       </span>
       {typeof score === 'number' && (

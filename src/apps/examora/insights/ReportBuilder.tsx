@@ -1,6 +1,7 @@
 import { Eye, FileBarChart, Pencil, Plus, Printer, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -109,7 +110,15 @@ export default function ReportBuilder() {
           <IconButton
             icon={Trash2}
             label="Delete this report"
-            onClick={() => reports.remove(report.id)}
+            onClick={async () => {
+              const isSure = await confirm({
+                title: `Delete “${report.title}”?`,
+                description: 'The figures that it shows stay where they are.',
+                confirmLabel: 'Delete',
+                destructive: true,
+              })
+              if (isSure) await reports.remove(report.id)
+            }}
           />
           <IconButton icon={Printer} label="Print" onClick={() => print()} />
           <IconButton

@@ -10,7 +10,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { invitationStatuses } from '#lib/assessments/vocabulary.ts'
-import { HueChip, InvitationChip, Score } from '../parts/chips.tsx'
+import { InvitationChip, Score } from '../parts/chips.tsx'
 import { FilterChips } from '../parts/FilterChips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { useCounts } from '../records/figures.ts'
@@ -115,12 +115,7 @@ export default function InvitationManager({ assessmentId }: InvitationManagerPro
         id: 'status',
         header: 'Status',
         width: 130,
-        cell: (row) =>
-          row.status === 'sent' && !row.sent_at ? (
-            <HueChip color="var(--muted-foreground)">Not sent yet</HueChip>
-          ) : (
-            <InvitationChip value={row.status} />
-          ),
+        cell: (row) => <InvitationChip value={row.status} sentAt={row.sent_at} />,
       },
       {
         id: 'score',

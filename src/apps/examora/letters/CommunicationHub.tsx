@@ -159,7 +159,7 @@ function MessageLog() {
       )}
       {shown && (
         <Dialog open onOpenChange={() => setShown(undefined)} title={filled(shown, shown.subject)}>
-          <DialogBody>
+          <DialogBody className="pb-5">
             <p className="whitespace-pre-wrap">{filled(shown, shown.body)}</p>
           </DialogBody>
         </Dialog>

@@ -13,6 +13,7 @@ import {
 } from 'lucide-react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -135,7 +136,19 @@ function PlanCard({ plan }: { plan: Plan }) {
     <Card className="flex flex-col gap-3">
       <header className="flex items-center gap-2">
         <Input aria-label="Name of the plan" className="font-medium" {...heading} />
-        <IconButton icon={Trash2} label={`Delete ${title}`} onClick={() => plans.remove(id)} />
+        <IconButton
+          icon={Trash2}
+          label={`Delete ${title}`}
+          onClick={async () => {
+            const isSure = await confirm({
+              title: `Delete “${title}”?`,
+              description: 'Its steps go with it.',
+              confirmLabel: 'Delete',
+              destructive: true,
+            })
+            if (isSure) await plans.remove(id)
+          }}
+        />
       </header>
       <SortableList
         items={steps}

@@ -41,7 +41,15 @@ const Word = ({ looks, value }: WordProps & { looks: Parameters<typeof lookOf>[0
 export const CategoryChip = (word: WordProps) => <Word looks={testCategories} {...word} />
 export const DifficultyChip = (word: WordProps) => <Word looks={difficultyLevels} {...word} />
 export const CandidateChip = (word: WordProps) => <Word looks={candidateStatuses} {...word} />
-export const InvitationChip = (word: WordProps) => <Word looks={invitationStatuses} {...word} />
+
+/** An invitation is "sent" from the beginning, and its letter once the mail server has taken it. */
+export const InvitationChip = ({ value, sentAt }: WordProps & { sentAt?: string | null }) =>
+  value === 'sent' && !sentAt ? (
+    <HueChip color="var(--muted-foreground)">Not sent yet</HueChip>
+  ) : (
+    <Word looks={invitationStatuses} value={value} />
+  )
+
 export const RecommendationChip = (word: WordProps) => <Word looks={recommendations} {...word} />
 
 /** Words that describe a record: the first few, and how many more there are. */
