@@ -2,6 +2,7 @@ import { PenLine } from 'lucide-react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { useCommands } from '#core/ui/commands.ts'
 import { AccountSwitcher } from './accounts/AccountSwitcher.tsx'
 import { MailAccountGate } from './accounts/MailAccountGate.tsx'
 import { MailAccountsProvider } from './accounts/MailAccountsProvider.tsx'
@@ -62,12 +63,14 @@ function NewLetter() {
   const { openCompose } = useCompose()
   const { sidebar } = useFrame()
   const isNarrow = sidebar.mode === 'collapsed'
+  const label = t('compose.mode.new')
+  useCommands([{ id: 'postara.write', label, icon: PenLine, run: () => openCompose('new') }])
   return (
     <div className="mb-2 grid gap-2">
       <AccountSwitcher isNarrow={isNarrow} />
-      <Button aria-label={t('compose.mode.new')} onClick={() => openCompose('new')}>
+      <Button aria-label={label} onClick={() => openCompose('new')}>
         <PenLine aria-hidden />
-        {!isNarrow && t('compose.mode.new')}
+        {!isNarrow && label}
       </Button>
     </div>
   )

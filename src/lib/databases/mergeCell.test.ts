@@ -6,6 +6,13 @@ it.each([
   ['changed by others, and here back to what it was', 'a', 'a', 'c', 'c'],
   ['the same on both sides', null, 'b', 'b', 'b'],
   [
+    'a moment that the database writes in its own way',
+    '2027-01-02T10:00:00.120Z',
+    null,
+    '2027-01-02T10:00:00.12+00:00',
+    null,
+  ],
+  [
     'links added on both sides and one taken out',
     ['x', 'y'],
     ['y', 'own'],

@@ -1,8 +1,16 @@
 import { isObject } from '#lib/read.ts'
 
-/** Whether two stored cells say the same. The database keeps the keys of objects in an order of its own. */
+const moment = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)$/
+
+/**
+ * Whether two stored cells say the same. The database keeps the keys of objects in an order of its own, and writes
+ * "+00:00" where the page has "Z".
+ */
 export function sameCell(a: unknown, b: unknown): boolean {
   if (a === b || (isMissing(a) && isMissing(b))) return true
+  if (typeof a === 'string' && typeof b === 'string') {
+    return moment.test(a) && moment.test(b) && Date.parse(a) === Date.parse(b)
+  }
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((item, index) => sameCell(item, b[index]))
   }

@@ -22,7 +22,7 @@ const letter = {
 
 const tasks = {
   draft_reply:
-    'Write an answer to the last mail, in its language, in the name of whoever was written to. Promise nothing that the mails don’t say. Write the text alone, without a subject.',
+    'Write an answer to the last mail, in its language, in the name of whoever was written to and in the tone that is named. Promise nothing that the mails don’t say. Write the text alone, without a subject.',
   improve:
     'Rewrite this letter in the tone that is named. Keep its language, its facts and its length.',
   expand: 'Write this letter out in more detail. Add no facts. Keep its language.',

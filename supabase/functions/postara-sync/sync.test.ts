@@ -269,8 +269,8 @@ it('sends a letter as it was last written, and only that', async () => {
   await queue('draft-2', 24)
   await queue('draft-3')
   await call('postara-send', { account_id: accountId, idempotency_key: 'draft-3' })
-  // Another window still had it open.
-  expect((await queue('draft-4')).status).toBe('sent')
+  // Another window still had it open. The last look at the mailbox may be the one that sends it.
+  await expect.poll(async () => (await queue('draft-4')).status).toBe('sent')
   const arrived = [1, 2, 3, 4].map((at) => letters.lettersTo(`draft-${at}@y.example`).length)
   expect(arrived).toEqual([0, 0, 1, 0])
 })
@@ -325,6 +325,34 @@ it('opens a mail with its pictures and files, for those who may read it', async 
   expect(await call('postara-open', { messageId: message!.id }, eve)).toMatchObject({
     error: 'not_found',
   })
+})
+
+it('counts who answers the last letter of a sequence', async () => {
+  const own = { account_id: accountId }
+  const { data: sequence } = await ann.client
+    .from('postara_sequences')
+    .insert({ ...own, name: 'Fair', is_active: true })
+    .select('id')
+    .single()
+    .throwOnError()
+  const ours = { ...own, sequence_id: sequence!.id }
+  const steps = [
+    { ...ours, step_order: 1, type: 'email', subject: 'The fair', body: 'Will you come?' },
+    { ...ours, step_order: 2, type: 'final', subject: '', body: 'Last call' },
+  ]
+  await ann.client.from('postara_sequence_steps').insert(steps).throwOnError()
+  const people = ann.client.from('postara_sequence_enrollments')
+  await people.insert({ ...ours, contact_email: 'cat@y.example' }).throwOnError()
+  const status = async () => (await people.select('status').match(ours).single()).data?.status
+  const got = () => letters.lettersTo('cat@y.example')
+  const work = () => backend.service.functions.invoke('run-due-work')
+  await expect.poll(() => work().then(() => got().length), { timeout: 10_000 }).toBe(2)
+  expect(got()[1]).toMatch(/^Subject: Re: The fair\r?$/m)
+  expect(await status()).toBe('completed')
+  const last = /^Message-ID: (.+?)\r?$/im.exec(got()[1]!)![1]!
+  await arrive('Gladly', { From: 'Cat <cat@y.example>', 'In-Reply-To': last })
+  await sync()
+  expect(await status()).toBe('replied')
 })
 
 it('shows new mail at once in an open page', async () => {

@@ -32,7 +32,11 @@ declare v_investor public.capitra_investors;
 begin
   if tg_op <> 'INSERT' and app.capitra_is_contact(old) then
     update public.capitra_investors i set
-      next_follow_up_date = coalesce(next_follow_up_date, old.ended_follow_up),
+      -- Another contact since has done it as well.
+      next_follow_up_date = coalesce(next_follow_up_date, case when not exists (
+        select from public.capitra_activities a
+        where a.investor_id = i.id and a.workspace_id = i.workspace_id and a.id <> old.id and a.date >= old.ended_follow_up
+          and app.capitra_is_contact(a)) then old.ended_follow_up end),
       last_contact_date = case when last_contact_date = old.date then greatest(old.former_contact, (
         select max(a.date) from public.capitra_activities a
         where a.investor_id = i.id and a.workspace_id = i.workspace_id and a.id <> old.id and app.capitra_is_contact(a)))

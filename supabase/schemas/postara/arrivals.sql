@@ -23,8 +23,10 @@ begin
   if v_back is not null then perform app.postara_apply(p_account_id, v_back, 'unarchive'); end if;
   update public.postara_threads t set remind_at = null, remind_days = null from public.postara_messages m
   where m.id = any (v_ids) and not m.is_automatic and t.id = m.thread_id and t.remind_at is not null;
+  -- Most answer the last letter, after which a sequence has nothing more to send.
   update public.postara_sequence_enrollments e set status = 'replied', next_run_at = null from public.postara_messages m
-  where m.id = any (v_ids) and not m.is_automatic and e.account_id = p_account_id and e.contact_email = lower(m.from_email) and e.status in ('pending', 'running');
+  where m.id = any (v_ids) and not m.is_automatic and e.account_id = p_account_id and e.contact_email = lower(m.from_email)
+    and (e.status in ('pending', 'running') or e.status = 'completed' and e.thread_id = m.thread_id);
 
   perform app.postara_filter(p_account_id, v_ids, true);
   perform app.postara_tell_of_absence(p_account_id, v_ids);

@@ -148,7 +148,7 @@ begin
   end if;
   if v_status = 'failed' then
     update public.postara_sequence_enrollments set status = 'bounced', next_run_at = null, stopped_reason = left(p_error, 500)
-    where id = app.as_id(v.payload ->> 'enrollment_id') and status in ('pending', 'running');
+    where id = app.as_id(v.payload ->> 'enrollment_id') and status in ('pending', 'running', 'completed');
   end if;
   insert into public.postara_send_log (account_id, send_id, status, error_message, metadata)
   values (v.account_id, v.id, v_status, left(p_error, 500), jsonb_build_object('subject', v.payload ->> 'subject', 'to', v.payload -> 'to'));

@@ -113,7 +113,7 @@ begin
   execute format('select jsonb_build_object(
     ''inbox'', (select count(*) from (select from public.postara_threads where account_id = $1 and not (is_archived or is_trashed or is_junk or is_snoozed) and not is_read and %1$s limit 10000) t),
     ''snoozed'', (select count(*) from public.postara_threads where account_id = $1 and is_snoozed and not is_trashed and %1$s),
-    ''reminders'', (select count(*) from public.postara_threads where account_id = $1 and remind_at <= now() and %1$s))', v_seen)
+    ''reminders'', (select count(*) from public.postara_threads where account_id = $1 and remind_at <= now() and not is_trashed and %1$s))', v_seen)
   into v_folders using p_account_id;
   return jsonb_build_object('filters', v_filters, 'folders', v_folders || jsonb_build_object(
     -- One that was sent for later stands in the outbox.

@@ -1,4 +1,4 @@
--- Each morning: who has a follow-up that day hears of it, and what was deleted long ago comes to an end.
+-- Each morning: who has a follow-up that day hears of it, or an owner once they have left, and what was deleted long ago comes to an end.
 
 create or replace function app.purselo_plan_day(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
@@ -20,7 +20,7 @@ declare
   v_zone constant text := app.workspace_zone(p_workspace_id);
   v_today constant date := app.workspace_day(p_workspace_id);
 begin
-  perform app.notify(array_agg(a order by a.follow_up_at), 'follow_up_due', array[a.created_by], jsonb_build_object(
+  perform app.notify(array_agg(a order by a.follow_up_at), 'follow_up_due', array[app.first_here(p_workspace_id, a.created_by)], jsonb_build_object(
     'notice', 'A follow-up is due today', 'notices', '%s follow-ups are due today', 'place', 'activities'))
   from public.purselo_activities a
   where a.workspace_id = p_workspace_id and a.completed_at is null and a.created_by is not null

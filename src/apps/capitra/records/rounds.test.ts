@@ -49,8 +49,19 @@ it('moves the last contact with what was logged, and brings all back when it is 
     last_contact_date: '2027-01-10',
     next_follow_up_date: null,
   })
-  await ann.client.from('capitra_activities').delete().eq('id', call).throwOnError()
+  const takeBack = (contact: string) =>
+    ann.client.from('capitra_activities').delete().eq('id', contact).throwOnError()
+  await takeBack(call)
   expect(await investor(id)).toMatchObject(days)
+
+  // What another contact has done as well stays done.
+  const first = await log(id, '2027-01-10')
+  await log(id, '2027-01-11')
+  await takeBack(first)
+  expect(await investor(id)).toMatchObject({
+    last_contact_date: '2027-01-11',
+    next_follow_up_date: null,
+  })
 })
 
 it('knows when each stage was reached, and forgets those that were a mistake', async () => {

@@ -5,7 +5,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { useDesk } from '../frame/desk.ts'
 import { useMoney } from '../parts/money.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
-import { DeletedRecords } from './DeletedRecords.tsx'
+import { DeletedOfRound } from './DeletedOfRound.tsx'
 
 /** The round in front, and what letters and scores say of its company. */
 export default function RoundSettings() {
@@ -54,7 +54,7 @@ export default function RoundSettings() {
     <>
       <SettingList title="The round">{list(facts)}</SettingList>
       <SettingList title="The company">{list(company)}</SettingList>
-      <DeletedRecords />
+      <DeletedOfRound />
       {canEdit && (
         <div className="mt-4 flex gap-2">
           <Button onClick={() => ask({ kind: 'round', round: activeRound })}>Edit</Button>

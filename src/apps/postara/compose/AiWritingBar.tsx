@@ -15,6 +15,7 @@ import {
   type MailAiRequest,
   usePostaraAI,
 } from '../records/mailAi.ts'
+import { useMailPreferences } from '../settings/preferences.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { analyzeTone } from './analyzeTone.ts'
 import { type ComposeDraft, textOfHtml } from './composeDraft.ts'
@@ -33,6 +34,7 @@ export function AiWritingBar({
   const { t } = useMailLocale()
   const [result, setResult] = useState('')
   const call = usePostaraAI(setResult)
+  const { tonePreference } = useMailPreferences().preferences
   const mayAsk = Boolean(account?.ai_since)
   const written = textOfHtml(draft.body)
   const ask = async (
@@ -76,7 +78,7 @@ export function AiWritingBar({
         )}
         {mayAsk &&
           draft.replyToThreadId &&
-          button(t('aiBar.draftReply'), () => ask('draft_reply'), false)}
+          button(t('aiBar.draftReply'), () => ask('draft_reply', { tone: tonePreference }), false)}
         <DropdownMenu
           trigger={
             <Button variant="ghost" size="sm" disabled={call.isRunning || !written}>

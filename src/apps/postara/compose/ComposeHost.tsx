@@ -195,7 +195,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
   const latestSend = useRef(send)
   latestSend.current = send
   const answerAtOnce = useCallback<ComposeState['answerAtOnce']>(
-    async (thread, text) => latestSend.current(await begin('reply', thread, { text }), []),
+    async (mode, thread, text) => latestSend.current(await begin(mode, thread, { text }), []),
     [begin],
   )
 

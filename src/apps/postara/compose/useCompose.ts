@@ -11,7 +11,7 @@ export interface ComposeState {
     options?: { message?: MailMessage; text?: string; to?: string },
   ) => void
   /** Answers a thread without a window; it can be taken back like every letter. */
-  answerAtOnce: (thread: MailThread, text: string) => Promise<void>
+  answerAtOnce: (mode: ComposeMode, thread: MailThread, text: string) => Promise<void>
   /** Opens one that was begun before. Without a quote, it gets that of the mail it answers. */
   restoreCompose: (draft: ComposeDraft, draftId?: string, quote?: string) => void
   closeCompose: () => void

@@ -10,18 +10,24 @@ export const sample = <T>(data: T) => ({ data, error: null, refetch: () => {} })
 
 /** The figures of the samples, counted as those of a mailbox are. */
 export function demoFigures(days: number) {
-  const mails = demoThreads('inbox')
+  const mails = demoThreads('all')
     .flatMap(({ messages = [] }) => messages)
     .filter(({ sent_at }) => Date.now() - Date.parse(sent_at ?? '') < days * day)
     .map((mail) => ({ ...mail, at: new Date(mail.sent_at ?? '') }))
   const perDay = Map.groupBy(mails, ({ at }) => at.toLocaleDateString('sv'))
+  const received = mails.filter(({ is_sent }) => !is_sent)
   const perHour = Map.groupBy(mails, ({ at }) => `${at.getDay() || 7} ${at.getHours()}`)
   return readFigures({
-    sent: 0,
-    received: mails.length,
-    days: Object.fromEntries([...perDay].map(([name, those]) => [name, [0, those.length]])),
+    sent: mails.length - received.length,
+    received: received.length,
+    days: Object.fromEntries(
+      [...perDay].map(([name, those]) => {
+        const sent = those.filter(({ is_sent }) => is_sent).length
+        return [name, [sent, those.length - sent]]
+      }),
+    ),
     hours: [...perHour].map(([name, those]) => [...name.split(' ').map(Number), those.length]),
-    people: mails.map(({ from_email, from_name, sent_at }) => ({
+    people: received.map(({ from_email, from_name, sent_at }) => ({
       email: from_email,
       name: from_name,
       received: 1,

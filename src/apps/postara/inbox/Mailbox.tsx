@@ -1,9 +1,22 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Archive, Inbox, MailOpen, PenLine, Star, Trash2 } from 'lucide-react'
+import {
+  Archive,
+  Forward,
+  Inbox,
+  Keyboard,
+  type LucideIcon,
+  MailOpen,
+  PenLine,
+  Reply,
+  ReplyAll,
+  Star,
+  Trash2,
+} from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { cn } from '#core/ui/cn.ts'
+import { useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -19,7 +32,7 @@ import { useMailAccounts } from '../records/accounts.ts'
 import { labels } from '../records/labels.ts'
 import type { MailThread } from '../records/mail.ts'
 import { type ThreadWish, useMailCounts, useThreads } from '../records/threads.ts'
-import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { type MailText, useMailLocale } from '../texts/useMailLocale.tsx'
 import { ThreadView } from '../thread/ThreadView.tsx'
 import { CategoryBar, QuickFilterBar } from './filterBars.tsx'
 import { folders, type QuickFilter, quickFilters } from './folders.ts'
@@ -127,9 +140,34 @@ export default function Mailbox() {
       ),
       c: () => openCompose('new'),
       z: commands.undo,
-      '?': () => setKeysShown(true),
     },
   })
+
+  // Their keys are followed above.
+  const offer = (id: MailText, icon: LucideIcon, run: (thread: MailThread) => unknown) => ({
+    id: `postara.${id}`,
+    label: t(id),
+    icon,
+    group: current?.subject || t('list.noSubject'),
+    available: current !== undefined,
+    run: on(run),
+  })
+  useCommands([
+    offer('threadMenu.reply', Reply, commands.reply),
+    offer('threadMenu.replyAll', ReplyAll, commands.replyAll),
+    offer('threadMenu.forward', Forward, commands.forward),
+    offer('threadMenu.archive', Archive, (thread) => commands.archive([thread])),
+    offer('threadMenu.trash', Trash2, (thread) => commands.trash([thread])),
+    offer('threadMenu.markUnread', Inbox, (thread) => commands.act([thread], 'mark_unread')),
+    {
+      // In place of the frame's, which knows nothing of mail.
+      id: 'shortcuts.show',
+      label: t('kbd.title'),
+      icon: Keyboard,
+      shortcut: '?',
+      run: () => setKeysShown(true),
+    },
+  ])
 
   const isAlone = isNarrow || prefs.readingPanePosition === 'off'
   const isListShown = !isAlone || !selectedId

@@ -11,12 +11,12 @@ export interface MailKeys {
   composeOpen: boolean
   select: (id: string | undefined) => void
   jumpTo: (folder: FolderKey) => void
-  /** By key; each is about the selected thread but for "c", "z" and "?". */
+  /** By key; each is about the selected thread but for "c" and "z". */
   does: Readonly<Partial<Record<string, () => void>>>
 }
 
 /** What needs no selected thread. */
-const always = new Set(['c', 'z', '?', '/'])
+const always = new Set(['c', 'z', '/'])
 
 /**
  * The inbox by single keys. Those with Ctrl, Command or Alt stay the system's, and so do the ones pressed in a field, a

@@ -17,11 +17,12 @@ export function useThreadCommands(onGone?: (threads: readonly MailThread[]) => v
   const { accountId, demoMode } = useMailAccounts()
   const { openCompose } = useCompose()
   return useMemo(() => {
+    const needsMailbox = () => {
+      toast.message(t('demo.needsMailbox'))
+      return false
+    }
     const act = async (threads: readonly MailThread[], action: ThreadAction, at?: Date) => {
-      if (demoMode || !accountId) {
-        toast.message(t('demo.needsMailbox'))
-        return false
-      }
+      if (demoMode || !accountId) return needsMailbox()
       // A failure has told itself, and the lists are as they were.
       return actOnThreads(accountId, threads, action, at).then(
         () => true,
@@ -36,6 +37,7 @@ export function useThreadCommands(onGone?: (threads: readonly MailThread[]) => v
         text: 'archived' | 'trashed' | 'junked' | 'snoozed',
       ) =>
       async (threads: readonly MailThread[], at?: Date) => {
+        if (demoMode) return void needsMailbox()
         onGone?.(threads)
         if (!(await act(threads, action, at))) return
         const undo = () => {
@@ -55,8 +57,14 @@ export function useThreadCommands(onGone?: (threads: readonly MailThread[]) => v
       act,
       star: (threads: readonly MailThread[]) =>
         act(threads, threads.every(({ is_starred }) => is_starred) ? 'unstar' : 'star'),
-      note: (threads: readonly MailThread[], notes: Parameters<typeof noteThreads>[2]) =>
-        accountId ? noteThreads(accountId, threads, notes).catch(() => {}) : undefined,
+      /** Gives whether it is noted. */
+      note: async (threads: readonly MailThread[], notes: Parameters<typeof noteThreads>[2]) => {
+        if (demoMode || !accountId) return needsMailbox()
+        return noteThreads(accountId, threads, notes).then(
+          () => true,
+          () => false,
+        )
+      },
       /** New mail from this address goes to the trash. */
       block: async (pattern: string) => {
         if (demoMode || !accountId) return toast.success(t('blocklist.toastDemo'))

@@ -10,6 +10,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Ring } from '#core/ui/Ring.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Sparkline } from '#core/ui/Sparkline.tsx'
+import { addDays, localToday } from '#lib/day.ts'
 import { demoFigures, demoHealth, sample } from '../demo/demoFigures.ts'
 import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
@@ -21,6 +22,10 @@ import { TodayCard } from './TodayCard.tsx'
 const weekdays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 const periods = ['7', '30', '90'] as const
 
+/** Those without mail among them. */
+const lastDays = (count: number) =>
+  Array.from({ length: count }, (_, at) => addDays(localToday(), at + 1 - count))
+
 const countAt = (hours: readonly [number, number, number][], row: number, column: number) =>
   hours.find(([weekday, hour]) => weekday === row + 1 && hour === column)?.[2] ?? 0
 
@@ -29,6 +34,7 @@ export default function MailAnalytics() {
   const { t } = useMailLocale()
   const { accountId, isOwn, demoMode } = useMailAccounts()
   const [period, setPeriod] = useState<(typeof periods)[number]>('7')
+  const none = t('analytics.none')
   const own = isOwn ? accountId : null
   const stored = useQuery(figuresQuery(own, Number(period)))
   const storedHealth = useQuery(healthQuery(own))
@@ -48,23 +54,30 @@ export default function MailAnalytics() {
         {({ sent, received, answerHours, days, hours }) => (
           <>
             <div className="grid gap-4 sm:grid-cols-3">
-              <KpiCard icon={Send} label={t('analytics.sent')} value={sent} />
-              <KpiCard icon={Inbox} label={t('analytics.received')} value={received} />
+              <KpiCard icon={Send} label={t('analytics.sent')} value={sent} emptyHint={none} />
+              <KpiCard
+                icon={Inbox}
+                label={t('analytics.received')}
+                value={received}
+                emptyHint={none}
+              />
               <KpiCard
                 icon={Timer}
                 label={t('analytics.answerTime')}
                 value={answerHours ?? 0}
                 formattedValue={answerHours === null ? '—' : `${answerHours.toFixed(1)} h`}
                 exact
+                emptyHint={none}
               />
             </div>
             <ChartCard
               title={t('analytics.perDay')}
               kind="bar"
               xKey="name"
-              data={[...days]
-                .sort(([a], [b]) => a.localeCompare(b))
-                .map(([day, counts]) => ({ name: day.slice(5), ...counts }))}
+              data={lastDays(Number(period)).map((day) => ({
+                name: day.slice(5),
+                ...(days.get(day) ?? { received: 0, sent: 0 }),
+              }))}
               series={[
                 { key: 'received', label: t('analytics.received') },
                 { key: 'sent', label: t('analytics.sent') },

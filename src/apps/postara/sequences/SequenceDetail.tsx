@@ -73,7 +73,8 @@ export function SequenceDetail({
             </span>
             <span className="min-w-0 flex-1">
               <span className="block truncate font-medium">
-                {step.subject || t('list.noSubject')}
+                {step.subject ||
+                  (at > 0 && own[0]?.subject ? `Re: ${own[0].subject}` : t('list.noSubject'))}
               </span>
               <span className="line-clamp-2 text-muted-foreground">{step.body}</span>
               <span className="text-muted-foreground text-xs">

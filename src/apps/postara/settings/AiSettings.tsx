@@ -2,10 +2,12 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { write } from '#core/data/write.ts'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
-import { useMailPreferences } from './preferences.ts'
+import { tonePreferences, useMailPreferences } from './preferences.ts'
 
 export default function AiSettings() {
   const { t, dir } = useMailLocale()
@@ -28,7 +30,7 @@ export default function AiSettings() {
     <div dir={dir}>
       <SettingList>
         <Switch
-          label={t('ai.allow', { address: account?.address ?? '—' })}
+          label={t('ai.allow', { address: account?.address ?? t('connect.yourMailbox') })}
           description={t(isOwn ? 'ai.allowDesc' : 'settings.ownOnly')}
           disabled={!isOwn}
           checked={Boolean(account?.ai_since)}
@@ -47,6 +49,14 @@ export default function AiSettings() {
           checked={preferences.smartComposeEnabled}
           onCheckedChange={(smartComposeEnabled) => setPreferences({ smartComposeEnabled })}
         />
+        <Field label={t('ai.tone')} layout="row">
+          <Select
+            disabled={!account?.ai_since}
+            options={tonePreferences.map((value) => ({ value, label: t(`tone.${value}`) }))}
+            value={preferences.tonePreference}
+            onValueChange={(tonePreference) => setPreferences({ tonePreference })}
+          />
+        </Field>
       </SettingList>
     </div>
   )

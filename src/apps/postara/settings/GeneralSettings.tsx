@@ -4,7 +4,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { panePositions, useMailViewPrefs, viewModes } from '../inbox/Mailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { locales, useMailLocale } from '../texts/useMailLocale.tsx'
-import { undoDelays, useMailPreferences } from './preferences.ts'
+import { defaultReplies, undoDelays, useMailPreferences } from './preferences.ts'
 
 export default function GeneralSettings() {
   const { t, locale, setLocale, dir } = useMailLocale()
@@ -37,6 +37,13 @@ export default function GeneralSettings() {
             options={panePositions.map((value) => ({ value, label: t(`general.pane.${value}`) }))}
             value={view.readingPanePosition}
             onValueChange={(readingPanePosition) => setView({ ...view, readingPanePosition })}
+          />
+        </Field>
+        <Field label={t('general.defaultReply')} layout="row">
+          <Select
+            options={defaultReplies.map((value) => ({ value, label: t(`general.to.${value}`) }))}
+            value={preferences.defaultReply}
+            onValueChange={(defaultReply) => setPreferences({ defaultReply })}
           />
         </Field>
         <Field label={t('general.undoDelay')} layout="row" help={t('general.undoDelayHelp')}>

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { type Json, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { write } from '#core/data/write.ts'
@@ -9,6 +10,8 @@ import { readAlertPrefs } from '../inbox/useNewMail.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { useMailPreferences } from './preferences.ts'
+
+const mayTell = () => 'Notification' in globalThis && Notification.permission === 'granted'
 
 export default function NotificationSettings() {
   const { t, dir } = useMailLocale()
@@ -28,6 +31,8 @@ export default function NotificationSettings() {
         ),
       changes: ['postara_accounts'],
     })
+  // On from the beginning, but a browser asks its user first.
+  const [isAllowed, setAllowed] = useState(mayTell)
   const switchOn = async (desktopNotifications: boolean) => {
     if (
       desktopNotifications &&
@@ -37,6 +42,7 @@ export default function NotificationSettings() {
       toast.error(t('notifications.refused'))
       return
     }
+    setAllowed(mayTell())
     await setPreferences({ desktopNotifications })
   }
   return (
@@ -45,7 +51,7 @@ export default function NotificationSettings() {
         <Switch
           label={t('notifications.desktop')}
           description={t('notifications.desktopDesc')}
-          checked={preferences.desktopNotifications}
+          checked={preferences.desktopNotifications && isAllowed}
           onCheckedChange={switchOn}
         />
         <Switch

@@ -5,13 +5,15 @@ import type { Json } from '#lib/database.generated.ts'
 import { readBoolean, readNumber, readObject, readOneOf, readText } from '#lib/read.ts'
 
 export const undoDelays = [5, 10, 20, 30]
+export const defaultReplies = ['reply', 'reply_all'] as const
+export const tonePreferences = ['professional', 'friendly', 'concise'] as const
 
 /** What somebody has set for their mail, on every device. */
 const readPreferences = (stored: unknown) => {
   const held = readObject(stored)
   return {
     undoDelay: readNumber(held.undoDelay, 5),
-    defaultReply: readOneOf(held.defaultReply, ['reply', 'reply_all'], 'reply'),
+    defaultReply: readOneOf(held.defaultReply, defaultReplies, 'reply'),
     desktopNotifications: readBoolean(held.desktopNotifications, true),
     soundEnabled: readBoolean(held.soundEnabled, true),
     quietHoursEnabled: readBoolean(held.quietHoursEnabled, false),
@@ -19,11 +21,7 @@ const readPreferences = (stored: unknown) => {
     quietHoursEnd: readText(held.quietHoursEnd, '07:00'),
     smartRepliesEnabled: readBoolean(held.smartRepliesEnabled, true),
     smartComposeEnabled: readBoolean(held.smartComposeEnabled, false),
-    tonePreference: readOneOf(
-      held.tonePreference,
-      ['professional', 'friendly', 'concise'],
-      'professional',
-    ),
+    tonePreference: readOneOf(held.tonePreference, tonePreferences, 'professional'),
   }
 }
 export type MailPreferences = ReturnType<typeof readPreferences>

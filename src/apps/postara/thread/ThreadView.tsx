@@ -33,6 +33,7 @@ import { useMailAccounts } from '../records/accounts.ts'
 import { useThreadLabels } from '../records/labels.ts'
 import type { MailThread } from '../records/mail.ts'
 import { threadQuery } from '../records/threads.ts'
+import { useMailPreferences } from '../settings/preferences.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { MessageView } from './MessageView.tsx'
 import { ParticipantsPopover } from './ParticipantsPopover.tsx'
@@ -89,9 +90,9 @@ function OpenThread({
   const applied = useThreadLabels(accountId, thread.id)
   const messages = thread.messages ?? []
   const last = messages.at(-1)
-  const to = answerDraft('reply', thread, account?.address ?? '')
-    .to.map(writeAddress)
-    .join(', ')
+  const { defaultReply } = useMailPreferences().preferences
+  const answer = answerDraft(defaultReply, thread, account?.address ?? '')
+  const to = [...answer.to, ...answer.cc].map(writeAddress).join(', ')
   const isAnswerable =
     last !== undefined && to !== '' && (last.is_sent || !last.is_automatic) && !last.leave_link
   const mails = useRef<HTMLDivElement>(null)
@@ -164,7 +165,7 @@ function OpenThread({
           <PriorityMenu
             priority={thread.priority}
             onChange={async (priority) => {
-              await note(all, { priority })
+              if (!(await note(all, { priority }))) return
               toast.success(
                 priority
                   ? t('priority.set', { label: t(`priority.${priority}`) })
@@ -221,8 +222,8 @@ function OpenThread({
                   threadId={thread.id}
                   recipient={to}
                   initialBody={inserted}
-                  onSend={(text) => answerAtOnce(thread, text)}
-                  onExpand={(text) => openCompose('reply', thread, { text })}
+                  onSend={(text) => answerAtOnce(defaultReply, thread, text)}
+                  onExpand={(text) => openCompose(defaultReply, thread, { text })}
                 />
               </>
             )}

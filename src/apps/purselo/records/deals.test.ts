@@ -180,4 +180,11 @@ it('tells each morning whoever has a follow-up that day', async () => {
   await backend.service.rpc('purselo_morning', { p_workspace_id: workspace_id }).throwOnError()
   const { data } = await ben.client.from('notices').select().eq('event', 'follow_up_due')
   expect(data).toMatchObject([{ message: 'Call back', place: 'activities', user_id: ben.id }])
+
+  // What somebody meant to do who has left, an owner hears of.
+  const membership = { workspace_id, user_id: ben.id }
+  await backend.service.from('workspace_members').delete().match(membership).throwOnError()
+  await backend.service.rpc('purselo_morning', { p_workspace_id: workspace_id }).throwOnError()
+  const handed = await ann.client.from('notices').select().eq('event', 'follow_up_due')
+  expect(handed.data).toMatchObject([{ message: 'Call back', user_id: ann.id }])
 })

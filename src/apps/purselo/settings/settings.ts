@@ -1,4 +1,4 @@
-import { SquareKanban } from 'lucide-react'
+import { SquareKanban, Trash2 } from 'lucide-react'
 import type { SettingsPanel } from '#core/frame/settings/settingsPanels.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 
@@ -11,6 +11,15 @@ const panels: SettingsPanel[] = [
     description: 'The way of a deal, from the first call to the signature',
     keywords: ['pipeline', 'probability', 'colour', 'color', 'columns', 'board'],
     screen: lazyView(() => import('./StageSettings.tsx')),
+  },
+  {
+    key: 'deleted',
+    label: 'Deleted',
+    group: 'fund',
+    icon: Trash2,
+    description: 'Deals, companies and people that can still come back',
+    keywords: ['restore', 'undo', 'trash', 'bin'],
+    screen: lazyView(() => import('./DeletedSettings.tsx')),
   },
 ]
 

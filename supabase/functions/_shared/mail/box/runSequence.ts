@@ -31,14 +31,16 @@ export async function runSequence(host: FunctionHost, p_sequence_id: string): Pr
         dataOf(await db.rpc('postara_take_enrolled', { p_sequence_id })),
       )
       hours = readObject(window)
+      const first = readText(readObject(readList(steps)[0]).subject, '')
       return {
         steps: readList(steps)
           .filter(isObject)
-          .map(({ id, delay_days, subject, body }) => ({
+          .map(({ id, delay_days, subject, body }, at) => ({
             id: readText(id, ''),
             errorHandling: 'continue',
             delayDays: readNumber(delay_days, 0),
-            subject: readText(subject, ''),
+            // Later letters follow up on the first.
+            subject: readText(subject, '') || (at > 0 && first ? `Re: ${first}` : ''),
             body: readText(body, ''),
           })),
         standing: readList(standing)
