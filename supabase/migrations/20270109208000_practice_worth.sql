@@ -1,6 +1,7 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
-create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb language sql stable set search_path = '' as $$
+create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb
+language sql stable set search_path = '' set work_mem = '64MB' as $$
   -- Summed up and rounded as invoices do it, line by line, so that both say the same to the cent. That also spares
   -- a year's hundreds of thousands of entries a price each, before the few thousand matters are joined.
   with lines as materialized (

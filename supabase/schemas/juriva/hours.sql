@@ -70,7 +70,9 @@ language sql immutable set search_path = '' as $$
 $$;
 
 -- A practice's hours between two days: sums, the matters last worked on with their newest entries, and the newest of all.
-create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb language sql stable set search_path = '' as $$
+-- With less memory a year's entries are sorted to sum them up, which takes four times as long.
+create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb
+language sql stable set search_path = '' set work_mem = '64MB' as $$
   -- Summed up and rounded as invoices do it, line by line, so that both say the same to the cent. That also spares
   -- a year's hundreds of thousands of entries a price each, before the few thousand matters are joined.
   with lines as materialized (
