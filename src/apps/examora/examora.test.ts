@@ -136,4 +136,5 @@ it('tells what a candidate did, the oldest first', () => {
 
 it('weighs results and endings into one number', () => {
   expect(healthScore({ avgScore: 80, completionRate: 50 })).toBe(68)
+  expect(healthScore({ avgScore: null, completionRate: 50 })).toBeNull()
 })

@@ -9,6 +9,9 @@ export const usualAssessmentSettings = {
   autoCloseAfterDays: 30,
   companyName: '',
   accentColor: '#f59e0b',
+  showLogo: true,
+  /** Where its file lies. */
+  logo: '',
   customWelcome: 'Welcome to our assessment. Take your time and good luck!',
   tabDetection: true,
   copyPasteBlock: false,

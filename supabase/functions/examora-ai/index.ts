@@ -65,6 +65,8 @@ const questions = z.object({
 const challenge = z.object({
   title: z.string().min(1).max(300),
   description: z.string().max(10_000),
+  language: z.enum(['javascript', 'typescript', 'python', 'sql', 'html_css']).nullish(),
+  difficulty: difficulty.nullish(),
   starter_code: z.string().max(20_000).nullish(),
   solution_code: z.string().max(20_000).nullish(),
   duration_minutes: z.int().min(1).max(600).nullish(),

@@ -399,6 +399,24 @@ it('shows the pictures of its own workspace, and no other stored file', async ()
   })
 })
 
+it('shows the logo while that is wished for, and says what a picture shows', async () => {
+  const question = { type: 'image_based', content: { text: 'What is it?', alt: 'Has whiskers' } }
+  const { id } = await assessment([{ ...question, options: [right('Cat'), wrong('Dog')] }])
+  const { token } = await invite(id)
+  const logo = `${workspace_id}/examora/images/logo`
+  const logoWith = async (p_changes: object) => {
+    await ann.client
+      .rpc('examora_save_settings', { p_workspace_id: workspace_id, p_changes } as never)
+      .throwOnError()
+    return (await call({ action: 'open', token })).body.logo
+  }
+  expect(await logoWith({ logo })).toContain(logo)
+  expect(await logoWith({ showLogo: false })).toBeUndefined()
+  expect(await logoWith({ showLogo: true, logo: `${workspace_id}/crewden/pay` })).toBeUndefined()
+  const [shown] = await begin(token)
+  expect(shown?.content).toMatchObject({ alt: 'Has whiskers' })
+})
+
 it('invites nobody twice, nor to a question without a right answer', async () => {
   const { id } = await assessment([choice])
   const first = await invite(id)

@@ -90,26 +90,35 @@ function localeOf(asked: string): string {
 const placeOf = (person: unknown, question: unknown) =>
   createHash('sha256').update(`${person} ${question}`).digest('hex')
 
-function withPictures(host: FunctionHost, workspaceId: unknown, question: Record<string, unknown>) {
-  const content = readObject(question.content)
-  const path = readText(content.image, '')
-  if (!path) return question
+/** Where a candidate gets a stored picture, if it is one of this workspace's tests. */
+function pictureAddress(host: FunctionHost, workspaceId: unknown, stored: unknown) {
+  const path = readText(stored, '')
   const isOwn = path.startsWith(`${workspaceId}/examora/images/`) && !path.includes('..')
-  const image = isOwn
+  return isOwn
     ? presign(objectStoreOf(host), { method: 'GET', path, expiresIn: 6 * 3600 })
     : undefined
+}
+
+function withPictures(
+  host: FunctionHost,
+  workspaceId: unknown,
+  question: Record<string, unknown>,
+): Record<string, unknown> {
+  const content = readObject(question.content)
+  const image = pictureAddress(host, workspaceId, content.image)
   return { ...question, content: { ...content, image } }
 }
 
 /** What a candidate gets: the paper in their own order. */
-function shown(host: FunctionHost, found: unknown) {
-  const visit = readObject(found)
+function shown(host: FunctionHost, answer: unknown) {
+  const visit = readObject(answer)
   if (!visit.state) {
     throw new Refusal(404, 'not_found', 'This link leads nowhere. Check that you have all of it.')
   }
-  const { id: person, workspace_id, ...open } = visit
-  if (!open.paper) return open
-  const paper = readObject(open.paper)
+  const { id: person, workspace_id, ...found } = visit
+  const open = { ...found, logo: pictureAddress(host, workspace_id, visit.logo) }
+  if (!visit.paper) return open
+  const paper = readObject(visit.paper)
   const sections = readList(paper.sections)
     .map(readObject)
     .map(({ isShuffled, ...section }) => {

@@ -77,7 +77,7 @@ begin
     select q.id, q.test_id, q.position, k.key || jsonb_build_object('section', q.test_id, 'text', q.content ->> 'text') as key,
       jsonb_build_object('id', q.id, 'type', q.type, 'kind', k.key ->> 'kind', 'points', k.key -> 'points', 'isMultiple', jsonb_array_length(k.key -> 'right') > 1,
         'content', (select coalesce(jsonb_object_agg(name, q.content -> name), '{}')
-          from unnest('{text,image,columns,low,high,language,starter_code,examples}'::text[]) name where q.content ? name),
+          from unnest('{text,image,alt,columns,low,high,language,starter_code,examples}'::text[]) name where q.content ? name),
         -- The stored order of a ranking is its solution. Untouched it counts as unanswered, so it never comes as it should be.
         'options', (select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'label', o.label) order by case when q.type <> 'ranking' then o.position when k.is_sorted then -o.position else 0 end, o.id), '[]')
           from public.examora_question_options o where o.question_id = q.id and q.type <> 'numeric')) as shown

@@ -37,6 +37,11 @@ create or replace function app.examora_notes(a public.examora_assessments) retur
     where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p))
 $$;
 
+-- Where the logo lies that candidates see, or null.
+create or replace function app.examora_logo(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select nullif(app.examora_setting(p_workspace_id, 'logo'), '') where app.examora_setting(p_workspace_id, 'showLogo') = 'true'
+$$;
+
 -- Everything that the candidate's page needs. What is right is never among it.
 create or replace function app.examora_visit(i public.examora_invitations) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -55,7 +60,7 @@ begin
     'id', i.id, 'workspace_id', i.workspace_id, 'title', a.title, 'description', a.description,
     'company', coalesce(nullif(a.branding ->> 'companyName', ''), nullif(app.examora_setting(i.workspace_id, 'companyName'), ''),
       (select name from public.workspaces where id = i.workspace_id)),
-    'color', coalesce(a.branding ->> 'color', app.examora_setting(i.workspace_id, 'accentColor')),
+    'color', coalesce(a.branding ->> 'color', app.examora_setting(i.workspace_id, 'accentColor')), 'logo', app.examora_logo(i.workspace_id),
     'name', (select name from public.examora_candidates where id = i.candidate_id), 'now', clock_timestamp(),
     'notes', app.examora_notes(a),
     'request', (select jsonb_build_object('status', status, 'accommodations', accommodations, 'note', notes)
@@ -330,7 +335,8 @@ begin
   v_paper := app.examora_paper(a);
   if p_answers is null then
     return jsonb_build_object('state', 'practice', 'id', a.id, 'workspace_id', a.workspace_id, 'title', a.title, 'description', a.description, 'color', a.branding ->> 'color',
-      'company', coalesce(nullif(a.branding ->> 'companyName', ''), (select name from public.workspaces where id = a.workspace_id)), 'paper', v_paper.shown);
+      'company', coalesce(nullif(a.branding ->> 'companyName', ''), nullif(app.examora_setting(a.workspace_id, 'companyName'), ''),
+        (select name from public.workspaces where id = a.workspace_id)), 'logo', app.examora_logo(a.workspace_id), 'paper', v_paper.shown);
   end if;
   return app.examora_sum(v_paper.key, (
     select coalesce(jsonb_object_agg(id, app.examora_points(q, p_answers -> id)), '{}') from jsonb_each(v_paper.key -> 'questions') e (id, q)));

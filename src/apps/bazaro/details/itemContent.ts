@@ -484,6 +484,25 @@ const features: Record<string, FeatureInfo | undefined> = {
       },
     ],
   },
+  offerly: {
+    tagline: 'Proposals and sales pages by link, and what people read of them.',
+    highlights: ['Three pages, written in sections', 'A link for each reader', 'Who read what'],
+    featureGroups: [
+      {
+        title: 'Writing',
+        features: [
+          'A proposal, a sales page and a documentation',
+          'Templates to begin with',
+          'Comments on a section',
+          'Changes that appear at a set time',
+        ],
+      },
+      {
+        title: 'Sharing',
+        features: ['Links that end on the day you choose', 'Visits and reading time'],
+      },
+    ],
+  },
   pactora: {
     tagline: 'Contracts, from the first draft to the last day.',
     highlights: ['Drafts from your own clauses', 'Approvals in order', 'No notice period missed'],

@@ -328,6 +328,20 @@ export const useCases: Record<string, readonly UseCase[] | undefined> = {
       'Reads what was decided, and hears the sentence that matters.',
     ),
   ],
+  offerly: [
+    use(
+      Handshake,
+      'An offer that people read',
+      'Send a link in place of a file, and see which sections they stayed with before you call.',
+      'Agencies',
+      'Software',
+    ),
+    use(
+      BookOpen,
+      'A documentation for those who bought',
+      'Write how it works in sections, and let a change appear on the day of the release.',
+    ),
+  ],
   pactora: [
     use(
       FileText,

@@ -7,9 +7,11 @@ import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Badge, StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -113,10 +115,11 @@ interface RequestCardProps {
 
 function RequestCard({ request, onDecide }: RequestCardProps) {
   const { shortMoment } = useNotation()
+  const nameOf = usePeople([request.reviewed_by])
   const invitation = request.examora_invitations
   const { label, tone } = statuses[request.status]!
   return (
-    <Card className="flex flex-col gap-2">
+    <Card className={cn('flex flex-col gap-2', request.status === 'pending' && 'border-warning')}>
       <header className="flex flex-wrap items-center gap-2">
         <span className="min-w-0 truncate font-medium">{invitation?.candidate_name}</span>
         <StatusBadge tone={tone}>{label}</StatusBadge>
@@ -138,7 +141,9 @@ function RequestCard({ request, onDecide }: RequestCardProps) {
       {request.reason && <p className="whitespace-pre-wrap">“{request.reason}”</p>}
       {request.notes && <p className="text-muted-foreground">Note: {request.notes}</p>}
       {request.reviewed_at && (
-        <p className="text-muted-foreground text-xs">Decided {shortMoment(request.reviewed_at)}</p>
+        <p className="text-muted-foreground text-xs">
+          Reviewed by {nameOf(request.reviewed_by).name} — {shortMoment(request.reviewed_at)}
+        </p>
       )}
       {request.status === 'pending' && (
         <footer className="flex gap-2">

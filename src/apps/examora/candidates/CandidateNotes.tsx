@@ -1,9 +1,11 @@
-import { MessageSquare, Pin, PinOff, Reply, Trash2, X } from 'lucide-react'
+import { MessageSquare, Pencil, Pin, PinOff, Reply, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { Field } from '#core/ui/Field.tsx'
+import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -15,11 +17,10 @@ import { type CandidateNote, useCandidateNotes } from '../records/candidates.ts'
 export function CandidateNotes({ candidateId }: { candidateId: string }) {
   const { workspaceId, userId, isAdmin } = useExamora()
   const { notes, query, addNote, updateNote, deleteNote } = useCandidateNotes(candidateId)
-  const colleagues = useColleagues()
+  const personOf = usePeople(notes.map(({ author_id }) => author_id))
   const [text, setText] = useState('')
+  const [edited, setEdited] = useState<CandidateNote>()
   const [answered, setAnswered] = useState<CandidateNote>()
-  const nameOf = (id: string | null) =>
-    colleagues.find((colleague) => colleague.userId === id)?.name ?? 'Somebody'
   const send = async () => {
     await addNote({
       workspace_id: workspaceId,
@@ -73,7 +74,7 @@ export function CandidateNotes({ candidateId }: { candidateId: string }) {
               <li key={note.id}>
                 <Card className="flex flex-col gap-1.5">
                   <header className="flex items-center gap-1 text-xs">
-                    <span className="font-medium">{nameOf(note.author_id)}</span>
+                    <span className="font-medium">{personOf(note.author_id).name}</span>
                     <span className="mr-auto text-muted-foreground">
                       {timeAgo(note.created_at, new Date())}
                     </span>
@@ -84,12 +85,20 @@ export function CandidateNotes({ candidateId }: { candidateId: string }) {
                       onClick={() => setAnswered(note)}
                     />
                     {note.author_id === userId && (
-                      <IconButton
-                        size="icon-sm"
-                        icon={note.is_pinned ? PinOff : Pin}
-                        label={note.is_pinned ? 'Unpin' : 'Pin'}
-                        onClick={() => updateNote({ id: note.id, is_pinned: !note.is_pinned })}
-                      />
+                      <>
+                        <IconButton
+                          size="icon-sm"
+                          icon={Pencil}
+                          label="Edit note"
+                          onClick={() => setEdited(note)}
+                        />
+                        <IconButton
+                          size="icon-sm"
+                          icon={note.is_pinned ? PinOff : Pin}
+                          label={note.is_pinned ? 'Unpin' : 'Pin'}
+                          onClick={() => updateNote({ id: note.id, is_pinned: !note.is_pinned })}
+                        />
+                      </>
                     )}
                     {(note.author_id === userId || isAdmin) && (
                       <IconButton
@@ -112,6 +121,32 @@ export function CandidateNotes({ candidateId }: { candidateId: string }) {
           </ul>
         )}
       </QueryView>
+      {edited && <NoteDialog note={edited} onClose={() => setEdited(undefined)} />}
     </>
+  )
+}
+
+function NoteDialog({ note, onClose }: { note: CandidateNote; onClose: () => void }) {
+  const { updateNote } = useCandidateNotes(note.candidate_id)
+  const [text, setText] = useState(note.content)
+  return (
+    <FormDialog
+      title="Edit note"
+      submitLabel="Save"
+      size="sm"
+      className="grid-cols-1"
+      onClose={onClose}
+      onSubmit={async () => void (await updateNote({ id: note.id, content: text.trim() }))}
+    >
+      <Field label="Note">
+        <Textarea
+          required
+          rows={5}
+          maxLength={20_000}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
+      </Field>
+    </FormDialog>
   )
 }

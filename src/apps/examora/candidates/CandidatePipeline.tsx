@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -6,11 +6,11 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { Board } from '#core/views/Board.tsx'
 import { type CandidateStatus, candidateStatuses } from '#lib/assessments/vocabulary.ts'
-import { Score, Tags } from '../parts/chips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { type AssessmentCandidate, candidates } from '../records/candidates.ts'
 import { useCounts } from '../records/figures.ts'
 import { HiredDialog } from './HiredDialog.tsx'
+import { PipelineCard } from './PipelineCard.tsx'
 
 const stages = Object.keys(candidateStatuses) as CandidateStatus[]
 
@@ -19,6 +19,7 @@ export default function CandidatePipeline() {
   const { workspaceId } = useExamora()
   const { open } = useFrame()
   const [search, setSearch] = useState('')
+  const [selected, setSelected] = useState<string>()
   const [hired, setHired] = useState<AssessmentCandidate>()
   const counts = useCounts(workspaceId).data?.candidates
   const found = useSettled(search)
@@ -31,18 +32,26 @@ export default function CandidatePipeline() {
     hired: candidates.usePages(workspaceId, { ...wish, only: { status: 'hired' } }),
     rejected: candidates.usePages(workspaceId, { ...wish, only: { status: 'rejected' } }),
   }
+  const move = async (card: AssessmentCandidate, status: string) => {
+    if (status === card.status) return
+    await candidates.update({ id: card.id, status })
+    if (status === 'hired') setHired(card)
+  }
+  // All cards are drawn anew whenever `renderCard` is another function.
+  const moveCard = useRef(move)
+  moveCard.current = move
+  const openProfile = useRef((_id: string) => {})
+  openProfile.current = (id) => open(`candidates/${id}`)
   const renderCard = useCallback(
     (card: AssessmentCandidate) => (
-      <span className="flex flex-col gap-1 p-3">
-        <span className="flex items-center justify-between gap-2">
-          <span className="truncate font-medium">{card.name}</span>
-          {card.average_score !== null && <Score value={card.average_score} />}
-        </span>
-        <span className="truncate text-muted-foreground text-xs">{card.email}</span>
-        <Tags tags={card.tags} />
-      </span>
+      <PipelineCard
+        candidate={card}
+        isSelected={card.id === selected}
+        onMove={(status) => void moveCard.current(card, status)}
+        onOpen={() => openProfile.current(card.id)}
+      />
     ),
-    [],
+    [selected],
   )
   const shown = useMemo(
     () =>
@@ -56,11 +65,6 @@ export default function CandidatePipeline() {
     // biome-ignore lint/correctness/useExhaustiveDependencies: the lists themselves say when they are others.
     stages.map((id) => columns[id].rows),
   )
-  const move = async (card: AssessmentCandidate, status: string) => {
-    if (status === card.status) return
-    await candidates.update({ id: card.id, status })
-    if (status === 'hired') setHired(card)
-  }
   return (
     <div className="flex h-full min-h-0 flex-col gap-4 py-5">
       <Toolbar className="px-6">
@@ -104,7 +108,8 @@ export default function CandidatePipeline() {
             )
           )
         }}
-        onOpen={({ id }) => open(`candidates/${id}`)}
+        onOpen={({ id }) => setSelected(id === selected ? undefined : id)}
+        onEscape={() => setSelected(undefined)}
         onMoveCard={(card, status) => void move(card, status)}
       />
       {hired && <HiredDialog candidate={hired} onClose={() => setHired(undefined)} />}

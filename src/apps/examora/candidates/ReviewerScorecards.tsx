@@ -1,6 +1,6 @@
 import { PenLine, Star, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
@@ -67,12 +67,12 @@ export function ReviewerScorecards({ candidateId }: { candidateId: string }) {
 
 export function FeedbackEntryCard({ entry, isOwn }: { entry: ReviewerScorecard; isOwn: boolean }) {
   const { date } = useNotation()
-  const author = useColleagues().find(({ userId }) => userId === entry.reviewer_id)
+  const author = usePeople([entry.reviewer_id])(entry.reviewer_id)
   const scores = readObject(entry.scores)
   return (
     <Card className="flex flex-col gap-2">
       <header className="flex items-center gap-2">
-        <span className="truncate font-medium">{isOwn ? 'You' : (author?.name ?? 'Somebody')}</span>
+        <span className="truncate font-medium">{isOwn ? 'You' : author.name}</span>
         <span className="text-muted-foreground text-xs">{date(entry.created_at)}</span>
         <span className="ml-auto">
           {entry.recommendation && <RecommendationChip value={entry.recommendation} />}

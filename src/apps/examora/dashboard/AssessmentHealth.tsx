@@ -7,7 +7,8 @@ interface Health {
   id: string
   title: string
   status: string
-  avgScore: number
+  /** Null until somebody has a result. */
+  avgScore: number | null
   completionRate: number
   candidateCount: number
 }
@@ -25,7 +26,7 @@ export const healthOf = (
   id,
   title,
   status,
-  avgScore: Math.round(average ?? 0),
+  avgScore: average === null ? null : Math.round(average),
   completionRate: invited > 0 ? Math.round((100 * completed) / invited) : 0,
   candidateCount: invited,
 })
@@ -34,8 +35,8 @@ export const healthOf = (
 export const healthScore = ({
   avgScore,
   completionRate,
-}: Pick<Health, 'avgScore' | 'completionRate'>): number =>
-  Math.round((avgScore * 6 + completionRate * 4) / 10)
+}: Pick<Health, 'avgScore' | 'completionRate'>): number | null =>
+  avgScore === null ? null : Math.round((avgScore * 6 + completionRate * 4) / 10)
 
 const colorOf = (score: number) =>
   score >= 70 ? 'var(--success)' : score >= 40 ? 'var(--warning)' : 'var(--destructive)'
@@ -50,13 +51,18 @@ export function AssessmentHealth({ onOpen, ...health }: Health & { onOpen: () =>
           <span className="truncate hover:underline">{title}</span>
         </button>
         <Badge tone={status === 'active' ? 'success' : 'neutral'}>{status}</Badge>
-        <span className="ml-auto font-medium tabular-nums" style={{ color: colorOf(score) }}>
-          {score}%
-        </span>
+        {score === null ? (
+          <span className="ml-auto text-muted-foreground">No results yet</span>
+        ) : (
+          <span className="ml-auto font-medium tabular-nums" style={{ color: colorOf(score) }}>
+            {score}%
+          </span>
+        )}
       </div>
-      <Bar fraction={score / 100} color={colorOf(score)} />
+      {score !== null && <Bar fraction={score / 100} color={colorOf(score)} />}
       <p className="text-muted-foreground text-xs">
-        Avg: {avgScore}% · Completion: {completionRate}% · {plural(candidateCount, 'candidate')}
+        {avgScore !== null && `Avg: ${avgScore}% · `}Completion: {completionRate}% ·{' '}
+        {plural(candidateCount, 'candidate')}
       </p>
     </div>
   )

@@ -18,6 +18,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { roundTo } from '#lib/number.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
+import { QuestionPicture } from '../parts/QuestionPicture.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { useExamoraAI } from '../parts/useExamoraAI.ts'
 import { useFigures } from '../records/figures.ts'
@@ -115,6 +116,7 @@ interface GradeFormProps {
   answer: {
     id: string
     question: string
+    content: unknown
     points: number
     answer: unknown
     type: string
@@ -163,6 +165,7 @@ function GradeForm({ answer, given, onDone, onLeave }: GradeFormProps) {
         {answer.assessment} · {plural(most, 'point')}
       </p>
       <h2 className="whitespace-pre-wrap font-medium text-base">{question}</h2>
+      <QuestionPicture content={answer.content} />
       <div
         className={cn(
           'wrap-anywhere max-h-96 overflow-y-auto whitespace-pre-wrap rounded-md border bg-muted p-4',

@@ -14,6 +14,7 @@ import { FilterChips } from '../parts/FilterChips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { type HubMessage, handleMessage, messages } from '../records/messages.ts'
 import { TemplateLibrary } from './TemplateLibrary.tsx'
+import { useFilledLetters } from './useFilledLetters.ts'
 
 const statuses: Record<string, { label: string; tone: Tone }> = {
   scheduled: { label: 'Scheduled', tone: 'warning' },
@@ -22,9 +23,6 @@ const statuses: Record<string, { label: string; tone: Tone }> = {
   failed: { label: 'Failed', tone: 'destructive' },
   bounced: { label: 'Bounced', tone: 'destructive' },
 }
-
-/** As its reader gets it, as far as that is known here. */
-const filled = (text: string, name = '…') => text.replaceAll('{{candidate_name}}', name)
 
 const filters = [
   { value: '', label: 'All' },
@@ -59,6 +57,7 @@ function MessageLog() {
     only: status ? { status } : {},
   })
   const names = useCandidateNames(rows.map(({ candidate_id }) => candidate_id))
+  const filled = useFilledLetters(rows, names)
   const columns = useMemo(
     (): Column<HubMessage>[] => [
       {
@@ -73,12 +72,12 @@ function MessageLog() {
         id: 'subject',
         header: 'Subject',
         minWidth: 220,
-        cell: ({ subject, is_starred, candidate_id }) => (
+        cell: (row) => (
           <span className="flex min-w-0 items-center gap-1.5">
-            {is_starred && (
+            {row.is_starred && (
               <Star aria-label="Starred" className="size-3.5 fill-warning text-warning" />
             )}
-            <span className="truncate">{filled(subject, names.get(candidate_id))}</span>
+            <span className="truncate">{filled(row, row.subject)}</span>
           </span>
         ),
       },
@@ -105,7 +104,7 @@ function MessageLog() {
         cell: ({ problem }) => <span className="truncate text-muted-foreground">{problem}</span>,
       },
     ],
-    [names, moment],
+    [names, filled, moment],
   )
   const commandsOf = ({ id, status: now, is_starred }: HubMessage): Command[] => [
     {
@@ -159,9 +158,9 @@ function MessageLog() {
         />
       )}
       {shown && (
-        <Dialog open onOpenChange={() => setShown(undefined)} title={shown.subject}>
+        <Dialog open onOpenChange={() => setShown(undefined)} title={filled(shown, shown.subject)}>
           <DialogBody>
-            <p className="whitespace-pre-wrap">{shown.body}</p>
+            <p className="whitespace-pre-wrap">{filled(shown, shown.body)}</p>
           </DialogBody>
         </Dialog>
       )}

@@ -4,6 +4,8 @@ import type { QuestionDraft } from '../records/tests.ts'
 import { useExamora } from './useExamora.ts'
 
 export interface WrittenChallenge {
+  language?: string | null
+  difficulty?: string | null
   title: string
   description: string
   starter_code?: string | null

@@ -5,6 +5,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { readObject, readText } from '#lib/read.ts'
 import { useExamora } from '../parts/useExamora.ts'
+import { usePicture } from '../parts/usePicture.ts'
 import { Welcome } from '../quiz/Welcome.tsx'
 import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
 import { AssessmentSelect } from './AssessmentSelect.tsx'
@@ -18,6 +19,7 @@ const onlyShown = async () => {
 export default function CandidatePortal() {
   const { workspaceName } = useExamora()
   const { settings } = useExamoraSettings()
+  const logo = usePicture(settings.showLogo ? settings.logo : '')
   const [id, setId] = useState('')
   const query = useExamoraTestTaking(id || undefined)
   return (
@@ -42,6 +44,7 @@ export default function CandidatePortal() {
                   settings.companyName ||
                   workspaceName,
                 color: readText(readObject(assessment.branding).color, settings.accentColor),
+                logo,
                 name: 'Ada',
                 now: new Date().toISOString(),
                 notes: {

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { getCachedSignedUrl } from '#core/files/signedUrls.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { Paper, PaperQuestion } from '../quiz/paper.ts'
 import { partsOf } from '../records/assessments.ts'
@@ -16,7 +17,16 @@ const kinds: Record<string, PaperQuestion['kind']> = {
   code: 'written',
 }
 
-const shown = ({ id, type, content, points, options }: AssessmentQuestion): PaperQuestion => ({
+/** Whoever looks at the preview sees the pictures, too. */
+async function pictureOf({ workspace_id, content }: AssessmentQuestion) {
+  const key = readText(readObject(content).image, '').split('/examora/')[1]
+  return key ? getCachedSignedUrl('examora', workspace_id, key, 6 * 3600) : undefined
+}
+
+const shown = (
+  { id, type, content, points, options }: AssessmentQuestion,
+  image: string | undefined,
+): PaperQuestion => ({
   id,
   type,
   kind: kinds[type] ?? (options.length > 0 ? 'choice' : 'written'),
@@ -24,7 +34,7 @@ const shown = ({ id, type, content, points, options }: AssessmentQuestion): Pape
   isMultiple: options.filter(({ is_correct }) => is_correct).length > 1,
   content: {
     ...readObject(content),
-    image: undefined,
+    image,
     text: readText(readObject(content).text, ''),
   },
   options: options
@@ -55,10 +65,12 @@ export const useExamoraTestTaking = (assessmentId: string | undefined) =>
             const test = tests.find((each) => each.id === id)
             if (!test) return []
             const { title } = test
-            return readQuestions({ testId: id }).then((questions) => ({
+            return readQuestions({ testId: id }).then(async (questions) => ({
               id,
               title,
-              questions: questions.map(shown),
+              questions: await Promise.all(
+                questions.map(async (question) => shown(question, await pictureOf(question))),
+              ),
             }))
           }),
         )

@@ -1,18 +1,14 @@
-import { ImagePlus, Plus, X } from 'lucide-react'
-import { useRef } from 'react'
+import { Plus, X } from 'lucide-react'
 import type { Json } from '#core/data/client.ts'
-import { useS3Upload } from '#core/files/useS3Upload.ts'
-import { useSignedStorageUrl } from '#core/files/useSignedStorageUrl.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field, OutsideField } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { toast } from '#core/ui/toast.tsx'
 import { difficultyLevels, optionsOf, questionTypes } from '#lib/assessments/vocabulary.ts'
 import { readTags, writeTags } from '#lib/tagText.ts'
-import { useExamora } from '../parts/useExamora.ts'
+import { PictureInput } from '../parts/PictureInput.tsx'
 import type { QuestionDraft } from '../records/tests.ts'
 import { RubricPicker } from '../rubrics/RubricPicker.tsx'
 import {
@@ -67,7 +63,22 @@ export function QuestionEditor({ draft, onChange }: QuestionEditorProps) {
           />
         </Field>
       </div>
-      {type === 'image_based' && <PictureInput path={textIn(content.image)} onChange={say} />}
+      {type === 'image_based' && (
+        <>
+          <PictureInput path={textIn(content.image)} onChange={(image) => say({ image })} />
+          <Field
+            label="What the picture shows"
+            optional
+            help="Read to candidates who can’t see it. Say what they need, and not the answer."
+          >
+            <Input
+              maxLength={1000}
+              value={textIn(content.alt)}
+              onValueChange={(alt) => say({ alt })}
+            />
+          </Field>
+        </>
+      )}
       <Answers draft={draft} onChange={change} />
       {type === 'likert' && (
         <div className="grid grid-cols-2 gap-3">
@@ -237,42 +248,6 @@ function Answers({
         </Button>
       )}
     </fieldset>
-  )
-}
-
-function PictureInput({
-  path,
-  onChange,
-}: {
-  path: string
-  onChange: (values: Record<string, Json>) => void
-}) {
-  const { workspaceId } = useExamora()
-  const { upload, isUploading, lastError } = useS3Upload('examora', workspaceId)
-  const key = path.split('/examora/')[1]
-  const { url } = useSignedStorageUrl(key ? { workspaceId, app: 'examora', key } : null)
-  const picker = useRef<HTMLInputElement>(null)
-  const take = async (file: File | undefined) => {
-    if (!file) return
-    // Candidates get its address, and "eiffel-tower.png" would be the answer.
-    const stored = await upload(`images/${crypto.randomUUID()}`, file)
-    if (stored) onChange({ image: stored.key })
-    else toast.error('The picture was not stored', { description: lastError()?.message })
-  }
-  return (
-    <div className="flex items-center gap-3">
-      <input
-        ref={picker}
-        type="file"
-        accept="image/png,image/jpeg,image/webp"
-        className="hidden"
-        onChange={({ target }) => void take(target.files?.[0])}
-      />
-      <Button variant="outline" busy={isUploading} onClick={() => picker.current?.click()}>
-        <ImagePlus aria-hidden /> {path ? 'Another picture' : 'Choose a picture'}
-      </Button>
-      {url && <img src={url} alt="" className="h-16 rounded-md border object-contain" />}
-    </div>
   )
 }
 

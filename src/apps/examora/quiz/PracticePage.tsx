@@ -11,6 +11,7 @@ import { callQuiz } from './visit.ts'
 interface Practice {
   title: string
   company: string
+  logo?: string
   paper: Paper
 }
 
@@ -29,7 +30,7 @@ export default function PracticePage() {
   )
 }
 
-function Practising({ code, title, company, paper }: Practice & { code: string }) {
+function Practising({ code, title, company, logo, paper }: Practice & { code: string }) {
   const [answers, setAnswers] = useState<Record<string, Given>>({})
   const [score, setScore] = useState<{ percentage: number | null }>()
   const [isBusy, setBusy] = useState(false)
@@ -65,6 +66,7 @@ function Practising({ code, title, company, paper }: Practice & { code: string }
     <TestRunner
       title={title}
       company={company}
+      logo={logo}
       paper={paper}
       answers={answers}
       onGive={(id, given) => setAnswers((held) => ({ ...held, [id]: given }))}

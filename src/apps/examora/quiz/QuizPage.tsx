@@ -139,6 +139,7 @@ function Taking({ token, visit, onEnd }: TakingProps) {
     <TestRunner
       title={visit.title}
       company={visit.company}
+      logo={visit.logo}
       paper={visit.paper}
       answers={answers}
       onGive={give}

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { plural } from '#lib/text.ts'
+import { CompanyLogo } from './CompanyLogo.tsx'
 import { type Given, isAnswered, type Paper } from './paper.ts'
 import { QuestionAnswer } from './QuestionAnswer.tsx'
 
@@ -11,6 +12,7 @@ export type DisplayMode = 'contrast' | 'large' | 'larger' | 'still' | 'calm' | '
 interface TestRunnerProps {
   title: string
   company: string
+  logo?: string
   paper: Paper
   answers: Readonly<Record<string, Given>>
   onGive: (question: string, given: Given) => void
@@ -25,7 +27,8 @@ interface TestRunnerProps {
 
 /** A test, one question at a time, for a phone as well as for a large window. */
 export function TestRunner(props: TestRunnerProps) {
-  const { title, company, paper, answers, onGive, onSubmit, isSubmitting, clock, notice } = props
+  const { title, company, logo, paper, answers, onGive, onSubmit, isSubmitting, clock, notice } =
+    props
   const { modes: granted = [], className } = props
   const questions = paper.sections.flatMap((section) =>
     section.questions.map((question) => ({ ...question, section: section.title })),
@@ -65,6 +68,7 @@ export function TestRunner(props: TestRunnerProps) {
       )}
     >
       <header className="sticky top-0 z-10 flex items-center gap-3 bg-background py-4">
+        {logo && <CompanyLogo src={logo} />}
         <div className="min-w-0 flex-1">
           <p className="truncate font-medium text-base">{title}</p>
           <p className="truncate text-muted-foreground">{company}</p>
@@ -73,7 +77,7 @@ export function TestRunner(props: TestRunnerProps) {
       </header>
       {notice}
       {!own.includes('calm') && (
-        <nav aria-label="Questions" className="mb-6 flex flex-wrap gap-1.5">
+        <nav aria-label="Questions" className="mb-6 flex pt-1 flex-wrap gap-1.5">
           {questions.map(({ id }, i) => (
             <button
               key={id}
@@ -113,7 +117,7 @@ export function TestRunner(props: TestRunnerProps) {
             {question.content.image && (
               <img
                 src={question.content.image}
-                alt=""
+                alt={question.content.alt || 'The picture that this question is about'}
                 className="mb-5 max-h-96 max-w-full rounded-lg border object-contain"
               />
             )}
@@ -147,9 +151,11 @@ export function TestRunner(props: TestRunnerProps) {
                   type="button"
                   onClick={() =>
                     read(
-                      [question.content.text, ...question.options.map(({ label }) => label)].join(
-                        '. ',
-                      ),
+                      [
+                        question.content.text,
+                        ...(question.content.alt ? [question.content.alt] : []),
+                        ...question.options.map(({ label }) => label),
+                      ].join('. '),
                     )
                   }
                   className="inline-flex min-h-10 items-center gap-2 hover:text-foreground"

@@ -4,6 +4,7 @@ import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { plural, sentenceList } from '#lib/text.ts'
 import { type AskedFor, AskForTime } from './AskForTime.tsx'
+import { CompanyLogo } from './CompanyLogo.tsx'
 import { notesPastes } from './useSignals.ts'
 import type { Visit } from './visit.ts'
 
@@ -44,6 +45,7 @@ export function Welcome({ visit, error, onBegin, onAsk, isPreview }: WelcomeProp
         {visit.color && (
           <span aria-hidden className="size-3 rounded-sm" style={{ background: visit.color }} />
         )}
+        {visit.logo && <CompanyLogo src={visit.logo} />}
         {company}
       </p>
       <h1 className="wrap-anywhere mt-1 text-balance font-semibold text-3xl tracking-tight">

@@ -14,6 +14,8 @@ export interface PaperQuestion {
   content: {
     text: string
     image?: string
+    /** What the picture shows, for whoever can't see it. */
+    alt?: string
     columns?: string[]
     /** What the ends of a scale mean. */
     low?: string

@@ -7,6 +7,7 @@ interface Shared {
   description: string | null
   company: string
   color: string | null
+  logo?: string
   name: string
   now: string
   /** What is noted about people, by the names of the settings. */

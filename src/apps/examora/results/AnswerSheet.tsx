@@ -16,6 +16,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
 import { readList, readObject } from '#lib/read.ts'
 import { answerText } from '../grading/answerText.ts'
+import { QuestionPicture } from '../parts/QuestionPicture.tsx'
 import type { Paper, PaperQuestion } from '../quiz/paper.ts'
 import { grade } from '../records/results.ts'
 
@@ -96,6 +97,7 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                           )}
                         </span>
                       </span>
+                      <QuestionPicture content={question.content} />
                       <span className="wrap-anywhere whitespace-pre-wrap font-medium">
                         {given ? answerText(question, given.answer) || 'No answer' : 'No answer'}
                       </span>

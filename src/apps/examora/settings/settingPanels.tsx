@@ -9,6 +9,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { clamp } from '#lib/number.ts'
+import { PictureInput } from '../parts/PictureInput.tsx'
 import { type SettingRow, type SettingTab, settingRows } from './settingRows.ts'
 import { useExamoraSettings } from './useExamoraSettings.ts'
 
@@ -56,6 +57,7 @@ function SettingControl({ row }: { row: SettingRow }) {
     )
   }
   if (kind === 'color') return <ColorButton label={label} value={String(value)} onChange={save} />
+  if (kind === 'logo') return <PictureInput isLogo path={String(value)} onChange={save} />
   if (kind === 'long') return <Textarea className="w-80" rows={3} maxLength={2000} {...draft} />
   if (!range) return <Input className="w-60" maxLength={300} {...draft} />
   const [from, to, unit] = range

@@ -7,7 +7,7 @@ export interface SettingRow {
   label: string
   description: string
   /** A switch for what is on or off, and a line of text for other words, unless told otherwise. */
-  kind?: 'long' | 'color' | 'none'
+  kind?: 'long' | 'color' | 'logo' | 'none'
   /** For numbers: from, to, and what they count. */
   range?: readonly [from: number, to: number, unit: string]
   choices?: readonly { value: string; label: string }[]
@@ -64,6 +64,17 @@ export const settingRows: Record<SettingTab, readonly SettingRow[]> = {
       label: 'Accent color',
       description: 'Beside your name on the candidate’s page, and of buttons in letters',
       kind: 'color',
+    },
+    {
+      name: 'logo',
+      label: 'Logo',
+      description: 'A PNG, JPG or WebP file',
+      kind: 'logo',
+    },
+    {
+      name: 'showLogo',
+      label: 'Show the logo',
+      description: 'Beside your name on the candidate’s page',
     },
     {
       name: 'customWelcome',

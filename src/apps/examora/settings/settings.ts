@@ -23,7 +23,7 @@ const panels: SettingsPanel[] = [
     group: 'team',
     icon: Palette,
     description: 'What candidates see of your company',
-    keywords: ['color', 'company', 'welcome'],
+    keywords: ['color', 'company', 'logo', 'welcome'],
     right: 'admin',
     screen: screenOf('branding'),
   },

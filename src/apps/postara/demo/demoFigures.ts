@@ -27,12 +27,6 @@ export function demoFigures(days: number) {
       }),
     ),
     hours: [...perHour].map(([name, those]) => [...name.split(' ').map(Number), those.length]),
-    people: received.map(({ from_email, from_name, sent_at }) => ({
-      email: from_email,
-      name: from_name,
-      received: 1,
-      last_at: sent_at,
-    })),
   })
 }
 

@@ -26,6 +26,12 @@ const periods = ['7', '30', '90'] as const
 const lastDays = (count: number) =>
   Array.from({ length: count }, (_, at) => addDays(localToday(), at + 1 - count))
 
+/** Without a tip, a mailbox may still be in no great shape. */
+const isMeant =
+  (overall: number) =>
+  ({ id }: { id: string }) =>
+    id !== 'tip-zen' || overall >= 80
+
 const countAt = (hours: readonly [number, number, number][], row: number, column: number) =>
   hours.find(([weekday, hour]) => weekday === row + 1 && hour === column)?.[2] ?? 0
 
@@ -130,8 +136,8 @@ export default function MailAnalytics() {
                     {stats.streakDays > 1 && t('health.streak', { count: stats.streakDays })}
                   </p>
                 )}
-                <ul className="grid gap-1 border-t pt-2">
-                  {tips.map(({ id, text, impact }) => (
+                <ul className="grid gap-1 border-t pt-2 empty:hidden">
+                  {tips.filter(isMeant(overall)).map(({ id, text, impact }) => (
                     <li key={id} className="flex items-center gap-2">
                       <Badge tone={impact === 'high' ? 'warning' : 'neutral'}>
                         {t(`health.impact.${impact}`)}

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useCompose } from '../compose/useCompose.ts'
+import { demoContacts } from '../demo/demoContacts.ts'
 import { demoFigures, sample } from '../demo/demoFigures.ts'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
 import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
@@ -40,7 +41,7 @@ export default function People() {
   const { accountId, isOwn, demoMode } = useMailAccounts()
   const { openCompose } = useCompose()
   const stored = useQuery(figuresQuery(isOwn ? accountId : null, 90))
-  const query = demoMode ? sample(demoFigures(90)) : stored
+  const query = demoMode ? sample({ ...demoFigures(90), people: demoContacts }) : stored
   if (!isOwn && !demoMode) return <NeedsMailbox />
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-6">
@@ -53,7 +54,7 @@ export default function People() {
         {({ people }) => (
           <DataTable
             label={t('places.people')}
-            rows={people.map((person) => ({ ...person, score: relationshipScore(person) }))}
+            rows={people.map((person) => ({ score: relationshipScore(person), ...person }))}
             rowId={({ email }) => email}
             empty={null}
             onOpen={({ email }) => openCompose('new', undefined, { to: email })}

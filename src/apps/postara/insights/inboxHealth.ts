@@ -144,7 +144,9 @@ export function relationshipScore(
   now = Date.now(),
 ): number {
   const both = Math.min(sent, received)
-  const amount = Math.min(60, Math.round(18 * Math.log2(1 + both)) + (both === 0 ? 8 : 0))
   const days = Math.max(0, (now - Date.parse(last_at)) / 86_400_000)
-  return within(amount + 40 * Math.exp(-days / 30))
+  const lately = Math.exp(-days / 30)
+  // Whoever writes to somebody that never answers isn't close to them, however often and lately.
+  if (both === 0) return within(15 * lately)
+  return within(Math.min(60, 18 * Math.log2(1 + both)) + 40 * lately)
 }

@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest'
 import { buildImapConfig, guessServers, type ImapForm } from '../accounts/imapConfig.ts'
-import { computeInboxHealth, streakOf, unbrokenScores } from '../insights/inboxHealth.ts'
+import {
+  computeInboxHealth,
+  relationshipScore,
+  streakOf,
+  unbrokenScores,
+} from '../insights/inboxHealth.ts'
 import { contactMoods } from '../insights/moods.ts'
 import { bestWindow, focusWindows, productivityStats } from '../insights/productivity.ts'
 import { keywordWeights, summarizeToday } from '../insights/today.ts'
@@ -112,6 +117,15 @@ it('grades an inbox', () => {
     'tip-volume high',
     'tip-response medium',
   ])
+})
+
+it('finds nobody close who never got an answer', () => {
+  const now = Date.parse('2027-01-02T12:00:00Z')
+  const score = (sent: number, received: number, last_at = '2027-01-02') =>
+    relationshipScore({ sent, received, last_at }, now)
+  expect([score(0, 500), score(0, 1)].every((found) => found < 20)).toBe(true)
+  expect(score(20, 20)).toBeGreaterThan(80)
+  expect(score(20, 20, '2026-01-02')).toBeLessThan(score(20, 20))
 })
 
 it('sums up sequences', () => {

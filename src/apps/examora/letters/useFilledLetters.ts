@@ -1,0 +1,56 @@
+import { useQuery } from '@tanstack/react-query'
+import { useCallback } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { inParts } from '#core/data/inParts.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { longDay } from '#lib/assessments/longDay.ts'
+import { fillIn } from '#lib/fillIn.ts'
+import { readObject, readText } from '#lib/read.ts'
+import { useExamora } from '../parts/useExamora.ts'
+import type { HubMessage } from '../records/messages.ts'
+import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
+
+const invitationsOf = (ids: readonly string[]) =>
+  tableQuery({
+    key: ['examora-letter-facts', ids],
+    tables: ['examora_invitations', 'examora_assessments'],
+    enabled: ids.length > 0,
+    read: () =>
+      inParts(ids, (part) =>
+        supabase
+          .from('examora_invitations')
+          .select(
+            'id, candidate_email, assessment_title, expires_at, examora_assessments(branding, time_limit)',
+          )
+          .in('id', part),
+      ),
+  })
+
+/** Writes a letter's text as its reader gets it. The link alone is left out: whoever has it answers in their name. */
+export function useFilledLetters(
+  letters: readonly HubMessage[],
+  names: ReadonlyMap<string, string>,
+) {
+  const { workspaceName } = useExamora()
+  const { settings } = useExamoraSettings()
+  const company = settings.companyName || workspaceName
+  const ids = [...new Set(letters.flatMap(({ invitation_id }) => invitation_id ?? []))].sort()
+  const { data } = useQuery(invitationsOf(ids))
+  return useCallback(
+    ({ candidate_id, invitation_id }: HubMessage, text: string) => {
+      const found = data?.find(({ id }) => id === invitation_id)
+      const assessment = found?.examora_assessments
+      const fields = {
+        candidate_name: names.get(candidate_id) ?? '…',
+        candidate_email: found?.candidate_email ?? '…',
+        assessment_name: found?.assessment_title || (invitation_id ? '…' : 'Skills'),
+        company_name: readText(readObject(assessment?.branding).companyName, '') || company,
+        duration: assessment?.time_limit ?? '…',
+        deadline: found?.expires_at ? longDay(found.expires_at) : 'it ends',
+        assessment_link: '[their own link]',
+      }
+      return fillIn(text, fields, String)
+    },
+    [data, names, company],
+  )
+}
