@@ -1,5 +1,6 @@
 import { exactSum, roundTo, sum } from '../number.ts'
 import { writeClock } from '../projects/hours.ts'
+import { worthByLine } from '../projects/worthByLine.ts'
 
 /** One recorded piece of work on a matter. */
 export interface LegalTimeEntry {
@@ -15,11 +16,19 @@ export interface LegalTimeEntry {
   billable: boolean
   rate: number
   billed: boolean
+  /** The line that bills it. */
+  invoice_line_id?: string | null
 }
 
 /** What an entry is worth; nothing where nobody is charged for it. */
 export const worthOf = ({ billable, duration_minutes, rate }: LegalTimeEntry): number =>
   billable ? roundTo((duration_minutes / 60) * rate, 6) : 0
+
+/** What entries come to on an invoice. Those that have none yet would share a line. */
+export const worthOfAll = (entries: readonly LegalTimeEntry[], currency: string): number =>
+  worthByLine(entries, currency, worthOf, ({ billed, invoice_line_id }) =>
+    billed ? invoice_line_id : null,
+  )
 
 /** "1:30 h" */
 export const writeDuration = (minutes: number): string =>

@@ -5,7 +5,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
-import { exactSum } from '#lib/number.ts'
+import { worthByLine } from '#lib/projects/worthByLine.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import type { TimeEntry } from '../time/timeEntries.ts'
 import { billTime } from './billTime.ts'
@@ -21,11 +21,17 @@ interface BillTimeDialogProps {
 
 /** Makes a draft invoice of a project's approved hours, and opens it. */
 export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDialogProps) {
-  const { money, day, figure } = useFinanceFormats()
+  const { money, day, figure, currency } = useFinanceFormats()
   const { open } = useFrame()
   const [by, setBy] = useState<'task' | 'person'>('task')
   const selection = useRowSelection(() => entries.map(({ id }) => id))
   const chosen = entries.filter(({ id }) => selection.selected.has(id))
+  const worth = worthByLine(
+    chosen,
+    currency,
+    ({ hours, rate }) => hours * rate,
+    ({ user_id, task_id }) => (by === 'person' ? user_id : task_id),
+  )
   const columns = useMemo<Column<TimeEntry>[]>(
     () => [
       {
@@ -70,8 +76,8 @@ export function BillTimeDialog({ project, entries, person, onClose }: BillTimeDi
     <FormDialog
       title="Bill hours"
       size="lg"
-      description={`A draft invoice for ${project.contact_name}. You can still change it before it is sent.`}
-      submitLabel={`Create invoice for ${money(exactSum(chosen.map(({ hours, rate }) => hours * rate)))}`}
+      description={`A draft invoice for ${project.contact_name}. Amounts are before tax. You can still change it before it is sent.`}
+      submitLabel={`Create invoice for ${money(worth)}`}
       canSubmit={chosen.length > 0}
       onSubmit={bill}
       onClose={onClose}

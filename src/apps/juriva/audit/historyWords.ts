@@ -15,6 +15,9 @@ export const historyWords: Readonly<Record<string, string>> = {
   waived: 'noted a waiver for',
   sent_to_sign: 'sent out to be signed',
   checked: 'checked',
+  invoice_sent: 'sent an invoice for',
+  invoice_void: 'voided an invoice for',
+  payment_received: 'entered a payment for',
 }
 
 const labels: Record<string, string | undefined> = {

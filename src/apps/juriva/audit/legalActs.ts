@@ -44,6 +44,16 @@ const actions: Record<string, string | undefined> = {
   waived: 'Waiver Granted',
   sent_to_sign: 'Sent for Signing',
   checked: 'Compliance Checked',
+  invoice_sent: 'Invoice Sent',
+  invoice_void: 'Invoice Voided',
+  payment_received: 'Payment Received',
+}
+
+const entities: Record<string, AuditEntity | undefined> = {
+  checked: 'compliance',
+  invoice_sent: 'billing',
+  invoice_void: 'billing',
+  payment_received: 'billing',
 }
 
 const severities: Record<string, AuditSeverity | undefined> = {
@@ -68,7 +78,7 @@ export function readAct(entry: HistoryEntry): LegalAct {
   return {
     id: String(id),
     action: actions[event] ?? capitalize(event.replaceAll('_', ' ')),
-    entity: event === 'checked' ? 'compliance' : (known?.entity ?? 'matter'),
+    entity: entities[event] ?? known?.entity ?? 'matter',
     target: record_title ?? 'Without a title',
     ...(detail && { detail }),
     user: actor_name ?? 'System',

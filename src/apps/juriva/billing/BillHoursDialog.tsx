@@ -8,7 +8,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { type LegalTimeEntry, worthOf, writeDuration } from '#lib/legal/hours.ts'
-import { exactSum } from '#lib/number.ts'
+import { worthByLine } from '#lib/projects/worthByLine.ts'
 import { openProject } from '../records/hours.ts'
 import type { Matter } from '../records/matters.ts'
 
@@ -29,6 +29,9 @@ export function BillHoursDialog(props: BillHoursDialogProps) {
   const [by, setBy] = useState<'task' | 'person'>('task')
   const selection = useRowSelection(() => entries.map(({ id }) => id))
   const chosen = entries.filter(({ id }) => selection.selected.has(id))
+  const worth = worthByLine(chosen, currency, worthOf, ({ user_id }) =>
+    by === 'person' ? user_id : null,
+  )
   const columns = useMemo<Column<LegalTimeEntry>[]>(
     () => [
       { id: 'date', header: 'Day', width: 110, cell: ({ date }) => day(date) },
@@ -65,8 +68,8 @@ export function BillHoursDialog(props: BillHoursDialogProps) {
     <FormDialog
       title="Bill hours"
       size="lg"
-      description={`A draft invoice for ${matter.client || 'the client'}. You can still change it before it is sent.`}
-      submitLabel={`Create invoice for ${money(exactSum(chosen.map(worthOf)), currency)}`}
+      description={`A draft invoice for ${matter.client || 'the client'}. Amounts are before tax. You can still change it before it is sent.`}
+      submitLabel={`Create invoice for ${money(worth, currency)}`}
       canSubmit={chosen.length > 0}
       onSubmit={bill}
       onClose={onClose}

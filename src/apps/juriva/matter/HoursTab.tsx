@@ -16,8 +16,8 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
-import { type LegalTimeEntry, worthOf, writeDuration } from '#lib/legal/hours.ts'
-import { exactSum, sum } from '#lib/number.ts'
+import { type LegalTimeEntry, worthOf, worthOfAll, writeDuration } from '#lib/legal/hours.ts'
+import { sum } from '#lib/number.ts'
 import { writeClock } from '#lib/projects/hours.ts'
 import { isLocked } from '#lib/projects/timeEntries.ts'
 import { BillHoursDialog } from '../billing/BillHoursDialog.tsx'
@@ -106,7 +106,7 @@ export default function HoursTab({ matter }: MatterTabProps) {
         width: 110,
         align: 'right',
         cell: (row) => (row.billable ? money(worthOf(row), currency) : '—'),
-        total: (all) => money(exactSum(all.map(worthOf)), currency),
+        total: (all) => money(worthOfAll(all, currency), currency),
       },
       {
         id: 'state',

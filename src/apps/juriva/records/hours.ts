@@ -75,6 +75,7 @@ export const asLegalTime = (entry: StoredEntry, matter: MatterName): LegalTimeEn
   billable: entry.is_billable,
   rate: entry.rate,
   billed: entry.invoice_id !== null,
+  invoice_line_id: entry.invoice_line_id,
 })
 
 interface MatterName {
