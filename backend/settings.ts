@@ -80,6 +80,10 @@ SECRET=${randomBytes(48).toString('base64url')}
 # GOOGLE_CLIENT_ID=
 # GOOGLE_CLIENT_SECRET=
 
+# Video calls at Zoom for booked meetings, by an OAuth app with the same redirect address.
+# ZOOM_CLIENT_ID=
+# ZOOM_CLIENT_SECRET=
+
 # Pipedrive, whose token each workspace sets for its import. Another address is only for trying things out.
 # PIPEDRIVE_SERVER=https://api.pipedrive.com
 
