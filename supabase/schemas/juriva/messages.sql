@@ -20,6 +20,8 @@ begin
   -- Where nobody of them is left, whoever runs the workspace answers.
   if v.sender_id is null then v_people := v_people || app.juriva_first_here(p_thread.workspace_id, variadic v_people); end if;
   perform app.notify(p_thread, 'message', v_people, jsonb_build_object('notice', format('%s wrote: %s', v.sender_name, p_thread.subject), 'message', left(v.body, 300)));
+  -- The log says who wrote and when. The words stay in the conversation.
+  perform app.happened(p_thread, 'written', p_details => jsonb_build_object('by', v.sender_name));
   return v;
 end $$;
 

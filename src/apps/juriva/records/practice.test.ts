@@ -8,6 +8,8 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { readAct } from '../audit/legalActs.ts'
+import { listActivity } from '../dashboard/listActivity.ts'
 
 const start = Date.parse('2027-03-01T09:00:00Z')
 let backend: TestBackend
@@ -301,4 +303,33 @@ it('writes to the other side by letter, takes in their answer, and keeps the res
     .update({ channel: 'client' } as never)
     .eq('id', inside as string)
   expect(moved.error?.code).toBe('42501')
+})
+
+it('finds in the log what people wrote, and what a rule did by itself', async () => {
+  const rule = {
+    workspace_id,
+    app: 'juriva',
+    name: 'On to court',
+    event: 'status_changed',
+    event_settings: { to: 'court' },
+    steps: [
+      { kind: 'act', id: 'a', action: 'send_notification', settings: { message: '{{title}}!' } },
+    ],
+    is_active: true,
+  }
+  await ann.client.from('rules').insert(rule).throwOnError()
+  const { id } = await openMatter('Well', [{ name: 'Ida Moe', role: 'client' }])
+  const p_thread = { workspace_id, matter_id: id, channel: 'internal', subject: 'The well' }
+  await ben.client
+    .rpc('juriva_open_thread', { p_thread, p_body: 'It is dry.' } as never)
+    .throwOnError()
+  await ben.client.from('juriva_matters').update({ status: 'court' }).eq('id', id).throwOnError()
+  await doWork()
+
+  const { data } = await ann.client.from('history').select().eq('scope_id', id).throwOnError()
+  const found = (category: string) =>
+    listActivity(data!.map(readAct), { category }).map(({ action, user }) => [action, user])
+  expect(found('system')).toEqual([['Reminder Sent', 'Rule “On to court”']])
+  expect(found('user')).toEqual([['Message Written', 'ben']])
+  expect(JSON.stringify(data)).not.toContain('It is dry.')
 })
