@@ -25,7 +25,7 @@ const columns = ['subject', 'last_message', 'recipient_name', 'recipient_email']
 
 /** Conversations among colleagues, with clients and with the other side. */
 export default function JurivaMessages() {
-  const { scopeId, workspaceId, userId, canEdit } = useJuriva()
+  const { scopeId, userId, canEdit } = useJuriva()
   const { detail, open } = useFrame()
   const [search, setSearch] = useState('')
   const [channel, setChannel] = useState('')
@@ -57,7 +57,7 @@ export default function JurivaMessages() {
     id: 'message.add',
     label: 'New conversation',
     icon: Plus,
-    available: canEdit && Boolean(workspaceId),
+    available: canEdit && Boolean(scopeId),
     run: () => setAdding(true),
   }
   useCommands([add])
@@ -112,7 +112,12 @@ export default function JurivaMessages() {
             <QueryView
               query={{ ...query, data: rows }}
               failure="The messages could not be loaded."
-              empty={<EmptyState icon={MessagesSquare} title="No conversations" />}
+              empty={
+                <EmptyState
+                  icon={MessagesSquare}
+                  title={readOn ? 'None among the latest' : 'No conversations'}
+                />
+              }
             >
               {(found) => (
                 <ul className="divide-y">
@@ -182,9 +187,9 @@ export default function JurivaMessages() {
           )}
         </section>
       </div>
-      {isAdding && workspaceId && (
+      {isAdding && scopeId && (
         <NewThreadDialog
-          workspaceId={workspaceId}
+          workspaceId={scopeId}
           onOpened={(id) => open(`messages/${id}`)}
           onClose={() => setAdding(false)}
         />
