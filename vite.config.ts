@@ -68,6 +68,22 @@ function countryTable(): Plugin {
   }
 }
 
+/**
+ * What most screens share, in a few files. Left to itself, the bundler makes one of each small piece, and a screen waits
+ * for two hundred of them, six at a time. Whatever the page starts with stands first, or it would wait for the others.
+ */
+const sharedFiles = [
+  { name: 'start', tags: ['$initial' as const], priority: 4 },
+  { name: 'icons', test: /lucide-react\/dist\/esm\/icons\//, minShareCount: 2, priority: 3 },
+  { name: 'common', minShareCount: 150, priority: 2 },
+  {
+    name: 'frame',
+    test: /src\/core\/(data|frame|live|session|talk|ui|workspaces)\/[^/]+$/,
+    minShareCount: 30,
+    priority: 1,
+  },
+]
+
 const define = { __BUILD_VERSION__: JSON.stringify(version) }
 
 export default defineConfig({
@@ -83,5 +99,9 @@ export default defineConfig({
   define,
   // The trial data of `npm run dev` lies there, and changes all the time.
   server: { port: 8080, strictPort: true, watch: { ignored: ['**/.cache/**'] } },
-  build: { target: 'es2024', chunkSizeWarningLimit: 900 },
+  build: {
+    target: 'es2024',
+    chunkSizeWarningLimit: 900,
+    rolldownOptions: { output: { codeSplitting: { groups: sharedFiles } } },
+  },
 })

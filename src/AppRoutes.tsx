@@ -11,10 +11,11 @@ import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { DesktopRenderBoundary } from '#core/ui/DesktopRenderBoundary.tsx'
 import { useSwitchedOff } from '#core/workspaces/useOpenApps.ts'
 import { WorkspaceGate } from '#core/workspaces/WorkspaceGate.tsx'
+import { loadHome } from './bringPlace.ts'
 import { PageTitleSync } from './PageTitleSync.tsx'
 import { apps } from './registry.ts'
 
-const LauncherHome = lazy(() => import('#core/launcher/LauncherHome.tsx'))
+const LauncherHome = lazy(loadHome)
 const SignedInElsewhere = lazy(() => import('#core/session/SignedInElsewhere.tsx'))
 const ResetPasswordPage = lazy(() => import('#core/session/ResetPasswordPage.tsx'))
 

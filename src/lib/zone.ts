@@ -63,11 +63,13 @@ export function startOfDayIn(zone: string, day: Day): number {
   return dayIn(zone, start) === day ? start : start + 3_600_000
 }
 
-/** The moment at which clocks there show a time such as "16:30". */
+/** The moment at which clocks there show a time such as "16:30"; an hour that they leave out counts as the next one. */
 export function momentIn(zone: string, day: Day, time: string): number {
   const wanted = Date.parse(`${day}T${time}Z`)
   const shift = (at: number) => shownIn(zone, at) - at
-  return wanted - shift(wanted - shift(wanted))
+  const near = wanted - shift(wanted)
+  const found = wanted - shift(near)
+  return shownIn(zone, found) === wanted ? found : Math.max(near, found)
 }
 
 /**

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { clientOf, openAs, openBrowser, type Traveller } from '../ground/journey.ts'
 
@@ -47,6 +48,11 @@ it('takes the same amount and the same day from a German and an American browser
   const { token } = data as { token: string }
   await (await clientOf(amy)).rpc('accept_workspace_invitation', { p_token: token })
 
+  // She is quicker than the first pipeline of her workspace.
+  await ute.page.route('**/rpc/dealwright_begin', async (route) => {
+    await pause(3000)
+    await route.continue()
+  })
   for (const traveller of [ute, amy]) {
     await traveller.page.evaluate(
       (id) => localStorage.setItem('orvane-current-workspace-id', id),

@@ -97,7 +97,9 @@ function inWords({ message = '', code = '', details }: Answer): string {
 export function toBackendError(error: unknown): BackendError {
   if (error instanceof BackendError) return error
   const answer = (error ?? {}) as Answer
-  const { code, message = '' } = answer
+  const { message = '' } = answer
+  // The browser's own errors have a number there.
+  const code = typeof answer.code === 'string' ? answer.code : undefined
   if (!code && offline.test(message)) return unreachable(error)
   const kind =
     (code && kindsByCode[code]) ||

@@ -128,7 +128,10 @@ export function AppLauncherProvider({ children }: { children: ReactNode }) {
 
   // The overlay is at hand when its shortcut is pressed, but never in the way of the first screen.
   useEffect(() => {
-    if (hasChoice) whenIdle(() => loadOverlay().catch(() => {}))
+    if (!hasChoice) return
+    // A page that waits for its first answers counts as idle, too.
+    const timer = setTimeout(() => whenIdle(() => loadOverlay().catch(() => {})), 2000)
+    return () => clearTimeout(timer)
   }, [hasChoice])
 
   useCommands([

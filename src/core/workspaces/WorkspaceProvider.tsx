@@ -41,12 +41,19 @@ const workspacesOf = (userId: string | undefined) =>
     read: () => fetchUserWorkspaces(userId ?? ''),
   })
 
+async function readAhead(): Promise<void> {
+  const { data } = await supabase.auth.getSession()
+  if (data.session) await queryClient.prefetchQuery(workspacesOf(data.session.user.id))
+}
+
 const none: Workspace[] = []
 
 export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const { user } = useAuth()
   const userId = user?.id
   const { data: workspaces = none, isLoading, error } = useQuery(workspacesOf(userId))
+  // Asked as soon as the session is known, and not once the page has drawn itself anew with it.
+  useEffect(() => void readAhead().catch(() => {}), [])
   useEffect(() => (userId ? followAccess(userId) : undefined), [userId])
   // Chosen again whenever the list changes, so a workspace that the user has lost is never current.
   const [chosen, setChosen] = useState<string>()

@@ -24,31 +24,13 @@ export async function fetchUserWorkspaces(userId: string): Promise<Workspace[]> 
   const memberships = dataOf(
     await supabase
       .from('workspace_members')
-      .select('workspace_id, role')
+      .select('role, workspaces!workspace_members_workspace_id_fkey(*)')
       .eq('user_id', userId)
       .order('created_at'),
   )
-  const roles = new Map<string, string>()
-  for (const { workspace_id, role } of memberships ?? []) {
-    if (!roles.has(workspace_id)) roles.set(workspace_id, role)
-  }
-  const ids = [...roles.keys()]
-  const workspaces: Workspace[] = []
-  for (let start = 0; start < ids.length; start += 50) {
-    const batch = dataOf(
-      await supabase
-        .from('workspaces')
-        .select()
-        .in('id', ids.slice(start, start + 50)),
-    )
-    for (const workspace of batch ?? []) {
-      workspaces.push({
-        ...workspace,
-        role: (roles.get(workspace.id) || 'viewer') as WorkspaceRole,
-      })
-    }
-  }
-  return workspaces
+  return (memberships ?? []).flatMap(({ role, workspaces: workspace }) =>
+    workspace ? [{ ...workspace, role: role as WorkspaceRole }] : [],
+  )
 }
 
 /** The workspace used last on this device, else the preferred one, else the first. */

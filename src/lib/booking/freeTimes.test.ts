@@ -126,6 +126,10 @@ it('gives a night on which clocks change the hours that it has', () => {
   const night = { hours: everyDay('01:00', '04:00') }
   // 02:00 to 03:00 is missing in March and comes twice in October.
   expect(timesOn('2027-03-28', {}, night, { minutes: 60 })).toBe('01:00 01:30 03:00')
+  // In New York, two is three in that night, and whoever works until then does so for two hours.
+  const evening = { zone: 'America/New_York', hours: everyDay('00:00', '02:00') }
+  const there = timesOn('2027-03-14', {}, evening, { minutes: 60 }, 'America/New_York')
+  expect(there).toBe('00:00 00:30 01:00')
   const october = freeStarts(
     type,
     [{ id: 'ann', state: host(night) }],

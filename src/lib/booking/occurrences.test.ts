@@ -44,6 +44,11 @@ it('ends a series, and still has the next ones of an old series', () => {
   const ancient = { ...series('0101-01-01T09:00:00Z', 'weekly'), timezone: 'UTC' }
   const begun = performance.now()
   expect(days(occurrencesBetween(ancient, from, Date.parse('2027-01-09')))).toEqual(['2027-01-02'])
+  const monthly31st = { ...series('0101-01-31T09:00:00Z', 'monthly'), timezone: 'UTC' }
+  expect(days(occurrencesBetween(monthly31st, from, Date.parse('2027-03-01')))).toEqual([
+    '2027-01-28',
+    '2027-02-28',
+  ])
   expect(performance.now() - begun).toBeLessThan(100)
   // A bare day ends it as that day begins; what people chose as the last day takes place.
   const ended = { ...daily, recurrence_end_date: '2027-01-02' }

@@ -1,4 +1,4 @@
-import { addDays, addMonths, type Day, daysBetween } from '../day.ts'
+import { addDays, addMonths, type Day, daysBetween, monthsBetween } from '../day.ts'
 import { dayIn, momentIn, startOfDayIn, timeIn } from '../zone.ts'
 
 export type Recurrence = 'none' | 'daily' | 'weekly' | 'monthly'
@@ -70,7 +70,11 @@ export function expandMeetingOccurrences<Meeting extends Series>(
 /** Where to begin looking: nobody walks day by day through the centuries of a series that a colleague dated wrong. */
 function firstOf(recurrence: string, begins: Day, from: Day): Day {
   const step = { daily: 1, weekly: 7 }[recurrence]
-  return step ? addDays(begins, Math.floor(daysBetween(begins, from) / step) * step) : begins
+  if (step) return addDays(begins, Math.floor(daysBetween(begins, from) / step) * step)
+  let day = begins
+  // After nine years, each has met a short February, and keeps its day.
+  for (let months = 0; months < 108 && day < from; months += 1) day = addMonths(day, 1)
+  return day < from ? addMonths(day, monthsBetween(day, from)) : begins
 }
 
 const momentOf = (end: string, zone: string): number =>

@@ -99,7 +99,8 @@ function read(text: string) {
 function staysText(text: string): boolean {
   if (/^(y|n|yes|no|on|off|true|false|null|~)$/i.test(text) || /[:#]/.test(text)) return false
   try {
-    return parse(text) === text && parse(text, { version: '1.1' }) === text
+    const logLevel = 'error'
+    return parse(text, { logLevel }) === text && parse(text, { logLevel, version: '1.1' }) === text
   } catch {
     return false
   }

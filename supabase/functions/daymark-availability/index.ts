@@ -62,7 +62,7 @@ export default async function availability(request: Request, host: FunctionHost)
       from: startOfDayIn(timezone, asked.dateFrom),
       until: startOfDayIn(timezone, addDays(asked.dateTo, 1)),
       minutes,
-      ...(booking && { moved: { id: booking.id, hosts: booking.host_ids } }),
+      ...(booking && { moved: { id: booking.id, hosts: booking.host_ids, isByGuest: false } }),
     },
   )
   return reply({ slots: timesByDay(starts, timezone) })

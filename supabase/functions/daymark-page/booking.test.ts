@@ -143,6 +143,20 @@ it('keeps the hour of a request until its host answers', async () => {
   expect(await call({ action: 'booking', token })).toMatchObject({ status: 'confirmed' })
 }, 60_000)
 
+it('lets a host move a booking to an hour for which guests would be too late', async () => {
+  const type = await addType({ title: 'Early', min_notice_hours: 72 })
+  const hour = 3_600_000
+  const inHours = (count: number) =>
+    new Date((Math.ceil(Date.now() / hour) + count) * hour).toISOString()
+  const { token } = await book(type.slug, inHours(80))
+  const { data } = await ann.client.from('bookings').select('id').eq('meeting_type_id', type.id)
+  expect((await call({ action: 'move', token, startsAt: inHours(5) })).code).toBe(409)
+  const body = { bookingId: data![0]!.id, startsAt: inHours(5) }
+  expect((await ann.client.functions.invoke('daymark-move', { body })).error).toBeNull()
+  const moved = await call({ action: 'booking', token })
+  expect(Date.parse(String(moved.starts_at))).toBe(Date.parse(inHours(5)))
+}, 60_000)
+
 it('takes a meeting out of all calendars whose guest asks for another time that doesn’t suit', async () => {
   const type = await addType({ title: 'Declined', requires_confirmation: true })
   const [guestEmail, friend] = ['gil@guests.example', 'fay@guests.example']
@@ -247,6 +261,9 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
       { meeting_type_id: type.id, user_id: ann.id, priority: 1 },
     ])
     .throwOnError()
+  // Nobody's hours are given away without their knowing.
+  const { data: told } = await ben.client.from('notices').select('title').eq('event', 'hosting')
+  expect(told).toEqual([{ title: 'Guests can book you now' }])
   const { token } = await book(type.slug, '2027-08-02T10:00:00Z')
   const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
   expect(await hostOf()).toBe('ben')

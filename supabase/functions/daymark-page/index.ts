@@ -146,7 +146,7 @@ export default openToOutsiders(async (request, host) => {
     const { starts } = await readFree(host, await readType(host, booking.meeting_type_id), {
       ...stretchOf(asked),
       minutes: (Date.parse(booking.ends_at) - Date.parse(booking.starts_at)) / 60_000,
-      moved: { id, hosts: booking.host_ids },
+      moved: { id, hosts: booking.host_ids, isByGuest: true },
     })
     return reply({ slots: timesByDay(starts, asked.timezone) })
   }

@@ -50,7 +50,7 @@ begin
     now(), p_event || ' ' || p.id || ' ' || p.sequence);
   perform app.happened(p, p_event, p.host_ids, jsonb_build_object('by', p_by, 'notice', case p_event
     when 'created' then 'New booking' when 'requested' then 'Somebody asks for a meeting' when 'rescheduled' then 'Booking moved'
-    when 'cancelled' then 'Booking cancelled' when 'expired' then 'A request has lapsed' else null end,
+    when 'cancelled' then 'Booking cancelled' when 'expired' then 'A request has lapsed' when 'handed_on' then 'You take over a booking' else null end,
     'message', p.title || ' · ' || p.guest_name));
   for v in
     select id, config from public.daymark_booking_workflows

@@ -50,6 +50,18 @@ begin
   return new;
 end $$;
 
+-- Strangers can book them from now on: whoever doesn't want that takes themselves out again.
+create or replace function app.tell_host() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_details constant jsonb := '{"notice": "Guests can book you now"}';
+begin
+  if tg_argv[0] = 'meeting_type_id' then
+    perform app.notify(t, 'hosting', array[new.user_id], v_details) from public.meeting_types t where id = (to_jsonb(new) ->> 'meeting_type_id')::uuid;
+  else
+    perform app.notify(t, 'hosting', array[new.user_id], v_details) from public.daymark_teams t where id = (to_jsonb(new) ->> 'team_id')::uuid;
+  end if;
+  return null;
+end $$;
+
 -- The event types that the caller looks after.
 create or replace function app.my_meeting_types() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from public.meeting_types

@@ -10,13 +10,14 @@ begin
   return v;
 end $$;
 
--- Originals lie at "<workspace>/versalo/<project>/<file>".
+-- Originals lie at "<workspace>/versalo/<project>/<file>". Translated files are made from them, so each stays as long as its record.
 create or replace function app.versalo_may_use_files(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$
   select not exists (
     select from unnest(p_paths) path left join public.versalo_projects p
       on p.id = app.as_id(split_part(path, '/', 3)) and p.workspace_id = app.as_id(split_part(path, '/', 1))
-    where p.id is null)
+    where p.id is null or p_write and exists (
+      select from public.versalo_files f where f.project_id = p.id and f.workspace_id || '/versalo/' || f.storage_path = path))
 $$;
 
 create or replace function public.versalo_begin_file(p_project_id uuid, p_file jsonb, p_languages text[]) returns uuid

@@ -32,7 +32,7 @@ export function BookingForm({
   const [guestEmail, setGuestEmail] = useState('')
   const [others, setOthers] = useState('')
   const [answers, setAnswers] = useState<Record<string, string>>({})
-  const [failure, setFailure] = useState<{ text: string; isTaken: boolean }>()
+  const [failure, setFailure] = useState<{ text: string; isTaken: boolean; at: string }>()
   const [busy, setBusy] = useState(false)
   const asked = type.questions.filter(({ built_in }) => built_in !== 'name' && built_in !== 'email')
   const labelOf = (key: string, usual: string) =>
@@ -60,7 +60,7 @@ export function BookingForm({
       onBooked(token)
     } catch (error) {
       const { message, body } = error as Error & { body?: { code?: string } }
-      setFailure({ text: message, isTaken: body?.code === 'taken' })
+      setFailure({ text: message, isTaken: body?.code === 'taken', at: startsAt })
     } finally {
       setBusy(false)
     }
@@ -101,7 +101,7 @@ export function BookingForm({
           onChange={({ target }) => setOthers(target.value)}
         />
       )}
-      {failure && (
+      {failure?.at === startsAt && (
         <Notice
           tone="destructive"
           className="mt-5"

@@ -118,7 +118,9 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
   const [ownZone] = useState(() => Intl.DateTimeFormat().resolvedOptions().timeZone)
   const isOffered = isOfferedIn(ownZone, zones)
   const [zone, setZone] = useState(isOffered ? ownZone : zones![0]!)
+  /** The hour chosen last. The form stays with what was typed while another one is chosen. */
   const [startsAt, setStartsAt] = useState<string>()
+  const [isChoosing, setChoosing] = useState(true)
   const [takenAway, setTakenAway] = useState(0)
   const { slug } = type
   const { inWords } = useNotation()
@@ -153,7 +155,7 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
             {type.description}
           </p>
         )}
-        {!startsAt && lengths.length > 1 && (
+        {isChoosing && lengths.length > 1 && (
           <fieldset aria-label="How long?" className="mt-4 flex flex-wrap gap-2">
             {lengths.map((length) => (
               <button
@@ -169,7 +171,7 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
           </fieldset>
         )}
       </div>
-      {!isOffered && !startsAt && (
+      {!isOffered && isChoosing && (
         <Notice className="mb-6">
           This meeting isn’t offered in your time zone, {ownZone.replaceAll('_', ' ')}. If you will
           be in one of {zones!.map((each) => each.replaceAll('_', ' ')).join(', ')}, choose by the
@@ -177,22 +179,25 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
         </Notice>
       )}
       {/* Stays while the form is open, so that whoever goes back finds the same day. Others may take hours away. */}
-      <div hidden={startsAt !== undefined}>
+      <div hidden={!isChoosing}>
         <TimeChoice
           key={takenAway}
           zone={zone}
           onZone={setZone}
           zones={zones}
           load={load}
-          onChoose={setStartsAt}
+          onChoose={(chosen) => {
+            setStartsAt(chosen)
+            setChoosing(false)
+          }}
         />
       </div>
       {startsAt && end && (
-        <>
+        <div hidden={isChoosing}>
           <button
             type="button"
             className="finger-room flex items-center gap-1.5 text-muted-foreground hover:text-foreground"
-            onClick={() => setStartsAt(undefined)}
+            onClick={() => setChoosing(true)}
           >
             <ArrowLeft aria-hidden className="size-4" /> Another time
           </button>
@@ -207,11 +212,11 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
             zone={zone}
             onBooked={(token) => navigate(`/booking/${token}?new=1`, { replace: true })}
             onTaken={() => {
-              setStartsAt(undefined)
+              setChoosing(true)
               setTakenAway(takenAway + 1)
             }}
           />
-        </>
+        </div>
       )}
     </div>
   )

@@ -10,7 +10,7 @@ import { write } from '#core/data/write.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
 
-type BookingRow = Omit<Row<'bookings'>, 'token'>
+type BookingRow = Omit<Row<'bookings'>, 'token' | 'was_confirmed'>
 export interface Booking extends BookingRow {
   meeting_type: { title: string; duration_minutes: number; color: string } | null
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
@@ -68,13 +68,33 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
   const match = findContactForDeal(contacts, draft)
   const isWon = stages.length > 1 && draft.stageId === stages.at(-1)?.id
 
+  const add = () => {
+    const added = addDeal({
+      ...draft,
+      ...(isWon && { outcome: 'won', closedAt: storedMoment(), probability: 100 }),
+      title: draft.title.trim(),
+      value: Number(value),
+      contactName: draft.contactName.trim(),
+      contactEmail: draft.contactEmail.trim(),
+    })
+    if (!stageId) openDeal(added)
+  }
+  /** Ends the wait of a deal that was sent before there was a stage for it. */
+  const finish = useRef<() => void>(undefined)
+  useEffect(() => {
+    if (!draft.stageId || !finish.current) return
+    add()
+    finish.current()
+    finish.current = undefined
+  })
+
   return (
     <FormDialog
       title="New deal"
       submitLabel="Add deal"
       size="lg"
       onClose={onClose}
-      onSubmit={() => {
+      onSubmit={async () => {
         const title = draft.title.trim()
         if (!title || value === '') {
           return {
@@ -82,18 +102,11 @@ export function AddDealDialog({ stageId, onClose }: AddDealDialogProps) {
             value: value === '' ? 'Enter a value, or 0 while it is open.' : undefined,
           }
         }
-        if (!draft.stageId)
-          return { title: 'The pipeline is still loading. Try again in a moment.' }
-        const added = addDeal({
-          ...draft,
-          ...(isWon && { outcome: 'won', closedAt: storedMoment(), probability: 100 }),
-          title,
-          value: Number(value),
-          contactName: draft.contactName.trim(),
-          contactEmail: draft.contactEmail.trim(),
-        })
-        if (!stageId) openDeal(added)
-        return {}
+        if (draft.stageId) add()
+        else
+          await new Promise<void>((done) => {
+            finish.current = done
+          })
       }}
     >
       {settings.customTemplates.length > 0 && (

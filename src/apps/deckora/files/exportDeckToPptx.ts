@@ -1,6 +1,5 @@
 import type PptxGenJS from 'pptxgenjs'
 import { openPicture } from '#core/files/openPicture.ts'
-import { pictureAddress } from '#core/stage/picture/pictureStore.ts'
 import { isObject, readNumber, readText } from '#lib/read.ts'
 import { readChartData } from '../elements/chartData.ts'
 import { connectorWay } from '../elements/connectors.tsx'
@@ -9,6 +8,7 @@ import { fontOf } from '../elements/textStyle.ts'
 import { isDark } from '../model/colors.ts'
 import { plainStyle } from '../model/plainStyle.ts'
 import { type SlideElement, slideWidth, standingById } from '../model/slide.ts'
+import { slidePictureAddress } from '../records/pictures.ts'
 import type { Slide } from '../records/slides.ts'
 import { captureElement, reachOf } from './capture.tsx'
 import {
@@ -242,6 +242,8 @@ function exportChartElement(
     valAxisLabelColor: color,
     barGapWidthPct: 30,
     valGridLine: { style: 'dash', color: 'E2E8F0', size: 0.5 },
+    // Or one area hides those behind it.
+    ...(kind === 'area' && { chartColorsOpacity: 30 }),
     ...(kind === 'doughnut' && { holeSize: 50 }),
     ...(isRound && { showPercent: true, dataLabelFontSize: fontSize, dataLabelColor: 'FFFFFF' }),
   })
@@ -303,7 +305,7 @@ function exportConnector(
 /** The part of a picture that is seen: what it hides is no part of the file. */
 async function exportImage(page: FileSlide, element: SlideElement): Promise<void> {
   const { content, style, width, height } = element
-  const address = await pictureAddress(readText(content.src, ''))
+  const address = await slidePictureAddress(readText(content.src, ''))
   if (!address) throw new Error('The picture can’t be read.')
   const picture = await openPicture(address, 'anonymous')
   const [wide, high] = [picture.naturalWidth || width, picture.naturalHeight || height]
@@ -409,7 +411,6 @@ export async function exportDeckToPptx(
     if (includeNotes && notes.trim()) page.addNotes(notes)
     if (background?.type === 'image') {
       try {
-        const address = await pictureAddress(background.value)
         await exportImage(page, {
           id: '',
           type: 'image',
@@ -419,7 +420,7 @@ export async function exportDeckToPptx(
           height: 1080,
           rotation: 0,
           locked: false,
-          content: { src: address },
+          content: { src: background.value },
           style: {},
         })
       } catch (error) {

@@ -1,9 +1,9 @@
 import { loadFonts } from '#core/fonts/fonts.ts'
-import { pictureAddress } from '#core/stage/picture/pictureStore.ts'
 import { readText } from '#lib/read.ts'
 import { slideFonts } from '../elements/slideFonts.ts'
 import type { SlideElement } from '../model/slide.ts'
 import type { DeckTheme } from '../model/theme.ts'
+import { slidePictureAddress } from '../records/pictures.ts'
 import type { Slide } from '../records/slides.ts'
 
 /** Nobody waits longer; what is still missing comes later. */
@@ -24,7 +24,7 @@ export async function prepareShow(slides: readonly Slide[], theme: DeckTheme): P
   const all = [
     loadFonts(slideFonts(slides, theme)),
     ...[...pictures].map(async (stored) => {
-      const address = await pictureAddress(stored)
+      const address = await slidePictureAddress(stored)
       if (!address) return
       const picture = new Image()
       picture.crossOrigin = 'anonymous'

@@ -134,6 +134,20 @@ it('brings a version back, and keeps what it replaces', async () => {
   expect(await slidesOf(deck)).toMatchObject([{ elements: [{ id: 'c' }] }])
 })
 
+it('takes no element that would stop every page that shows it', async () => {
+  const { deck } = await openDeck()
+  const whole = text('a', 'One')
+  const group = { ...whole, type: 'group' }
+  for (const broken of [
+    null,
+    { ...whole, style: null },
+    { ...group, content: { children: [5] } },
+  ]) {
+    const slide = { presentation_id: deck, elements: [whole, broken] } as never
+    expect((await ben.client.from('deckora_slides').insert(slide)).error).toBeTruthy()
+  }
+})
+
 async function openLink(body: object, session?: string) {
   const response = await backend.app.fetch(
     new Request('http://backend.test/functions/v1/deckora-shared-deck', {

@@ -1,5 +1,9 @@
 import { resolveStorageSource } from '#core/files/storageObjects.ts'
-import { openPictureStore, useMemberPicture } from '#core/stage/picture/pictureStore.ts'
+import {
+  openPictureStore,
+  pictureAddress,
+  useMemberPicture,
+} from '#core/stage/picture/pictureStore.ts'
 import type { NewElement, SlidePlan } from '../model/slide.ts'
 
 const { upload, own } = openPictureStore('deckora')
@@ -7,12 +11,20 @@ const { upload, own } = openPictureStore('deckora')
 /** Puts a picture into a deck's own folder, from which alone its link shows any, and gives its address. */
 export const uploadDeckPicture = upload
 
+const isOurs = (stored: string) => Boolean(resolveStorageSource({ url: stored }).resolved)
+const isHeld = (stored: string) => /^(?:data:image\/|blob:)/.test(stored)
+
 /** The address at which a slide's picture opens. One from elsewhere isn't fetched: its owner would learn who looks. */
 export function useSlidePicture(stored: string): { url?: string; failed?: boolean } {
-  const isOurs = Boolean(resolveStorageSource({ url: stored }).resolved)
-  const member = useMemberPicture(isOurs ? stored : '')
-  if (isOurs) return member
-  return /^(?:data:image\/|blob:)/.test(stored) ? { url: stored } : { failed: true }
+  const member = useMemberPicture(isOurs(stored) ? stored : '')
+  if (isOurs(stored)) return member
+  return isHeld(stored) ? { url: stored } : { failed: true }
+}
+
+/** The same for files, and for what is fetched before a show. */
+export async function slidePictureAddress(stored: string): Promise<string | undefined> {
+  if (isOurs(stored)) return pictureAddress(stored)
+  return isHeld(stored) ? stored : undefined
 }
 
 /** A slide whose pictures lie in the folder of the deck in which it will stand. */

@@ -18,6 +18,7 @@ import { forgetTake } from './takes.ts'
 import { useAudioRecorder } from './useAudioRecorder.ts'
 import { useRecordingChoices } from './useRecordingChoices.ts'
 import { useRecordingUpload } from './useRecordingUpload.ts'
+import { prepareWholeFile } from './wholeFile.ts'
 
 interface LiveMeetingProps {
   onEnd: () => void
@@ -38,6 +39,7 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
   const meetings = useMeetingsAround(workspaceId)
   const { state, take, audioBlob, audioUrl } = recorder
   const isRunning = state === 'recording' || state === 'paused'
+  useEffect(prepareWholeFile, [])
   useDirtyFlag('gatheron-live', isRunning)
   useEffect(() => {
     if (!isRunning) return

@@ -1,3 +1,8 @@
+const load = () => import('mediabunny')
+
+/** Has at hand what `wholeFile` needs: by the end of a meeting, the connection may be gone. */
+export const prepareWholeFile = () => void load().catch(() => {})
+
 /**
  * A recording as a file in which one can jump, with its length: what a browser records has neither. What can't be read is
  * given back as it came.
@@ -12,7 +17,7 @@ export async function wholeFile(recorded: Blob): Promise<{ file: Blob; seconds?:
     Mp4OutputFormat,
     Output,
     WebMOutputFormat,
-  } = await import('mediabunny')
+  } = await load()
   try {
     const input = new Input({ source: new BlobSource(recorded), formats: ALL_FORMATS })
     const seconds = await input.computeDuration()

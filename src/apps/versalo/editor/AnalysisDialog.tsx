@@ -14,6 +14,7 @@ import {
   analysisCategories,
   computeFileAnalysis,
   computeMatchBands,
+  contextKey,
   findInconsistencies,
 } from '../parts/repetitions.ts'
 import { scoreSegmentQuality } from '../qa/segmentQuality.ts'
@@ -178,9 +179,14 @@ interface InconsistenciesProps {
 function Inconsistencies({ translation, segments, onGoTo }: InconsistenciesProps) {
   const found = useMemo(
     () =>
-      findInconsistencies(
-        segments.map((segment) => ({ ...segment, file_id: translation.file_id })),
-      ),
+      // A command and a state, or one and many, are rightly translated in their own ways.
+      [...Map.groupBy(segments, contextKey)]
+        .flatMap(([context, group]) =>
+          findInconsistencies(
+            group.map((segment) => ({ ...segment, file_id: translation.file_id })),
+          ).map((each) => ({ ...each, key: context + each.sourceText })),
+        )
+        .sort((a, b) => b.segmentCount - a.segmentCount),
     [segments, translation.file_id],
   )
   if (found.length === 0) return null
@@ -190,8 +196,8 @@ function Inconsistencies({ translation, segments, onGoTo }: InconsistenciesProps
       description="The same words, with different translations."
     >
       <ul className="flex flex-col gap-3">
-        {found.slice(0, 50).map(({ sourceText, translations }) => (
-          <li key={sourceText}>
+        {found.slice(0, 50).map(({ key, sourceText, translations }) => (
+          <li key={key}>
             <p className="line-clamp-2 font-medium">{sourceText}</p>
             <ul>
               {translations.map(({ text, segmentIds }) => (

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
+import { contextKey, repetitionKey } from '../parts/repetitions.ts'
 import { type ConfidenceLevel, segmentConfidence } from '../qa/segmentQuality.ts'
 import type { Segment } from '../records/segments.ts'
 
@@ -26,13 +27,16 @@ export function ConfidencePanel({
   segment: Segment
   segments: readonly Segment[]
 }) {
-  const { source_text, target_text } = segment
+  const { source_text } = segment
+  const context = contextKey(segment)
+  // The others say nothing of this one, and there may be fifty thousand.
   const alike = useMemo(() => {
-    const key = source_text.trim().toLowerCase()
-    // The others say nothing of this one, and there may be fifty thousand.
-    return segments.filter((other) => other.source_text.trim().toLowerCase() === key)
-  }, [segments, source_text])
-  if (!target_text.trim()) return null
+    const key = repetitionKey(source_text)
+    return segments.filter(
+      (other) => repetitionKey(other.source_text) === key && contextKey(other) === context,
+    )
+  }, [segments, source_text, context])
+  if (!segment.target_text.trim()) return null
   const { overall, factors, level } = segmentConfidence(segment, { allSegments: alike })
   return (
     <section>

@@ -139,7 +139,13 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
   }
   const ask = () => active && canEdit && model.run({ ...languages, segment: active, terms })
 
-  const exported = { file, translation, segments }
+  const exported = {
+    file,
+    translation,
+    get segments() {
+      return editor.asTyped()
+    },
+  }
   const saveTranslated = saveCommand(exported, editor.list.query.data !== undefined)
   const commands: Command[] = [
     ...fileCommands({

@@ -73,8 +73,17 @@ export function SegmentRow({
     match_percent,
     context_before,
     context_after,
+    tags,
   } = segment
   const { repetition, commentCount, issues, isBookmarked, peer } = marks
+  const about = [
+    context_before && `Context: ${context_before}`,
+    // The key of a text often says where it is used.
+    ...tags.filter((tag) => !context_after?.includes(tag)),
+    context_after,
+  ]
+    .filter(Boolean)
+    .join('\n')
   const text = cn('min-w-0 whitespace-pre-wrap break-words px-2', isDense ? 'py-0.5' : 'py-1')
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the translation inside is the button
@@ -113,11 +122,9 @@ export function SegmentRow({
         style={{ flex: `${split} 1 0` }}
       >
         <SegmentText text={source_text} find={find} />
-        {isActive && (context_before || context_after) && (
-          <p className="mt-1 whitespace-pre-wrap text-muted-foreground text-xs">
-            {[context_before && `Context: ${context_before}`, context_after]
-              .filter(Boolean)
-              .join('\n')}
+        {isActive && about && (
+          <p className="mt-1 whitespace-pre-wrap break-words text-muted-foreground text-xs">
+            {about}
           </p>
         )}
       </div>

@@ -166,6 +166,14 @@ export function useEditor({
   return {
     list,
     segments: rows,
+    /** With the words that are being typed, which are stored after a pause. */
+    asTyped(): readonly Segment[] {
+      const own = typed.current
+      if (!own) return latest.current.rows
+      return latest.current.rows.map((segment) =>
+        segment.id === own.id ? { ...segment, target_text: own.text } : segment,
+      )
+    },
     shown,
     active,
     typed,

@@ -10,6 +10,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { getLanguageName, languageCode } from '#lib/localisation/languages.ts'
+import { decodeSource } from '#lib/localisation/readSource.ts'
 import type { Translation } from '../records/files.ts'
 import type { Segment } from '../records/segments.ts'
 import { returnedChanges } from './returnedChanges.ts'
@@ -75,7 +76,9 @@ export function ReturnedFileDialog({
         title="Drop the file here, or choose it"
         onFiles={async ([file]) => {
           try {
-            setReturned(parseXliffForReimport(await file!.text()))
+            setReturned(
+              parseXliffForReimport(decodeSource(new Uint8Array(await file!.arrayBuffer()))),
+            )
             setProblem(undefined)
           } catch (error) {
             setReturned(undefined)

@@ -54,6 +54,29 @@ it('writes XLIFF and PO that others can read', () => {
   )
 })
 
+it('reads what other tools make of a sentence', () => {
+  const { units } = parseXliffForReimport(`<xliff version="2.1" trgLang="de"><file id="f">
+    <unit id="s1"><segment state="final"><source>One.</source><target>Eins.</target></segment>
+      <ignorable><source> </source></ignorable>
+      <segment state="final"><source>Two.</source><target>Zwei.</target></segment></unit>
+    <unit id="s2"><segment state="final"><source>One.</source><target>Eins.</target></segment>
+      <segment><source>Two.</source></segment></unit></file></xliff>`)
+  expect(units).toMatchObject([
+    { source: 'One. Two.', target: 'Eins. Zwei.', state: 'final' },
+    { source: 'One.Two.', target: 'Eins.', state: 'new' },
+  ])
+  // What only resembles a text is no translation of it.
+  const other = '<alt-trans><source>Oh</source><target>Ach</target></alt-trans>'
+  const older = `<xliff><file><trans-unit id="s1"><source>Hi</source>${other}</trans-unit></file></xliff>`
+  expect(parseXliffForReimport(older).units).toMatchObject([{ source: 'Hi', target: '' }])
+})
+
+it('notes that a proposal was found right, and what was said to it', () => {
+  const match = { segmentId: 's1', targetText: 'Alt', state: 'final', note: 'Good' }
+  const { changed } = returnedChanges([match], [segment(1, '', 'Alt')], undefined)
+  expect([...changed]).toEqual([['s1', { notes: 'Good', status: 'translated' }]])
+})
+
 it('takes a returned file in, but for what was written here since it went out', () => {
   const segments = [1, 2, 3, 4].map((number) => segment(number, '', `Alt ${number}`))
   segments[1]!.updated_at = '2027-01-03T10:00:00Z'

@@ -1,4 +1,4 @@
-import { elementsIn, parseXml, textIn } from '#lib/localisation/xml.ts'
+import { elementsIn, isElement, parseXml, textIn, type XmlElement } from '#lib/localisation/xml.ts'
 import type { Segment, SegmentStatus } from '../records/segments.ts'
 
 export interface ReturnedUnit {
@@ -24,14 +24,10 @@ export function parseXliffForReimport(text: string): ReturnedFile {
   const [xliff] = elementsIn(root, 'xliff')
   const { attributes: told } = file
   const units = elementsIn(root, 'trans-unit', 'unit').map((unit): ReturnedUnit => {
-    const target = elementsIn(unit, 'target')[0]
-    const segment = elementsIn(unit, 'segment')[0]
     const note = textIn(elementsIn(unit, 'note')[0])
     return {
       id: unit.attributes.id ?? '',
-      source: textIn(elementsIn(unit, 'source')[0]),
-      target: textIn(target),
-      state: target?.attributes.state ?? segment?.attributes.state ?? 'new',
+      ...(unit.name === 'unit' ? textsOfParts(unit) : textsOf(unit)),
       ...(note && { note }),
     }
   })
@@ -40,6 +36,39 @@ export function parseXliffForReimport(text: string): ReturnedFile {
     targetLang: told['target-language'] ?? xliff?.attributes.trgLang ?? '',
     originalFile: told.original ?? '',
     units,
+  }
+}
+
+type Texts = Pick<ReturnedUnit, 'source' | 'target' | 'state'>
+
+/** Its own texts: below them stand those of other sentences that only resemble it. */
+function textsOf(element: XmlElement): Texts {
+  const own = (name: string) =>
+    element.children.find((child): child is XmlElement => isElement(child) && child.name === name)
+  const target = own('target')
+  return {
+    source: textIn(own('source')),
+    target: textIn(target),
+    state: target?.attributes.state ?? element.attributes.state ?? 'new',
+  }
+}
+
+/** Other tools cut a text into sentences, with what stands between them. */
+function textsOfParts(unit: XmlElement): Texts {
+  const parts = elementsIn(unit, 'segment', 'ignorable').map((part) => ({
+    ...textsOf(part),
+    isBetween: part.name === 'ignorable',
+  }))
+  const sentences = parts.filter(({ isBetween }) => !isBetween)
+  const isBegun = sentences.some(({ target }) => target)
+  const isWhole = sentences.every(({ target }) => target)
+  const states = new Set(sentences.map(({ state }) => state))
+  return {
+    source: parts.map(({ source }) => source).join(''),
+    target: isBegun
+      ? parts.map(({ source, target, isBetween }) => target || (isBetween ? source : '')).join('')
+      : '',
+    state: isWhole && states.size === 1 ? [...states][0]! : 'new',
   }
 }
 
@@ -69,6 +98,9 @@ export function matchReimportUnits(
   return { matched, unmatched }
 }
 
+/** Somebody read it and found it right. */
+export const isChecked = (state: string): boolean => /^(final|signed-off|reviewed)$/.test(state)
+
 /** What a tool says of a translation, in our words. Confirming is for the people here. */
 export const statusOfState = (state: string): SegmentStatus =>
-  /^(final|signed-off|translated|reviewed)$/.test(state) ? 'translated' : 'draft'
+  isChecked(state) || state === 'translated' ? 'translated' : 'draft'

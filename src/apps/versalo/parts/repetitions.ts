@@ -62,9 +62,12 @@ export function repetitionMap(
   return infos
 }
 
+/** What sets a text apart from others with the same words: "Open" as a command, one thing and many. */
+export const contextKey = ({ context_before, context_after, plural_form }: Segment) =>
+  JSON.stringify([context_before, context_after, plural_form])
+
 /** Where a text has the same words and stands in the same context. */
-const placeKey = ({ source_text, context_before, context_after, plural_form }: Segment) =>
-  JSON.stringify([source_text, context_before, context_after, plural_form])
+const placeKey = (segment: Segment) => contextKey(segment) + segment.source_text
 
 export interface Propagation {
   id: string

@@ -1,3 +1,4 @@
+import { disarm } from '#lib/csv.ts'
 import { escapeXml } from '#lib/localisation/xml.ts'
 import type { Segment } from '../records/segments.ts'
 import type { QaIssue } from './runQaChecks.ts'
@@ -5,7 +6,8 @@ import type { QaIssue } from './runQaChecks.ts'
 type Reported = Pick<Segment, 'id' | 'segment_number' | 'source_text' | 'target_text' | 'status'>
 type Issues = readonly Omit<QaIssue, 'autoFixable'>[]
 
-const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`
+/** A spreadsheet would run what an outside translator wrote as a formula. */
+const quoted = (text: string) => `"${disarm(text).replaceAll('"', '""')}"`
 
 export function buildQaReportCsv(issues: Issues, segments: readonly Reported[]): string {
   const byId = new Map(segments.map((segment) => [segment.id, segment]))

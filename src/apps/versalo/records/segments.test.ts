@@ -265,8 +265,16 @@ it('finds similar sentences and the terms in a text, in the own workspace only',
   }
 })
 
-it('takes no file whose original lies elsewhere: it would be deleted with it', async () => {
+it('keeps originals in their project, and nobody deletes one that is needed', async () => {
   const { projectId } = await fileWith(['One'])
+  const mayUse = (name: string, p_write: boolean) =>
+    call(ann, 'may_use_files', {
+      p_paths: [`${workspaceId}/versalo/${projectId}/${name}`],
+      p_write,
+    })
+  expect(await mayUse('a.json', false)).toBe(true)
+  expect(await mayUse('a.json', true)).toBe(false)
+  expect(await mayUse('new.json', true)).toBe(true)
   const begin = (storage_path: string) =>
     call(ann, 'versalo_begin_file', {
       p_project_id: projectId,

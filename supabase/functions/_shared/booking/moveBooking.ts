@@ -32,7 +32,7 @@ export async function moveBooking(
   await takeTime(
     host,
     await readType(host, booking.meeting_type_id),
-    { start, minutes: length / 60_000, moved: { id, hosts: booking.host_ids } },
+    { start, minutes: length / 60_000, moved: { id, hosts: booking.host_ids, isByGuest } },
     ({ versions }) =>
       db.rpc('move_booking', {
         p_id: id,

@@ -44,8 +44,11 @@ interface Stretch {
   from: number
   until: number
   minutes: number
-  /** A booking that moves, and doesn't stand in its own way. It keeps its hosts. */
-  moved?: { id: string; hosts: string[] }
+  /**
+   * A booking that moves, and doesn't stand in its own way. It keeps its hosts. Notice and the last day are there for guests:
+   * a host may agree with theirs on an earlier hour of the same day.
+   */
+  moved?: { id: string; hosts: string[]; isByGuest: boolean }
 }
 
 /** When an event type is free, with what this was worked out from. */
@@ -65,7 +68,11 @@ export async function readFree(
     }),
   ) as unknown as Record<string, HostState>
   const starts = freeStarts(
-    moved ? { ...type, scheduling_mode: 'collective' } : type,
+    {
+      ...type,
+      ...(moved && { scheduling_mode: 'collective' }),
+      ...(moved?.isByGuest === false && { min_notice_hours: 0, max_days_ahead: 0 }),
+    },
     hosts.map((id) => ({ id, state: states[id] })),
     { from, until, minutes, now: Date.now() },
   )

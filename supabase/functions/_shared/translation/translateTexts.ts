@@ -59,23 +59,33 @@ export async function translateTexts(
   const wanted = [
     ...new Map(asked.filter(({ text }) => text.trim()).map((each) => [each.key, each])).values(),
   ]
-  const known = new Map<string, Translated>()
-  const p_texts = wanted.filter(({ decides }) => !decides).map(({ text }) => text)
+  const p_texts = [...new Set(wanted.map(({ text }) => text))]
   const recalled = dataOf(await db.rpc('recall_translations', { ...place, p_texts }))
-  for (const pair of readList(recalled).map(readObject)) {
-    known.set(readText(pair.source, ''), { text: readText(pair.target, ''), by: 'memory' })
+  const remembered = new Map(
+    readList(recalled)
+      .map(readObject)
+      .map((pair) => [readText(pair.source, ''), readText(pair.target, '')]),
+  )
+  const known = new Map<string, Translated>()
+  for (const { text, decides } of wanted) {
+    const target = remembered.get(text)
+    if (target !== undefined && !decides) known.set(text, { text: target, by: 'memory' })
   }
   for (const part of parts(wanted.filter(({ key }) => !known.has(key)))) {
     const { translations } = await askModel(host, {
       payer,
-      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}}, {names} and %s for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.${part.some(({ about }) => about) ? ' What stands in "about" tells where a text is used, what it means there or for which numbers it is written. It helps to choose the words and is not translated.' : ''}`,
+      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}}, {names} and %s for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.${part.some(({ about }) => about) ? ' What stands in "about" tells where a text is used, what it means there or for which numbers it is written. It helps to choose the words and is not translated. "elsewhere" is how the same words were translated in another place: keep to it where it fits.' : ''}`,
       input: [
         ...(terms.length
           ? [
               `Use these terms:\n${terms.map((term) => `${term.source} = ${term.target}`).join('\n')}`,
             ]
           : []),
-        JSON.stringify(part.map(({ text, about }) => (about ? { text, about } : text))),
+        JSON.stringify(
+          part.map(({ text, about }) =>
+            about ? { text, about, elsewhere: remembered.get(text) } : text,
+          ),
+        ),
       ],
       answer: z.object({ translations: z.array(z.string()).length(part.length) }),
       signal,
