@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -105,7 +106,15 @@ export function CandidateNotes({ candidateId }: { candidateId: string }) {
                         size="icon-sm"
                         icon={Trash2}
                         label="Delete note"
-                        onClick={() => deleteNote(note.id)}
+                        onClick={async () => {
+                          const isSure = await confirm({
+                            title: 'Delete this note?',
+                            description: 'It is gone for the whole team.',
+                            confirmLabel: 'Delete',
+                            destructive: true,
+                          })
+                          if (isSure) await deleteNote(note.id)
+                        }}
                       />
                     )}
                   </header>

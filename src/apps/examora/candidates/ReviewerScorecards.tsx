@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -82,7 +83,15 @@ export function FeedbackEntryCard({ entry, isOwn }: { entry: ReviewerScorecard; 
             size="icon-sm"
             icon={Trash2}
             label="Delete your scorecard"
-            onClick={() => scorecards.remove(entry.id)}
+            onClick={async () => {
+              const isSure = await confirm({
+                title: 'Delete your scorecard?',
+                description: 'Until you write another, those of your colleagues are closed to you.',
+                confirmLabel: 'Delete',
+                destructive: true,
+              })
+              if (isSure) await scorecards.remove(entry.id)
+            }}
           />
         )}
       </header>

@@ -5,6 +5,7 @@ import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Radar } from '#core/ui/Radar.tsx'
 import { competencies, competencyKeys, measuredProfile } from '#lib/assessments/competencies.ts'
 import { CandidateChooser } from '../candidates/CandidateChooser.tsx'
@@ -17,7 +18,8 @@ import { comparisonPalette } from './ResultComparison.tsx'
 export default function CandidateComparison() {
   const [chosen, setChosen] = useState<AssessmentCandidate[]>([])
   const [isPicking, setPicking] = useState(false)
-  const { data: results = [] } = useResultsOf(chosen.map(({ id }) => id))
+  const query = useResultsOf(chosen.map(({ id }) => id))
+  const results = query.data ?? []
   const profiles = chosen.map(({ id }) =>
     measuredProfile(results.filter(({ candidate_id }) => candidate_id === id)),
   )
@@ -71,7 +73,8 @@ export default function CandidateComparison() {
           })}
         </ul>
       </div>
-      {chosen.length > 0 && (
+      {query.error && !query.data && <LoadFailure error={query.error} onRetry={query.refetch} />}
+      {chosen.length > 0 && query.data && (
         <Card>
           <table className="w-full">
             <thead>
@@ -113,6 +116,7 @@ export default function CandidateComparison() {
         </Card>
       )}
       {chosen.length > 1 &&
+        query.data &&
         (shared.length > 2 ? (
           <Card>
             <Radar

@@ -5,6 +5,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { sectionsOf } from '#lib/assessments/results.ts'
 import { CandidateChooser } from '../candidates/CandidateChooser.tsx'
 import { CandidateChip } from '../parts/chips.tsx'
@@ -39,7 +40,8 @@ export default function CandidateScorecard() {
 function Measured({ candidate }: { candidate: AssessmentCandidate }) {
   const { workspaceId } = useExamora()
   const { open } = useFrame()
-  const { data: results = [] } = useResultsOf([candidate.id])
+  const query = useResultsOf([candidate.id])
+  const results = query.data ?? []
   const { data: means = [] } = useSections(workspaceId)
   const sections = results.flatMap((result) =>
     sectionsOf(result.section_scores).map((section) => ({ ...section, result })),
@@ -58,7 +60,8 @@ function Measured({ candidate }: { candidate: AssessmentCandidate }) {
           Profile
         </Button>
       </header>
-      {sections.length === 0 && <p className="text-muted-foreground">No data yet.</p>}
+      {query.error && !query.data && <LoadFailure error={query.error} onRetry={query.refetch} />}
+      {query.data && sections.length === 0 && <p className="text-muted-foreground">No data yet.</p>}
       {sections.map(({ name, score, result }) => {
         const mean = means.find(({ section }) => section === name)
         return (
