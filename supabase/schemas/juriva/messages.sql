@@ -15,6 +15,8 @@ begin
   on conflict (thread_id, mail_id) do nothing returning * into v;
   if v.id is null then return v; end if;
   update public.juriva_threads set last_message = left(v.body, 300), last_at = v.created_at, last_by = v.sender_id where id = p_thread.id;
+  -- Whoever has put the conversation away finds it in the inbox again.
+  update public.juriva_thread_marks set is_archived = false where thread_id = p_thread.id and is_archived and user_id is distinct from v.sender_id;
   select array_agg(user_id) into v_people from (
     select unnest(p_thread.participants || p_thread.created_by) as user_id union select unnest(app.people_named(p_thread.workspace_id, v.body))) p;
   -- Where nobody of them is left, whoever runs the workspace answers.

@@ -64,6 +64,7 @@ const own = (hasBooks: boolean): Service[] => [
     description:
       'Clients and the other side hear of messages by mail. Each letter says whether it was sent.',
     features: ['Notices to clients', 'Letters to counsel'],
+    place: '/juriva/messages',
   },
 ]
 
@@ -79,7 +80,7 @@ export default function Integrations() {
       icon: Sparkles,
       description: isReady
         ? 'Answers from your own sources, and names them.'
-        : 'An administrator can add a model in the settings of the suite.',
+        : 'An administrator can add a model in the backend’s settings.',
       features: ['Research', 'Drafts', 'Reviews'],
       isReady,
       ...(isReady && { place: '/juriva/ai-suite' }),

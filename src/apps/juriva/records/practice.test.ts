@@ -282,6 +282,10 @@ it('writes to the other side by letter, takes in their answer, and keeps the res
         .select()
         .eq('thread_id', id as string)
     ).data!
+  const marks = () => ann.client.from('juriva_thread_marks')
+  const put_away = { workspace_id, thread_id: thread as string, is_archived: true }
+  await marks().insert(put_away).throwOnError()
+
   const [letter] = await said(thread)
   const answer = { id: letter!.letter_id, event: 'replied', from: recipient_email, name: 'H. Roe' }
   await backend.service
@@ -297,6 +301,7 @@ it('writes to the other side by letter, takes in their answer, and keeps the res
     'H. Roe',
     'Never.',
   ])
+  expect((await marks().select('is_archived')).data).toEqual([{ is_archived: false }])
   expect(await said(inside)).toHaveLength(1)
   const moved = await ben.client
     .from('juriva_threads')
