@@ -58,6 +58,11 @@ begin
     raise exception 'You can''t write here, or this conversation no longer exists.' using errcode = '42501';
   elsif coalesce(trim(p_body), '') = '' then
     raise exception 'Write something first.' using errcode = '23514', detail = 'body';
+  elsif v_thread.channel = 'client' and exists (
+    select from public.juriva_client_links where matter_id = v_thread.matter_id and email = v_thread.recipient_email and not is_active)
+  then
+    -- Somebody closed it for a reason. Only an invitation opens it again.
+    raise exception 'The page of % is closed. Invite them again in the matter before you write.', v_thread.recipient_email using errcode = 'PT422';
   end if;
   v := app.juriva_add_message(v_thread, jsonb_build_object('sender_id', auth.uid(), 'sender_name', app.person_label(auth.uid()), 'body', p_body));
   if v_thread.channel = 'opposing' then

@@ -254,6 +254,10 @@ it('shows a client their own matter and what was written to them, and nothing el
   expect(notices.data).toEqual([{ message: 'I will.' }])
 
   await ben.client.from('juriva_client_links').update({ is_active: false }).eq('matter_id', own.id)
+  // A message doesn't open again what a colleague has closed.
+  const late = { p_thread_id: page.threads[0].id, p_body: 'Are you there?' }
+  expect((await ben.client.rpc('juriva_write', late)).error?.message).toContain('is closed')
+  expect((await write({ ...asked, subject: 'Hello' }, 'Hello?')).error).not.toBeNull()
   expect((await call(undefined, sessionToken)).status).toBe(401)
 })
 
