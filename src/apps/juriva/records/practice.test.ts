@@ -197,6 +197,27 @@ it('reminds by the clock at the court, and calls nothing late that is due today'
   vi.setSystemTime('2027-03-04T12:01:00Z')
   await doWork()
   expect(await told()).toContain('“Second hearing” is on 5 March 2027 at 09:30')
+
+  // Closing a matter settles what was still open in it, but not what is entered for its end.
+  const matter_id = event.matter_id
+  await ann.client
+    .from('juriva_events')
+    .insert({ ...event, title: 'Third hearing', starts_on: '2027-03-12' })
+    .throwOnError()
+  vi.setSystemTime('2027-03-06T12:01:00Z')
+  await ann.client
+    .from('juriva_matters')
+    .update({ status: 'closed' })
+    .eq('id', matter_id)
+    .throwOnError()
+  await ann.client
+    .from('juriva_events')
+    .insert({ ...event, title: 'Last bill', starts_on: '2027-03-12' })
+    .throwOnError()
+  vi.setSystemTime('2027-03-11T12:01:00Z')
+  await doWork()
+  expect((await told()).join()).toContain('“Last bill” is on 12 March 2027')
+  expect((await told()).join()).not.toContain('Third hearing')
   vi.setSystemTime(start)
 })
 
