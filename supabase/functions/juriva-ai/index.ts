@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { decisionsIn, standsIn } from '#lib/legal/decisions.ts'
 import { askedWords, bestPassage } from '#lib/legal/passages.ts'
+import { capitalize } from '#lib/text.ts'
 import { askModel } from '../_shared/ai/askModel.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
@@ -57,6 +58,17 @@ export default async function ai(request: Request, host: FunctionHost) {
     payer: { userId: person.user.id, app: 'juriva' as const, workspaceId: asked.workspaceId },
     signal: request.signal,
   }
+  const tellOfAnswer = async (recordId: string | undefined, words: string) => {
+    if (!recordId) return
+    dataOf(
+      await asService(host).rpc('juriva_tell_of_answer', {
+        p_workspace_id: asked.workspaceId,
+        p_record_id: recordId,
+        p_reader: person.user.id,
+        p_asked: words,
+      }),
+    )
+  }
   if (asked.action === 'check') return reply(await check(person, host, asked, call))
 
   if (asked.action === 'tool') {
@@ -70,6 +82,7 @@ export default async function ai(request: Request, host: FunctionHost) {
       input: input as string[],
       answer,
     })
+    await tellOfAnswer(asked.documentId, capitalize(asked.tool.replaceAll('_', ' ')))
     const material = input.join('\n')
     const unverified = decisionsIn(text).filter((name) => !standsIn(name, material))
     return reply({ text, unverified })
@@ -92,6 +105,7 @@ export default async function ai(request: Request, host: FunctionHost) {
       ...sources.map(({ id, title, text }) => `Source ${id}: ${title}\n${text}`),
     ],
   })
+  await tellOfAnswer(asked.matterId, asked.question)
   const known = new Map(sources.map((source) => [source.id, source]))
   const strays: { name: string; why: string }[] = []
   const carried = claims.flatMap(({ text, sources: named }) => {

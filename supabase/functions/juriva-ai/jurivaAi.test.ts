@@ -91,6 +91,13 @@ it('answers from sources that exist, and never passes off what the model made up
   expect(told).toContain('took the roof')
   expect(told).not.toMatch(/Borealis|hid the survey/)
 
+  const log = await ann.client.from('history').select('event, actor_name, details')
+  expect(log.data).toContainEqual({
+    event: 'researched',
+    actor_name: 'ann',
+    details: { message: question.question },
+  })
+
   const found = await ask(ann, { action: 'search', ...question })
   expect(found.found[0]).toMatchObject({ kind: 'document', quote: 'The storm took the roof.' })
   expect(await ask(vic, { action: 'search', ...question })).toBe(403)

@@ -35,8 +35,9 @@ declare
 begin
   for v in select * from public.juriva_events where remind_at <= now() order by remind_at limit 500 for update skip locked loop
     select * into v_matter from public.juriva_matters where id = v.matter_id;
-    -- What ended while nothing ran is told as missed, and not as still to come.
-    if v_matter.id is null or v_matter.status <> 'closed' then
+    -- Closing a matter settles its dates, but not those that were entered for its end, such as the last bill.
+    if v_matter.id is null or v_matter.status <> 'closed' or v.created_at >= v_matter.closed_on::timestamp at time zone v.zone then
+      -- What ended while nothing ran is told as missed, and not as still to come.
       perform app.notify(v, 'due', array[app.juriva_first_here(v.workspace_id, v.owner_id, v_matter.responsible_id, v.created_by)], jsonb_build_object(
         'severity', case when v.is_urgent or v.starts_on <= (now() at time zone v.zone)::date then 'critical' else 'warning' end,
         'notice', case when v.due_at <= now() then format('“%s” was due on %s', v.title, app.written_day(v.starts_on))

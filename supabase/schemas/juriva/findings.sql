@@ -13,3 +13,13 @@ begin
   if p_is_first then perform app.happened(v, 'checked', p_details => jsonb_build_object('by', app.person_label(p_reader))); end if;
 end $$;
 select app.offer('public.juriva_keep_findings(uuid,uuid,jsonb,boolean)', 'service_role');
+
+-- The log of a matter, or of a document, says who had a model answer about it, and what they asked.
+create or replace function public.juriva_tell_of_answer(p_workspace_id uuid, p_record_id uuid, p_reader uuid, p_asked text) returns void
+language plpgsql set search_path = '' as $$
+declare v_details constant jsonb := jsonb_build_object('by', app.person_label(p_reader), 'message', left(p_asked, 300));
+begin
+  perform app.happened(m, 'researched', p_details => v_details) from public.juriva_matters m where id = p_record_id and workspace_id = p_workspace_id;
+  perform app.happened(d, 'analysed', p_details => v_details) from public.juriva_documents d where id = p_record_id and workspace_id = p_workspace_id;
+end $$;
+select app.offer('public.juriva_tell_of_answer(uuid,uuid,uuid,text)', 'service_role');

@@ -15,11 +15,15 @@ begin
   on conflict (thread_id, mail_id) do nothing returning * into v;
   if v.id is null then return v; end if;
   update public.juriva_threads set last_message = left(v.body, 300), last_at = v.created_at, last_by = v.sender_id where id = p_thread.id;
+  -- Whoever has put the conversation away finds it in the inbox again.
+  update public.juriva_thread_marks set is_archived = false where thread_id = p_thread.id and is_archived and user_id is distinct from v.sender_id;
   select array_agg(user_id) into v_people from (
     select unnest(p_thread.participants || p_thread.created_by) as user_id union select unnest(app.people_named(p_thread.workspace_id, v.body))) p;
   -- Where nobody of them is left, whoever runs the workspace answers.
   if v.sender_id is null then v_people := v_people || app.juriva_first_here(p_thread.workspace_id, variadic v_people); end if;
   perform app.notify(p_thread, 'message', v_people, jsonb_build_object('notice', format('%s wrote: %s', v.sender_name, p_thread.subject), 'message', left(v.body, 300)));
+  -- The log says who wrote and when. The words stay in the conversation.
+  perform app.happened(p_thread, 'written', p_details => jsonb_build_object('by', v.sender_name));
   return v;
 end $$;
 
@@ -54,6 +58,11 @@ begin
     raise exception 'You can''t write here, or this conversation no longer exists.' using errcode = '42501';
   elsif coalesce(trim(p_body), '') = '' then
     raise exception 'Write something first.' using errcode = '23514', detail = 'body';
+  elsif v_thread.channel = 'client' and exists (
+    select from public.juriva_client_links where matter_id = v_thread.matter_id and email = v_thread.recipient_email and not is_active)
+  then
+    -- Somebody closed it for a reason. Only an invitation opens it again.
+    raise exception 'The page of % is closed. Invite them again in the matter before you write.', v_thread.recipient_email using errcode = 'PT422';
   end if;
   v := app.juriva_add_message(v_thread, jsonb_build_object('sender_id', auth.uid(), 'sender_name', app.person_label(auth.uid()), 'body', p_body));
   if v_thread.channel = 'opposing' then

@@ -10,7 +10,8 @@ begin
   case p_action
     when 'set_status' then perform app.change_by_rule('public.juriva_matters', p_record_id, jsonb_build_object('status', p_settings ->> 'status'));
     when 'send_notification' then
-      perform app.notify(v, 'rule', array[app.juriva_first_here(v.workspace_id, v.responsible_id, v.created_by)],
+      -- The log tells of it as well: otherwise nobody could see that this rule ran.
+      perform app.happened(v, 'reminded', array[app.juriva_first_here(v.workspace_id, v.responsible_id, v.created_by)],
         jsonb_build_object('notice', app.filled(p_settings ->> 'message', v_known)));
     when 'add_deadline', 'add_milestone' then
       insert into public.juriva_events (workspace_id, matter_id, event_type, title, starts_on, owner_id, for_client)

@@ -10,7 +10,7 @@ import { useJuriva } from '../parts/useJuriva.ts'
 import { documents } from '../records/documents.ts'
 import { NotVerified } from '../research/NotVerified.tsx'
 import { toolOf } from './aiTools.ts'
-import type { LegalAiRun } from './runs.ts'
+import { type LegalAiRun, takenText } from './runs.ts'
 
 /** What a tool wrote, to copy or to go on with as a document of the same matter. */
 export function RunAnswer({ run }: { run: LegalAiRun }) {
@@ -31,14 +31,14 @@ export function RunAnswer({ run }: { run: LegalAiRun }) {
         document_type: toolId === 'draft_letter' ? 'letter' : 'memo',
         status: 'draft',
       })
-      await texts.openText('juriva_documents', id, fromMarkdown(text))
+      await texts.openText('juriva_documents', id, fromMarkdown(takenText(run)))
       open(`editor/${id}`)
     })
   return (
     <Card className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-2">
         <h2 className="flex-1 font-semibold">{toolLabel}</h2>
-        <Button variant="outline" size="sm" onClick={() => copyText(text)}>
+        <Button variant="outline" size="sm" onClick={() => copyText(takenText(run))}>
           <Copy aria-hidden /> Copy
         </Button>
         {canEdit && !isSample && (

@@ -16,5 +16,11 @@ export interface LegalAiRun {
   unverified: string[]
 }
 
+/** The answer as it goes on into papers. The warning goes along: nobody sees there what it came from. */
+export const takenText = ({ text, unverified }: Pick<LegalAiRun, 'text' | 'unverified'>): string =>
+  unverified.length === 0
+    ? text
+    : `**Not verified: ${unverified.join('; ')}.** The AI named these from memory. Look each of them up, then delete this paragraph.\n\n${text}`
+
 /** They stay until the page is loaded anew, wherever their reader goes meanwhile. */
 export const runs = pageList<LegalAiRun>()

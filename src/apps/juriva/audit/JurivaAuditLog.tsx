@@ -19,11 +19,11 @@ import { useJuriva } from '../parts/useJuriva.ts'
 import { useActs } from '../records/acts.ts'
 import { sampleAudit } from '../records/samples/acts.ts'
 import { auditEntities, auditSeverities } from './auditLooks.ts'
-import type { LegalAct } from './legalActs.ts'
+import { isOfKind, type LegalAct } from './legalActs.ts'
 
 /** Who did what in the practice, and when. Nobody can change it. */
 export default function JurivaAuditLog() {
-  const { scopeId } = useJuriva()
+  const { scopeId, isSample } = useJuriva()
   const { open } = useFrame()
   const { moment } = useNotation()
   const [search, setSearch] = useState('')
@@ -32,7 +32,7 @@ export default function JurivaAuditLog() {
   const { query, readOn } = useActs(scopeId, sampleAudit)
   const shown = query.data?.filter(
     (act) =>
-      (!entity || act.entity === entity) &&
+      (!entity || isOfKind(act, entity)) &&
       (!severity || act.severity === severity) &&
       matchesSearch(search, [act.action, act.target, act.user, act.detail ?? '']),
   )
@@ -85,7 +85,10 @@ export default function JurivaAuditLog() {
           onValueChange={setEntity}
           options={[
             { value: '', label: 'Everything' },
-            ...Object.entries(auditEntities).map(([value, { label }]) => ({ value, label })),
+            ...Object.entries(auditEntities)
+              // Sign-ins belong to an account, and no practice's log has them.
+              .filter(([value]) => isSample || value !== 'auth')
+              .map(([value, { label }]) => ({ value, label })),
           ]}
         />
         <Select

@@ -46,7 +46,7 @@ export const auditEntities: Readonly<Record<AuditEntity, EntityLook>> = {
     tile: 'bg-purple-500/10 text-purple-700 dark:text-purple-300',
   },
   user: {
-    label: 'People',
+    label: 'Communication',
     icon: UserRound,
     tile: 'bg-indigo-500/10 text-indigo-700 dark:text-indigo-300',
   },

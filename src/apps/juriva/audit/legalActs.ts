@@ -18,9 +18,15 @@ export interface LegalAct {
   user: string
   at: string
   severity: AuditSeverity
+  /** A rule or the house did it, nobody by hand. */
+  isAutomatic?: boolean
   /** Where the record is shown. */
   place?: string
 }
+
+/** What happened by itself is found under "system", and under what it is about. */
+export const isOfKind = ({ entity, isAutomatic = false }: LegalAct, kind: string) =>
+  entity === kind || (kind === 'system' && isAutomatic)
 
 const places: Record<string, { entity: AuditEntity; place: string } | undefined> = {
   juriva_matters: { entity: 'matter', place: 'matter-detail' },
@@ -44,6 +50,10 @@ const actions: Record<string, string | undefined> = {
   waived: 'Waiver Granted',
   sent_to_sign: 'Sent for Signing',
   checked: 'Compliance Checked',
+  researched: 'Research Completed',
+  analysed: 'AI Analysis Complete',
+  reminded: 'Reminder Sent',
+  written: 'Message Written',
   invoice_sent: 'Invoice Sent',
   invoice_void: 'Invoice Voided',
   payment_received: 'Payment Received',
@@ -51,6 +61,8 @@ const actions: Record<string, string | undefined> = {
 
 const entities: Record<string, AuditEntity | undefined> = {
   checked: 'compliance',
+  researched: 'ai',
+  analysed: 'ai',
   invoice_sent: 'billing',
   invoice_void: 'billing',
   payment_received: 'billing',
@@ -63,8 +75,8 @@ const severities: Record<string, AuditSeverity | undefined> = {
 }
 
 export function readAct(entry: HistoryEntry): LegalAct {
-  const { id, event, record_table, record_id, record_title, actor_name, created_at, details } =
-    entry
+  const { id, event, record_table, record_id, record_title, created_at, details } = entry
+  const { actor_id, actor_name } = entry
   const known = places[record_table]
   const say = (field: string, value: unknown) => writeHistory(field, value) ?? String(value ?? '—')
   const changes = changesIn(entry)
@@ -84,6 +96,7 @@ export function readAct(entry: HistoryEntry): LegalAct {
     user: actor_name ?? 'System',
     at: created_at,
     severity: severities[event] ?? 'info',
+    isAutomatic: !actor_id && (!actor_name || actor_name.startsWith('Rule “')),
     ...(known && !entry.is_gone && { place: `${known.place}/${record_id}` }),
   }
 }

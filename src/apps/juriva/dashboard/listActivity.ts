@@ -1,4 +1,4 @@
-import type { LegalAct } from '../audit/legalActs.ts'
+import { isOfKind, type LegalAct } from '../audit/legalActs.ts'
 
 interface ActivityFilter {
   /** "all", or one kind. */
@@ -15,9 +15,9 @@ export function listActivity(
 ): LegalAct[] {
   const sought = text.trim() ? text.toLowerCase() : ''
   const found = acts.filter(
-    ({ entity, target, action, user }) =>
-      (category === 'all' || entity === category) &&
-      [target, action, user].some((field) => field.toLowerCase().includes(sought)),
+    (act) =>
+      (category === 'all' || isOfKind(act, category)) &&
+      [act.target, act.action, act.user].some((field) => field.toLowerCase().includes(sought)),
   )
   return maxItems ? found.slice(0, maxItems) : found
 }

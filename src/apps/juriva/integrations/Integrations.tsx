@@ -13,6 +13,8 @@ import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { buttonClass } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { useJuriva } from '../parts/useJuriva.ts'
+import { useBooks } from '../records/hours.ts'
 
 interface Service {
   name: string
@@ -20,24 +22,30 @@ interface Service {
   icon: LucideIcon
   description: string
   features: readonly string[]
+  /** Whether it works here; left out where only each use tells. */
+  isReady?: boolean
   place?: string
 }
 
-const own: Service[] = [
+const own = (hasBooks: boolean): Service[] => [
   {
     name: 'Scrivana',
     category: 'Papers',
     icon: FilePenLine,
     description: 'Briefs and letters are written there, and belong to their matter here.',
     features: ['Versions', 'Comments', 'Word and PDF'],
+    isReady: true,
     place: '/scrivana',
   },
   {
     name: 'Fiscora',
     category: 'Accounting',
     icon: BadgeDollarSign,
-    description: 'A matter is a project there: its hours are approved and billed once.',
+    description: hasBooks
+      ? 'A matter is a project there: its hours are approved and billed once.'
+      : 'Hours and invoices need your company there, and access to its sales.',
     features: ['Hours', 'Invoices', 'Payments'],
+    isReady: hasBooks,
     place: '/fiscora',
   },
   {
@@ -46,32 +54,36 @@ const own: Service[] = [
     icon: UserRoundPen,
     description: 'Papers go out from here and are signed there; each signature comes back.',
     features: ['Reminders', 'Audit trail', 'Sealed PDF'],
+    isReady: true,
     place: '/inkseal/settings',
   },
   {
     name: 'Letters',
     category: 'Communication',
     icon: Mail,
-    description: 'Clients and the other side hear of messages by mail.',
+    description:
+      'Clients and the other side hear of messages by mail. Each letter says whether it was sent.',
     features: ['Notices to clients', 'Letters to counsel'],
+    place: '/juriva/messages',
   },
 ]
 
 /** What the practice really works together with, each leading to where it is set up. */
 export default function Integrations() {
   const isReady = useAiReady()
-  const services = [
-    ...own,
+  const { workspaceId } = useJuriva()
+  const services: Service[] = [
+    ...own(useBooks(workspaceId).data !== null),
     {
       name: 'AI model',
       category: 'Research',
       icon: Sparkles,
       description: isReady
         ? 'Answers from your own sources, and names them.'
-        : 'An administrator can add a model in the settings of the suite.',
+        : 'An administrator can add a model in the backend’s settings.',
       features: ['Research', 'Drafts', 'Reviews'],
-      isMissing: !isReady,
-      place: isReady ? '/juriva/ai-suite' : undefined,
+      isReady,
+      ...(isReady && { place: '/juriva/ai-suite' }),
     },
   ]
   return (
@@ -90,10 +102,10 @@ export default function Integrations() {
             </div>
             <div className="flex flex-wrap items-center gap-2">
               <Badge>{service.category}</Badge>
-              {'isMissing' in service && service.isMissing ? (
-                <StatusBadge tone="neutral">Not set up</StatusBadge>
-              ) : (
-                <StatusBadge tone="success">Connected</StatusBadge>
+              {service.isReady !== undefined && (
+                <StatusBadge tone={service.isReady ? 'success' : 'neutral'}>
+                  {service.isReady ? 'Connected' : 'Not set up'}
+                </StatusBadge>
               )}
             </div>
             <p className="text-muted-foreground text-xs">{service.features.join(' · ')}</p>

@@ -1,5 +1,5 @@
 import { Archive, ChevronLeft, MessagesSquare, Plus, Star } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -25,7 +25,7 @@ const columns = ['subject', 'last_message', 'recipient_name', 'recipient_email']
 
 /** Conversations among colleagues, with clients and with the other side. */
 export default function JurivaMessages() {
-  const { scopeId, workspaceId, userId, canEdit } = useJuriva()
+  const { scopeId, userId, canEdit } = useJuriva()
   const { detail, open } = useFrame()
   const [search, setSearch] = useState('')
   const [channel, setChannel] = useState('')
@@ -46,19 +46,21 @@ export default function JurivaMessages() {
         return box === 'archived' ? is_archived : !is_archived && (box === 'all' || is_starred)
       })
     : undefined
-  const shown = query.data?.find(({ id }) => id === detail)
+  // Read by itself: it stays open, with a half-written answer, whatever the list is narrowed to.
+  const opened = threads.usePages(detail && scopeId, { only: { id: detail } })
+  const shown = [...opened.rows, ...(query.data ?? [])].find(({ id }) => id === detail)
+  const fresh = shown && isUnread(shown, marksOf(shown.id), userId) ? shown : undefined
+  useEffect(() => {
+    if (fresh && !document.hidden) void markThread(fresh, { read_at: fresh.last_at })
+  }, [fresh])
   const add: Command = {
     id: 'message.add',
     label: 'New conversation',
     icon: Plus,
-    available: canEdit && Boolean(workspaceId),
+    available: canEdit && Boolean(scopeId),
     run: () => setAdding(true),
   }
   useCommands([add])
-  const choose = (thread: Thread) => {
-    void markThread(thread, { read_at: new Date().toISOString() })
-    open(`messages/${thread.id}`)
-  }
   return (
     <div className="flex h-full min-h-0 flex-col">
       <div className="px-4 pt-3 empty:hidden">
@@ -110,7 +112,12 @@ export default function JurivaMessages() {
             <QueryView
               query={{ ...query, data: rows }}
               failure="The messages could not be loaded."
-              empty={<EmptyState icon={MessagesSquare} title="No conversations" />}
+              empty={
+                <EmptyState
+                  icon={MessagesSquare}
+                  title={readOn ? 'None among the latest' : 'No conversations'}
+                />
+              }
             >
               {(found) => (
                 <ul className="divide-y">
@@ -122,7 +129,7 @@ export default function JurivaMessages() {
                       isOpen={thread.id === detail}
                       isNew={isUnread(thread, marksOf(thread.id), userId)}
                       isStarred={marksOf(thread.id).is_starred}
-                      onOpen={choose}
+                      onOpen={() => open(`messages/${thread.id}`)}
                     />
                   ))}
                 </ul>
@@ -180,9 +187,9 @@ export default function JurivaMessages() {
           )}
         </section>
       </div>
-      {isAdding && workspaceId && (
+      {isAdding && scopeId && (
         <NewThreadDialog
-          workspaceId={workspaceId}
+          workspaceId={scopeId}
           onOpened={(id) => open(`messages/${id}`)}
           onClose={() => setAdding(false)}
         />
@@ -197,7 +204,7 @@ interface ThreadRowProps {
   isOpen: boolean
   isNew: boolean
   isStarred: boolean
-  onOpen: (thread: Thread) => void
+  onOpen: () => void
 }
 
 function ThreadRow({ thread, matter, isOpen, isNew, isStarred, onOpen }: ThreadRowProps) {
@@ -208,7 +215,7 @@ function ThreadRow({ thread, matter, isOpen, isNew, isStarred, onOpen }: ThreadR
       <button
         type="button"
         aria-current={isOpen || undefined}
-        onClick={() => onOpen(thread)}
+        onClick={onOpen}
         className={cn(
           'flex w-full flex-col gap-1 px-3 py-2.5 text-left hover:bg-accent/50 focus-visible:-outline-offset-2',
           isOpen && 'bg-accent',

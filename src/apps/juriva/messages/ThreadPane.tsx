@@ -2,6 +2,7 @@ import { FileDown, MessageSquare } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { saveStoredFile } from '#core/files/saveStoredFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -27,7 +28,7 @@ interface ThreadPaneProps {
 
 /** One conversation, with room for the next word. */
 export function ThreadPane({ thread, matter, back, buttons }: ThreadPaneProps) {
-  const { canEdit } = useJuriva()
+  const { canEdit, userId } = useJuriva()
   const { open } = useFrame()
   const { query } = messages.useList(thread.id)
   const { label, tone, hint } = channelOf(thread.channel)
@@ -36,7 +37,14 @@ export function ThreadPane({ thread, matter, back, buttons }: ThreadPaneProps) {
   useEffect(() => {
     if (count) end.current?.scrollIntoView({ block: 'end' })
   }, [count])
-  const to = thread.recipient_name ?? thread.recipient_email
+  const colleagues = [...new Set([thread.created_by, ...thread.participants])].filter(
+    (id) => id && id !== userId,
+  )
+  const person = usePeople(colleagues)
+  const to =
+    thread.recipient_name ??
+    thread.recipient_email ??
+    colleagues.map((id) => person(id).name).join(', ')
   return (
     <>
       <header className="flex items-center gap-2 border-b px-4 py-2.5">

@@ -8,6 +8,8 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { readAct } from '../audit/legalActs.ts'
+import { listActivity } from '../dashboard/listActivity.ts'
 
 const start = Date.parse('2027-03-01T09:00:00Z')
 let backend: TestBackend
@@ -195,6 +197,27 @@ it('reminds by the clock at the court, and calls nothing late that is due today'
   vi.setSystemTime('2027-03-04T12:01:00Z')
   await doWork()
   expect(await told()).toContain('“Second hearing” is on 5 March 2027 at 09:30')
+
+  // Closing a matter settles what was still open in it, but not what is entered for its end.
+  const matter_id = event.matter_id
+  await ann.client
+    .from('juriva_events')
+    .insert({ ...event, title: 'Third hearing', starts_on: '2027-03-12' })
+    .throwOnError()
+  vi.setSystemTime('2027-03-06T12:01:00Z')
+  await ann.client
+    .from('juriva_matters')
+    .update({ status: 'closed' })
+    .eq('id', matter_id)
+    .throwOnError()
+  await ann.client
+    .from('juriva_events')
+    .insert({ ...event, title: 'Last bill', starts_on: '2027-03-12' })
+    .throwOnError()
+  vi.setSystemTime('2027-03-11T12:01:00Z')
+  await doWork()
+  expect((await told()).join()).toContain('“Last bill” is on 12 March 2027')
+  expect((await told()).join()).not.toContain('Third hearing')
   vi.setSystemTime(start)
 })
 
@@ -252,6 +275,10 @@ it('shows a client their own matter and what was written to them, and nothing el
   expect(notices.data).toEqual([{ message: 'I will.' }])
 
   await ben.client.from('juriva_client_links').update({ is_active: false }).eq('matter_id', own.id)
+  // A message doesn't open again what a colleague has closed.
+  const late = { p_thread_id: page.threads[0].id, p_body: 'Are you there?' }
+  expect((await ben.client.rpc('juriva_write', late)).error?.message).toContain('is closed')
+  expect((await write({ ...asked, subject: 'Hello' }, 'Hello?')).error).not.toBeNull()
   expect((await call(undefined, sessionToken)).status).toBe(401)
 })
 
@@ -280,6 +307,10 @@ it('writes to the other side by letter, takes in their answer, and keeps the res
         .select()
         .eq('thread_id', id as string)
     ).data!
+  const marks = () => ann.client.from('juriva_thread_marks')
+  const put_away = { workspace_id, thread_id: thread as string, is_archived: true }
+  await marks().insert(put_away).throwOnError()
+
   const [letter] = await said(thread)
   const answer = { id: letter!.letter_id, event: 'replied', from: recipient_email, name: 'H. Roe' }
   await backend.service
@@ -295,10 +326,40 @@ it('writes to the other side by letter, takes in their answer, and keeps the res
     'H. Roe',
     'Never.',
   ])
+  expect((await marks().select('is_archived')).data).toEqual([{ is_archived: false }])
   expect(await said(inside)).toHaveLength(1)
   const moved = await ben.client
     .from('juriva_threads')
     .update({ channel: 'client' } as never)
     .eq('id', inside as string)
   expect(moved.error?.code).toBe('42501')
+})
+
+it('finds in the log what people wrote, and what a rule did by itself', async () => {
+  const rule = {
+    workspace_id,
+    app: 'juriva',
+    name: 'On to court',
+    event: 'status_changed',
+    event_settings: { to: 'court' },
+    steps: [
+      { kind: 'act', id: 'a', action: 'send_notification', settings: { message: '{{title}}!' } },
+    ],
+    is_active: true,
+  }
+  await ann.client.from('rules').insert(rule).throwOnError()
+  const { id } = await openMatter('Well', [{ name: 'Ida Moe', role: 'client' }])
+  const p_thread = { workspace_id, matter_id: id, channel: 'internal', subject: 'The well' }
+  await ben.client
+    .rpc('juriva_open_thread', { p_thread, p_body: 'It is dry.' } as never)
+    .throwOnError()
+  await ben.client.from('juriva_matters').update({ status: 'court' }).eq('id', id).throwOnError()
+  await doWork()
+
+  const { data } = await ann.client.from('history').select().eq('scope_id', id).throwOnError()
+  const found = (category: string) =>
+    listActivity(data!.map(readAct), { category }).map(({ action, user }) => [action, user])
+  expect(found('system')).toEqual([['Reminder Sent', 'Rule “On to court”']])
+  expect(found('user')).toEqual([['Message Written', 'ben']])
+  expect(JSON.stringify(data)).not.toContain('It is dry.')
 })

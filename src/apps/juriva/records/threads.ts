@@ -123,8 +123,17 @@ export type ThreadDraft = Pick<Thread, 'workspace_id' | 'subject' | 'channel' | 
   Partial<Pick<Thread, 'matter_id' | 'recipient_name' | 'recipient_email'>>
 
 /** Begins a conversation, and gives its id. */
-export const openThread = (thread: ThreadDraft, body: string): Promise<string> =>
-  write({
+export async function openThread(thread: ThreadDraft, body: string): Promise<string> {
+  if (isSample(thread.workspace_id)) {
+    const opened = await threads.add(thread)
+    const { id, workspace_id, created_at } = opened
+    const mark = { ...noMarks, id, thread_id: id, workspace_id, created_at, user_id: '' }
+    sampleMarks().change({ added: [mark] })
+    await writeMessage(opened, body)
+    return id
+  }
+  return write({
     run: () => callDatabase('juriva_open_thread', { p_thread: thread, p_body: body }),
     changes,
   })
+}

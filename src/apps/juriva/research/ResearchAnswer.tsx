@@ -10,6 +10,10 @@ export function ResearchAnswer({ answer }: Pick<Exchange, 'answer'>) {
   if ('found' in answer) return <Passages answer={answer} />
   return (
     <>
+      <p className="text-muted-foreground text-xs">
+        An example of the sample practice, which may not fit your question. In your own practice,
+        answers come from your own sources.
+      </p>
       <AnswerText text={answer.content} />
       <ol className="mt-4 flex flex-col gap-2">
         {answer.citations.map(({ title, source, relevance }) => (
