@@ -32,7 +32,7 @@ export function AlertDialog({
             {description && (
               <BaseAlertDialog.Description
                 render={<div />}
-                className="mt-1.5 text-muted-foreground"
+                className="mt-1.5 min-h-0 overflow-y-auto text-muted-foreground"
               >
                 {description}
               </BaseAlertDialog.Description>
