@@ -48,7 +48,9 @@ export function buildImportRecords(
     known: 0,
     replaced: new Map(),
   }
-  const byName = new Map(companies.map((one) => [companyKey(one.name), one.id]))
+  const byName = new Map<string, { id: string; name: string }>(
+    companies.map((one) => [companyKey(one.name), one]),
+  )
   const listed = (value: string, list: readonly string[], usual: string) => {
     if (!value) return usual
     const found = list.find((one) => nameKey(one) === nameKey(value))
@@ -56,11 +58,12 @@ export function buildImportRecords(
     return found ?? usual
   }
   const addCompany = (name: string, more: Partial<FundCompany> = {}) => {
-    const id = crypto.randomUUID()
-    byName.set(companyKey(name), id)
-    plan.companies.push({ id, name, sector: 'Other', stage: 'Seed', createdAt, ...more })
-    return id
+    const company = { id: crypto.randomUUID(), name }
+    byName.set(companyKey(name), company)
+    plan.companies.push({ ...company, sector: 'Other', stage: 'Seed', createdAt, ...more })
+    return company
   }
+  /** The company that a row means, also where the row leaves out its legal form. */
   const companyNamed = (name: string, sector?: string) =>
     name ? (byName.get(companyKey(name)) ?? addCompany(name, sector ? { sector } : {})) : undefined
 
@@ -98,14 +101,15 @@ export function buildImportRecords(
     } else if (kind === 'people') {
       const email = given(values.email)
       if (isKnown(personKeys(name, companyName, email))) continue
+      const company = companyNamed(companyName)
       plan.people.push({
         id: crypto.randomUUID(),
         name,
         email,
         phone: given(values.phone),
         title: given(values.title),
-        companyId: companyNamed(companyName),
-        companyName: companyName || undefined,
+        companyId: company?.id,
+        companyName: company?.name,
         roleType: given(values.roleType) ?? 'Founder',
         relationshipScore: 50,
         warmth: 'warm',
@@ -116,11 +120,12 @@ export function buildImportRecords(
       const title = text(values.title)
       if (isKnown([`${nameKey(title)}\n${companyKey(companyName || 'Unknown')}`])) continue
       const sector = listed(text(values.sector), sectors, 'Other')
+      const company = companyNamed(companyName, sector)
       plan.deals.push({
         id: crypto.randomUUID(),
         title,
-        companyId: companyNamed(companyName, sector) ?? '',
-        companyName: companyName || 'Unknown',
+        companyId: company?.id ?? '',
+        companyName: company?.name ?? 'Unknown',
         roundType: listed(text(values.roundType), roundTypes, 'Seed'),
         checkSize: figure(values.checkSize) ?? 0,
         valuation: figure(values.valuation) || undefined,
