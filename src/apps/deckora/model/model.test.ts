@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { resolveEmbed } from '../elements/embeds.ts'
-import { builtInTemplates, builtInTemplates } from '../templates/builtInTemplates.ts'
+import { builtInTemplates } from '../templates/builtInTemplates.ts'
 import { contrastOf, hslToHex } from './colors.ts'
 import { composeSlide } from './composeSlide.ts'
 import { refitted } from './fitText.ts'

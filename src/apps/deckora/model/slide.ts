@@ -39,6 +39,7 @@ export interface SlidePlan {
   elements: readonly NewElement[]
   background?: SlideBackground | null
   notes?: string
+  transition?: string
 }
 
 export const slideWidth = 1920
