@@ -11,7 +11,7 @@ import { plainStyle } from './plainStyle.ts'
 import { redesigned, redesignStyles } from './redesign.ts'
 import { textsOf, withReplaced } from './replaceText.ts'
 import { adjustmentHandlesFor } from './shapes.ts'
-import { placed, type SlideElement } from './slide.ts'
+import { placed, type SlideBackground, type SlideElement } from './slide.ts'
 import {
   defaultSmartArtItems,
   layOutSmartArt,
@@ -184,8 +184,12 @@ it('gives slides a new theme where they had the old one', () => {
   expect(elements[1]!.style).toEqual({ color: '#123456', fontFamily: 'Lora' })
   expect(background?.value).toBe('#0F172A')
   // What names neither font nor ground has the usual ones, and is read in the new theme, too.
-  const title = { ...text({}, 'h1'), style: {} }
-  const bare = rethemed({ elements: [title], background: null }, defaultTheme, theme)
+  const title: SlideElement = { ...text({}, 'h1'), style: {} }
+  const plain: { elements: SlideElement[]; background: SlideBackground | null } = {
+    elements: [title],
+    background: null,
+  }
+  const bare = rethemed(plain, defaultTheme, theme)
   expect(bare.elements[0]!.style.fontFamily).toBe('Space Grotesk')
   expect(bare.background?.value).toBe('#0F172A')
   expect(completeTheme({ colors: { primary: '#000000' } }).fonts).toEqual(defaultTheme.fonts)
