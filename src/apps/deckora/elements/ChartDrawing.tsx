@@ -29,6 +29,8 @@ interface ChartDrawingProps {
 }
 
 const still = { isAnimationActive: false } as const
+/** A press on a chart is one on its slide. */
+const untouched = { pointerEvents: 'none' } as const
 
 /** The figures of a chart element, as large as its box. */
 export default function ChartDrawing({ content, style, width, height }: ChartDrawingProps) {
@@ -59,7 +61,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
       fill: colorAt(i),
     }))
     return (
-      <PieChart width={width} height={height} accessibilityLayer={false}>
+      <PieChart width={width} height={height} accessibilityLayer={false} style={untouched}>
         <Pie
           {...still}
           data={slices}
@@ -108,6 +110,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
       height={height}
       data={rows}
       accessibilityLayer={false}
+      style={untouched}
       margin={{ top: fontSize, right: fontSize, bottom: fontSize / 2, left: 0 }}
     >
       <CartesianGrid strokeDasharray="3 3" stroke={isKnown ? '#e2e8f0' : undefined} />
