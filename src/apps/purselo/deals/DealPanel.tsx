@@ -1,7 +1,7 @@
 import { Ban, CalendarPlus, PartyPopper, Undo2 } from 'lucide-react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useColleagues } from '#core/talk/useColleagues.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -143,9 +143,9 @@ function OutcomeNotice({ deal }: { deal: FundDeal }) {
 function CommitteeDecision({ deal: { id, icStatus } }: { deal: FundDeal }) {
   const { canEdit, changeDeal, dealRowOf } = useDealFlowState()
   const { date } = useNotation()
-  const colleagues = useColleagues()
   const { ic_decided_by: by, ic_decided_at: at } = dealRowOf(id) ?? {}
-  const name = colleagues.find(({ userId }) => userId === by)?.name
+  // Also of a partner who has left since.
+  const { name } = usePeople([by])(by)
   return (
     <Field
       label="Committee"

@@ -12,7 +12,10 @@ export default function Portfolio() {
   const { workspaceId, canEdit, open, holdings } = useDealFlowState()
   const { millions, whole } = useMillions()
   const { figure } = useNotation()
-  const { invested, worth, multiple, atCost } = useMemo(() => portfolioSums(holdings), [holdings])
+  const { invested, worth, returned, multiple, atCost } = useMemo(
+    () => portfolioSums(holdings),
+    [holdings],
+  )
   const watched = holdings.filter(({ status }) => status === 'watch' || status === 'at_risk').length
   return (
     <>
@@ -28,7 +31,10 @@ export default function Portfolio() {
             label="Worth today"
             value={millions(worth)}
             exact={whole(worth)}
-            detail={atCost > 0 ? `${counted(atCost, 'holding')} at cost` : 'All valued'}
+            detail={[
+              atCost > 0 ? `${counted(atCost, 'holding')} at cost` : 'All valued',
+              ...(returned > 0 ? [`${millions(returned)} more from exits`] : []),
+            ].join(', ')}
           />
           <Figure
             label="Multiple"
