@@ -107,13 +107,18 @@ language sql stable set search_path = '' as $$
   ) told
 $$;
 
+-- By which people know a deal: its company, which may not be among theirs yet.
+create or replace function app.purselo_name_of(p_deal public.purselo_deals) returns text language sql immutable set search_path = '' as $$
+  select case when p_deal.company_name in ('', 'Unknown') then p_deal.title else p_deal.company_name end
+$$;
+
 -- Investing begins the holding, with the deal's check and round; however many press at once, it is one. Taken back, the
 -- holding goes as well, unless somebody has written in it since.
 create or replace function app.purselo_follow_outcome() returns trigger language plpgsql set search_path = '' as $$
 begin
   if new.outcome = 'invested' and (tg_op = 'INSERT' or old.outcome <> 'invested') then
     insert into public.purselo_holdings (workspace_id, deal_id, company_id, company_name, sector, round_type, invested_amount, invested_at)
-    values (new.workspace_id, new.id, new.company_id, coalesce(nullif(new.company_name, ''), new.title), new.sector, new.round_type,
+    values (new.workspace_id, new.id, new.company_id, app.purselo_name_of(new), new.sector, new.round_type,
       new.check_size, (new.closed_at at time zone app.workspace_zone(new.workspace_id))::date)
     on conflict (workspace_id, deal_id) do nothing;
   elsif new.outcome = 'invested' then
@@ -123,8 +128,8 @@ begin
       round_type = case when round_type = old.round_type then new.round_type else round_type end,
       sector = case when sector = old.sector then new.sector else sector end,
       company_id = case when company_id is not distinct from old.company_id then new.company_id else company_id end,
-      company_name = case when company_name = coalesce(nullif(old.company_name, ''), old.title)
-        then coalesce(nullif(new.company_name, ''), new.title) else company_name end
+      company_name = case when company_name = app.purselo_name_of(old)
+        then app.purselo_name_of(new) else company_name end
     where h.workspace_id = new.workspace_id and h.deal_id = new.id
       and (new.check_size, new.round_type, new.sector, new.company_id, new.company_name, new.title)
         is distinct from (old.check_size, old.round_type, old.sector, old.company_id, old.company_name, old.title);
@@ -147,7 +152,7 @@ end $$;
 -- What happened to a deal stands among its activities, and colleagues hear of decisions.
 create or replace function app.purselo_tell_of_deal() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
-  v_name constant text := coalesce(nullif(new.company_name, ''), new.title);
+  v_name constant text := app.purselo_name_of(new);
   v_stages constant jsonb := (select jsonb_object_agg(key, name) from public.purselo_stages where workspace_id = new.workspace_id);
   -- What is decided waits no longer in its stage.
   v_left constant date := coalesce((old.closed_at at time zone app.workspace_zone(new.workspace_id))::date, app.workspace_day(new.workspace_id));

@@ -4,9 +4,9 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { addsAnother } from '../parts/addsAnother.ts'
 import { CompanyChoice } from '../parts/CompanyChoice.tsx'
 import { MillionsInput } from '../parts/money.tsx'
+import { refuseTwin } from '../parts/refuseTwin.ts'
 import { optionsOf, roundTypes, sectors } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundCompany, FundDeal, FundStage } from '../records/records.ts'
@@ -51,9 +51,7 @@ export function AddDealDialog({
       onClose()
       if (twin) handleDealClick(twin.id)
     }
-    if (form.companyId && !(await addsAnother(twin?.title, show))) {
-      throw new Error('Nothing was added.')
-    }
+    if (form.companyId) await refuseTwin(twin?.title, show)
     kept = { roundType, sector, leadInvestor }
     onAdd(deal)
   }

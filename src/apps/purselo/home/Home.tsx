@@ -52,7 +52,7 @@ export default function Home() {
     )
   }
   const planned = exactSum(open.map(({ checkSize }) => checkSize))
-  const { invested, worth } = portfolioSums(holdings)
+  const { worth, multiple } = portfolioSums(holdings)
   const dueNow = [
     ...due.overdue.map((activity) => ({ activity, group: 'overdue' as const })),
     ...due.today.map((activity) => ({ activity, group: 'today' as const })),
@@ -71,7 +71,11 @@ export default function Home() {
           label="Portfolio"
           value={millions(worth)}
           exact={whole(worth)}
-          detail={`${millions(invested)} invested`}
+          detail={
+            multiple === undefined
+              ? 'Nothing invested yet'
+              : `${figure(multiple, 1)}x of what was paid`
+          }
         />
       </FigureRow>
       <div className="grid @4xl/view:grid-cols-2 items-start gap-4">

@@ -1,5 +1,5 @@
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
-import { addsAnother } from '../parts/addsAnother.ts'
+import { refuseTwin } from '../parts/refuseTwin.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { CompanyRow } from '../records/rows.ts'
 import { companyKey } from '../records/sameRecord.ts'
@@ -21,7 +21,7 @@ export function CompanyDialog({ id, onClose }: CompanyDialogProps) {
       onClose()
       if (twin) open({ kind: 'company', id: twin.id })
     }
-    if (!(await addsAnother(twin?.name, show))) throw new Error('Nothing was added.')
+    await refuseTwin(twin?.name, show)
     return records.add(values as never)
   }
   return (

@@ -3,8 +3,8 @@ import { keptRecords } from '#core/registers/keptRecords.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { nameKey } from '#lib/text.ts'
-import { addsAnother } from '../parts/addsAnother.ts'
 import { CompanyChoice } from '../parts/CompanyChoice.tsx'
+import { refuseTwin } from '../parts/refuseTwin.ts'
 import { labelled, optionsOf, personRoles, warmths } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import { newPersonRow, type PersonRow, personRows } from '../records/rows.ts'
@@ -85,7 +85,7 @@ export function PersonDialog({ id, onClose }: PersonDialogProps) {
       onClose()
       if (twin) open({ kind: 'person', id: twin.id })
     }
-    if (!(await addsAnother(twin?.name, show))) throw new Error('Nothing was added.')
+    await refuseTwin(twin?.name, show)
     return records.add(row as never)
   }
   return (

@@ -31,15 +31,12 @@ export default function Portfolio() {
             label="Worth today"
             value={millions(worth)}
             exact={whole(worth)}
-            detail={[
-              atCost > 0 ? `${counted(atCost, 'holding')} at cost` : 'All valued',
-              ...(returned > 0 ? [`${millions(returned)} more from exits`] : []),
-            ].join(', ')}
+            detail={atCost > 0 ? `${counted(atCost, 'holding')} at cost` : 'All valued'}
           />
           <Figure
             label="Multiple"
             value={multiple === undefined ? '—' : `${figure(multiple, 1)}x`}
-            detail="Of what was paid"
+            detail={returned > 0 ? `With ${millions(returned)} from exits` : 'Of what was paid'}
           />
           <Figure label="To watch" value={figure(watched)} detail="On watch or at risk" />
         </FigureRow>

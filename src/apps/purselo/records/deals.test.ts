@@ -103,7 +103,7 @@ it('counts the days in a stage from the move, logs each, and forgives a slip of 
 
 it('takes up a deal again without the weeks in which it was lost, and forgives a slip there, too', async () => {
   await ann.client.from('workspaces').update({ timezone: 'UTC' }).eq('id', workspace_id)
-  const { id } = await addDeal('Echo', { check_size: 1e6 })
+  const { id } = await addDeal('Echo', { check_size: 1e6, company_name: 'Unknown' })
   const invested = { outcome: 'invested', outcome_reason: null }
   await change(id, invested)
   // Forty days ago it came in, and thirty days ago it was decided.
@@ -120,7 +120,9 @@ it('takes up a deal again without the weeks in which it was lost, and forgives a
     closed_at: before.closed_at,
     stage_since: before.stage_since,
   })
-  expect(await holdings(id)).toMatchObject([{ invested_at: before.closed_at!.slice(0, 10) }])
+  expect(await holdings(id)).toMatchObject([
+    { company_name: 'Echo Seed', invested_at: before.closed_at!.slice(0, 10) },
+  ])
 })
 
 it('lets nobody make a decision of a colleague’s note', async () => {
