@@ -67,7 +67,10 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   const [isTold, setTold] = useState(text.hasDraft)
   const close = () => setOpen(undefined)
 
-  const others = people.filter((person) => person.userId !== userId)
+  const own = people.find((person) => person.userId === userId)?.section
+  const besides = people
+    .filter(({ userId: id, section }) => id !== userId && section && section === own)
+    .map(({ displayName }) => displayName)
   const sectionLocks = useMemo(
     () =>
       Map.groupBy(
@@ -181,11 +184,8 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
                 }
               />
             )}
-            <ConflictNotice
-              names={others
-                .filter(({ section }) => section && section === ownSection(people, userId))
-                .map(({ displayName }) => displayName)}
-            />
+            {/* Whoever closed it hears of it again when somebody comes or goes. */}
+            <ConflictNotice key={besides.length} names={besides} />
             <TemplateSectionList
               sections={sections}
               onChange={setSections}
@@ -251,20 +251,15 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   )
 }
 
-const ownSection = (
-  people: readonly { userId: string; section: string | null }[],
-  userId: string,
-) => people.find((person) => person.userId === userId)?.section
-
 function ConflictNotice({ names }: { names: readonly string[] }) {
-  const [closedFor, setClosedFor] = useState(0)
-  if (names.length === 0 || closedFor === names.length) return null
+  const [isClosed, setClosed] = useState(false)
+  if (names.length === 0 || isClosed) return null
   return (
     <Notice
       tone="warning"
       title="Two people in one section"
       actions={
-        <Button size="sm" variant="ghost" onClick={() => setClosedFor(names.length)}>
+        <Button size="sm" variant="ghost" onClick={() => setClosed(true)}>
           Close
         </Button>
       }

@@ -8,7 +8,7 @@ import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import type { PaperFormat } from '#core/papers/savePaper.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import type { RichDocument } from '#lib/richText/document.ts'
-import type { FieldValues, TemplateVariable } from '#lib/templates/variable.ts'
+import { type TemplateVariable, untouched } from '#lib/templates/variable.ts'
 import { VisitorField } from './VisitorField.tsx'
 
 interface Form {
@@ -105,7 +105,7 @@ interface FillInProps {
 }
 
 function FillIn({ form, token, password, onMade }: FillInProps) {
-  const [values, setValues] = useState<FieldValues>({})
+  const [values, setValues] = useState(() => untouched(form.fields))
   const [name, setName] = useState('')
   const [email, setEmail] = useState('')
   const [failure, setFailure] = useState<string>()

@@ -21,7 +21,7 @@ import { sectionsToDoc, type TemplateSection } from '#lib/templates/sections.ts'
 import { sourceMark } from '#lib/templates/sourceMark.ts'
 import { plural } from '#lib/text.ts'
 import { languageName, languageOptions } from '../../parts/choices.ts'
-import { type Template, templates } from '../../records/templates.ts'
+import { copyTemplate, type Template, templates } from '../../records/templates.ts'
 import { locales, sectionTranslations, type TemplateLocale } from '../../records/translations.ts'
 import type { PanelProps } from '../ComposerPanel.tsx'
 import { templateViews } from '../templateKit.tsx'
@@ -142,20 +142,15 @@ function Translation({ template, sections, row, isSaved, save, onOpen }: Transla
           }
         }),
       )
-      const { id } = await templates.add({
-        workspace_id: template.workspace_id,
+      // As a copy it keeps its own fields, its writers, and from whom it was bought.
+      const id = await copyTemplate(template.id, template.workspace_id ?? '', 'Template created')
+      await templates.update({
+        id,
         title: row.title_override || `${template.title} (${languageName(row.locale)})`,
         summary: row.summary_override ?? template.summary,
         description: row.description_override ?? template.description,
-        category_id: template.category_id,
         primary_language: row.locale,
         languages: [row.locale],
-        jurisdiction_codes: template.jurisdiction_codes,
-        output_formats: template.output_formats,
-        signature_required: template.signature_required,
-        signature_party_keys: template.signature_party_keys,
-        is_personal: template.is_personal,
-        tags: template.tags,
         body_tiptap: body as unknown as Json,
       })
       onOpen(id)
