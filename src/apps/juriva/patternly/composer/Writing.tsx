@@ -9,7 +9,7 @@ import {
   Save,
   Undo2,
 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { offerUndo, useUndoKey } from '#core/live/offerUndo.ts'
 import { usePresence } from '#core/talk/presence.ts'
@@ -26,6 +26,7 @@ import { GenerateDialog } from '../generate/GenerateDialog.tsx'
 import { TemplateDialog } from '../library/TemplateDialog.tsx'
 import { TemplateBadges } from '../parts/TemplateBadges.tsx'
 import { templateComments } from '../records/comments.ts'
+import { recordSession } from '../records/sessions.ts'
 import type { Template, TemplateText } from '../records/templates.ts'
 import { useVariableRegistry } from '../records/variables.ts'
 import { RunDialog } from '../runs/RunDialog.tsx'
@@ -55,6 +56,21 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   const registry = useVariableRegistry(template.id, template.workspace_id ?? undefined)
   const comments = templateComments.useComments(template.id)
   const { people, update } = usePresence('patternly-presence-', template.id, nowhere)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit, whatever changes meanwhile.
+  useEffect(() => {
+    recordSession(template, { event_type: 'joined' })
+    return () => recordSession(template, { event_type: 'left' })
+  }, [template.id])
+  const enterSection = useCallback(
+    (section: string | null) => {
+      update({ section })
+      recordSession(template, {
+        event_type: section ? 'section_lock' : 'section_unlock',
+        section_id: section,
+      })
+    },
+    [update, template],
+  )
   const [shown, setShown] = useState<PanelKey | undefined>(
     () =>
       panelKeys.find((key) => key === panel) ??
@@ -106,7 +122,10 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
     icon: Save,
     shortcut: '⌘S',
     available: isDirty && !isSaving,
-    run: save,
+    run: async () => {
+      await save()
+      recordSession(template, { event_type: 'save' })
+    },
   }
   const commands: Command[] = [
     {
@@ -193,7 +212,10 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
               registry={registry}
               sectionLocks={sectionLocks}
               commentCounts={commentCounts}
-              onFocusSection={(section) => update({ section })}
+              onFocusSection={enterSection}
+              onEditSection={(section_id) =>
+                recordSession(template, { event_type: 'section_edit', section_id })
+              }
               onOpenSectionComments={(id) => {
                 setAboutSection(id)
                 setShown('comments')
@@ -221,7 +243,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
         )}
       </div>
       {open === 'version' && (
-        <VersionDialog templateId={template.id} save={isDirty ? save : undefined} onClose={close} />
+        <VersionDialog template={template} save={isDirty ? save : undefined} onClose={close} />
       )}
       {open === 'details' && (
         <TemplateDialog

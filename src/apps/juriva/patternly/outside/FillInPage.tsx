@@ -8,6 +8,7 @@ import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import type { PaperFormat } from '#core/papers/savePaper.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import type { RichDocument } from '#lib/richText/document.ts'
+import type { SigningParty } from '#lib/templates/html.ts'
 import { type TemplateVariable, untouched } from '#lib/templates/variable.ts'
 import { VisitorField } from './VisitorField.tsx'
 
@@ -27,6 +28,8 @@ interface Made {
   language: string
   format: PaperFormat
   body: RichDocument
+  /** Who signs it. */
+  parties: SigningParty[]
   thanks: string | null
 }
 
@@ -179,10 +182,10 @@ function FillIn({ form, token, password, onMade }: FillInProps) {
   )
 }
 
-async function save({ title, language, body, format }: Made) {
+async function save({ title, language, body, parties, format }: Made) {
   // What writes the file weighs more than the page.
   const { saveDocument } = await import('../generate/writeDocument.ts')
-  await saveDocument({ title, language, body, parties: [] }, format)
+  await saveDocument({ title, language, body, parties }, format)
 }
 
 const Done = ({ made }: { made: Made }) => (

@@ -275,3 +275,18 @@ it('counts a document on the day on which it was made, and on the one on which i
     own: { uses: 1, delivered: 0 },
   })
 })
+
+it('notes who worked on a template in their own name alone, and shows it to colleagues', async () => {
+  const { id: template_id } = await addTemplate('Hello')
+  const row = { template_id, workspace_id: workspaceId, event_type: 'joined' }
+  const events = ({ client }: TestUser) => client.from('patternly_session_events')
+  await events(ben).insert(row).throwOnError()
+  const forged = await events(ben).insert({ ...row, user_id: ann.id } as never)
+  expect([forged.error?.code, (await events(stranger).insert(row)).error?.code]).toEqual([
+    '42501',
+    '42501',
+  ])
+  const seenBy = async (who: TestUser) =>
+    (await events(who).select('user_id').eq('template_id', template_id)).data
+  expect([await seenBy(ann), await seenBy(stranger)]).toEqual([[{ user_id: ben.id }], []])
+})
