@@ -25,10 +25,11 @@ import {
 } from '../records/bookings.ts'
 import { BookingDetail } from './BookingDetail.tsx'
 import { BookingStatusBadge } from './BookingStatusBadge.tsx'
-import { bookingCommands, cancelBookings } from './bookingCommands.ts'
+import { bookingCommands } from './bookingCommands.ts'
 import { bookingStatuses, isOpen } from './bookingStatus.ts'
 import { DateRangePresetPicker } from './DateRangePresetPicker.tsx'
 import { type DateRange, momentsOf } from './datePresets.ts'
+import { EndDialog, type Ending } from './EndDialog.tsx'
 import { exportBookingsCsv } from './exportBookings.ts'
 import { MoveDialog } from './MoveDialog.tsx'
 import { MultiSelectFilter } from './MultiSelectFilter.tsx'
@@ -58,6 +59,8 @@ export default function Bookings() {
   const [range, setRange] = useState<DateRange>({})
   const [isFiltering, setFiltering] = useState(false)
   const [moved, setMoved] = useState<Booking>()
+  const [ending, setEnding] = useState<Ending>()
+  const steps = { move: setMoved, end: setEnding }
   const { data: choices } = useQuery(bookingChoices(workspaceId))
   const settledSearch = useSettled(search, 300)
   const wish: BookingWish = {
@@ -146,7 +149,7 @@ export default function Bookings() {
       icon: X,
       destructive: true,
       available: rows.some(isOpen),
-      run: () => cancelBookings(rows),
+      run: () => setEnding({ bookings: rows.filter(isOpen), status: 'cancelled' }),
     },
   ]
 
@@ -228,7 +231,7 @@ export default function Bookings() {
         query={query}
         rowId={({ id }) => id}
         onOpen={({ id }) => open(`bookings/${id}`)}
-        rowCommands={(booking) => bookingCommands(booking, setMoved)}
+        rowCommands={(booking) => bookingCommands(booking, steps)}
         selectionCommands={selectionCommands}
         fill
         empty={
@@ -258,8 +261,9 @@ export default function Bookings() {
           Show more
         </Button>
       )}
-      {detail && <BookingDetail id={detail} onMove={setMoved} onClose={() => open('bookings')} />}
+      {detail && <BookingDetail id={detail} steps={steps} onClose={() => open('bookings')} />}
       {moved && <MoveDialog booking={moved} onClose={() => setMoved(undefined)} />}
+      {ending && <EndDialog ending={ending} onClose={() => setEnding(undefined)} />}
     </>
   )
 }

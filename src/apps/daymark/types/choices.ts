@@ -1,4 +1,5 @@
 import type { RowChange } from '#core/data/client.ts'
+import { placeNames } from '#lib/booking/places.ts'
 import type { MeetingType } from '../records/eventTypes.ts'
 
 export const eventColors = [
@@ -12,14 +13,10 @@ export const eventColors = [
   '#8b5cf6',
 ]
 
-export const locationTypes = [
-  { value: 'video_call', label: 'Video call' },
-  { value: 'google_meet', label: 'Google Meet' },
-  { value: 'teams', label: 'Microsoft Teams' },
-  { value: 'zoom', label: 'Zoom' },
-  { value: 'phone', label: 'Phone call' },
-  { value: 'in_person', label: 'In person' },
-]
+export const locationTypes = Object.entries(placeNames).map(([value, label = value]) => ({
+  value,
+  label,
+}))
 
 export const generatedLinks = ['zoom', 'teams', 'google_meet']
 

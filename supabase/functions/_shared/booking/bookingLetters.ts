@@ -1,6 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { bookingUid, calendarFile } from '#lib/booking/calendarFile.ts'
 import { writeMeetingTime } from '#lib/booking/meetingTime.ts'
+import { isPlaceOpen, placeForGuest } from '#lib/booking/places.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import type { Mail } from '../mail/mail.ts'
@@ -148,14 +149,16 @@ export function bookingLetter(
       : (facts.guest_timezone ?? 'UTC')
   const time = writeMeetingTime(facts.starts_at, facts.ends_at, zone)
   const isOver = ['cancelled', 'rejected', 'expired', 'followup'].includes(event)
-  const place = facts.meeting_url ?? facts.location
   const followup = String(
     facts.preferences?.followup_message || 'It was good to talk. Write back if anything is open.',
   )
   const guestLink = `${page}/booking/${facts.token}`
   const paragraphs = [
     event === 'followup' ? followup : time,
-    !isOver && place && `Where: ${place}`,
+    !isOver &&
+      (reader === 'host' && isPlaceOpen(facts)
+        ? `${facts.guest_name} doesn’t know yet how to join. Answer this letter to tell them.`
+        : `Where: ${placeForGuest(facts, main?.name ?? 'Your host')}`),
     event === 'requested' &&
       reader === 'guest' &&
       'You will hear as soon as it is confirmed. The time is kept for you until then.',
@@ -203,7 +206,7 @@ export function bookingLetter(
   const method = facts.was_confirmed ? files[event] : undefined
   return {
     ...mail,
-    ...(reader !== 'host' && main && { replyTo: main.email }),
+    ...(reader === 'host' ? { replyTo: facts.guest_email } : main && { replyTo: main.email }),
     ...(event === 'cancelled'
       ? { event: 'booking_cancelled' as const }
       : event === 'created' && { event: 'booking_confirmed' as const }),
