@@ -53,6 +53,11 @@ begin
   return true;
 end $$;
 
+create or replace function app.page_to_book_again(p public.bookings) returns text language sql stable security definer set search_path = '' as $$
+  select '/book/' || o.username || '/' || t.slug from public.meeting_types t join public.profiles o on o.user_id = t.created_by
+  where t.id = p.meeting_type_id and t.is_active
+$$;
+
 create or replace function public.booking_for_guest(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('title', b.title, 'status', case b.status when 'no_show' then 'confirmed' else b.status end, 'starts_at', b.starts_at, 'ends_at', b.ends_at, 'sequence', b.sequence,
     'guest_name', b.guest_name, 'guest_email', b.guest_email, 'guest_timezone', b.guest_timezone, 'location_type', b.location_type, 'location', b.location,
@@ -61,7 +66,7 @@ create or replace function public.booking_for_guest(p_id uuid) returns jsonb lan
     'branding', (select to_jsonb(p) - '{id,user_id,document_font,document_company_name,created_at,updated_at}'::text[]
       from public.booking_page_branding p where p.user_id = b.host_user_id),
     'is_mailed', coalesce((select email_confirmation from public.daymark_notification_preferences where user_id = b.host_user_id), true) and app.guest_wants_mail(b),
-    'can_move', b.meeting_type_id is not null, 'max_days_ahead', (select max_days_ahead from public.meeting_types where id = b.meeting_type_id),
+    'again', app.page_to_book_again(b), 'can_move', b.meeting_type_id is not null, 'max_days_ahead', (select max_days_ahead from public.meeting_types where id = b.meeting_type_id),
     'after', (
       select coalesce(jsonb_agg(jsonb_build_object('type', workflow_type, 'config', config) order by meeting_type_id is null, created_at), '[]') from public.daymark_booking_workflows
       where user_id = b.host_user_id and is_enabled and workflow_type in ('auto_redirect', 'confirmation_redirect')
@@ -79,7 +84,7 @@ $$;
 create or replace function public.booking_to_mail(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select to_jsonb(b) || jsonb_build_object(
     'preferences', (select to_jsonb(p) from public.daymark_notification_preferences p where user_id = b.host_user_id),
-    'guest_wants', app.guest_wants_mail(b),
+    'again', app.page_to_book_again(b), 'guest_wants', app.guest_wants_mail(b),
     'look', (select to_jsonb(l) from public.booking_page_branding l where user_id = b.host_user_id),
     'hosts', (
       select coalesce(jsonb_agg(jsonb_build_object('id', h, 'name', app.person_label(h), 'email', u.email, 'timezone', coalesce(s.timezone, 'UTC'),

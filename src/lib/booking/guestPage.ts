@@ -65,6 +65,8 @@ export interface GuestBooking {
   branding: Branding | null
   /** Whether letters tell the guest of it. */
   is_mailed: boolean
+  /** Where they choose another time, if this one came to nothing. */
+  again: string | null
   can_move: boolean
   max_days_ahead: number | null
   after: { type: string; config: Record<string, unknown> }[]

@@ -27,6 +27,7 @@ export function EndDialog({
       title={only ? `${verb} this ${noun}?` : `${verb} ${plural(bookings.length, noun)}?`}
       description={`A letter tells ${only?.guest_name ?? plural(bookings.length, 'guest')}, and the time is free again.`}
       submitLabel={`${verb} ${only ? noun : `${noun}s`}`}
+      closeLabel="Keep"
       size="sm"
       destructive
       onClose={onClose}

@@ -1,6 +1,6 @@
 import { CalendarX, CircleCheck, Hourglass } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { useParams } from 'react-router'
+import { useNavigate, useParams } from 'react-router'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { SharedView } from '#core/outside/SharedView.tsx'
@@ -63,6 +63,8 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
   const [zone, setZone] = useState(booking.guest_timezone ?? ownZone)
   const { icon: Icon, ink, title } = headingOf(booking)
   const isOpen = ['confirmed', 'pending'].includes(booking.status)
+  const { again } = booking
+  const navigate = useNavigate()
   const load = useCallback(
     async (from: Day, to: Day, timezone: string) =>
       (
@@ -128,6 +130,13 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
         <Notice tone="destructive" className="mx-auto mt-6 max-w-xl">
           {failure}
         </Notice>
+      )}
+      {!isOpen && again && (
+        <div className="mt-8 flex justify-center">
+          <OutsideButton variant="secondary" onClick={() => navigate(again)}>
+            Choose another time
+          </OutsideButton>
+        </div>
       )}
       {isOpen && !mode && (
         <div className="mt-8 flex justify-center gap-3">

@@ -116,12 +116,11 @@ export default function Schedule() {
         const [first, last] = daysOf(entry)
         return {
           id: entry.id,
-          title: entry.title,
+          title: entry.isAllDay ? entry.title : `${time(entry.starts_at)} ${entry.title}`,
           color: entry.color,
           start: first,
           end: last,
           isFilled: true,
-          ...(!entry.isAllDay && { time: time(entry.starts_at) }),
         }
       }),
     [entries, time],

@@ -18,13 +18,19 @@ export const locationTypes = Object.entries(placeNames).map(([value, label = val
   label,
 }))
 
-export const generatedLinks = ['zoom', 'teams', 'google_meet']
+/** Whose account makes the links of a video service. */
+export const linkProviders: Partial<Record<string, string>> = {
+  zoom: 'zoom',
+  teams: 'microsoft',
+  google_meet: 'google',
+}
 
 export function locationField(type: string) {
-  if (generatedLinks.includes(type)) {
+  if (linkProviders[type]) {
     return {
       label: 'Additional Notes (optional)',
       placeholder: 'Meeting link will be generated automatically',
+      help: 'A unique meeting link will be generated for each booking',
       isOff: true,
     }
   }
@@ -35,6 +41,7 @@ export function locationField(type: string) {
   return {
     label: 'Location Details (optional)',
     placeholder: placeholders[type] ?? 'Phone number to call',
+    help: type === 'video_call' && 'Without one, guests wait for a link from you.',
     isOff: false,
   }
 }

@@ -25,6 +25,20 @@ interface LiveMeetingProps {
   onStored: (recordingId: string) => void
 }
 
+const runningQuestion = {
+  title: 'Stop recording?',
+  description: 'What was said so far waits on this device, to be stored later.',
+  confirmLabel: 'Stop and leave',
+  cancelLabel: 'Go on recording',
+  destructive: false,
+}
+const unkeptQuestion = {
+  title: 'Leave without storing?',
+  description: 'This device can’t keep the recording: what was said is gone once you leave.',
+  confirmLabel: 'Leave',
+  cancelLabel: 'Stay',
+}
+
 /** Records a meeting that takes place now. */
 export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
   const { workspaceId, userId } = useGatheron()
@@ -43,13 +57,7 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
   const isAtRisk = isRunning || (recorder.isUnkept && state === 'stopped')
   useEffect(prepareWholeFile, [])
   const { setDirty } = useUnsavedChanges()
-  useDirtyFlag(
-    'gatheron-live',
-    isAtRisk,
-    recorder.isUnkept
-      ? 'This device can’t keep the recording: what was said is gone if you leave before it is stored.'
-      : 'A meeting is being recorded. Leaving ends that; what was said so far waits on this device.',
-  )
+  useDirtyFlag('gatheron-live', isAtRisk, recorder.isUnkept ? unkeptQuestion : runningQuestion)
 
   const start = () => {
     if (!workspaceId || !userId) return

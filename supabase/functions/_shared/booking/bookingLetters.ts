@@ -27,6 +27,8 @@ export interface BookingFacts {
   meeting_url: string | null
   cancellation_reason: string | null
   token: string
+  /** Where its guest books anew. */
+  again: string | null
   host_user_id: string | null
   preferences: Record<string, unknown> | null
   guest_wants: boolean
@@ -183,11 +185,13 @@ export function bookingLetter(
         ? { label: 'Open', link: `${page}/daymark/bookings/${facts.id}` }
         : reader === 'guest' && !isOver
           ? { label: 'Move or cancel', link: guestLink }
-          : undefined,
+          : reader === 'guest' && event !== 'followup' && facts.again
+            ? { label: 'Choose another time', link: `${page}${facts.again}` }
+            : undefined,
     note:
       reader === 'host'
         ? 'You choose under Notifications in Daymark which of these reach you.'
-        : `You get this because somebody booked with this address. If it wasn’t you, ${event === 'followup' ? 'ignore it' : 'cancel it or ignore it'}.`,
+        : `You get this because somebody booked with this address. If it wasn’t you, ${isOver ? 'ignore it' : 'cancel it or ignore it'}.`,
     from: 'Daymark',
     ...(reader !== 'host' &&
       facts.look &&
