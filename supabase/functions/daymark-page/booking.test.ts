@@ -312,3 +312,16 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
     .throwOnError()
   expect(await hostOf()).toBe('ann')
 }, 60_000)
+
+it('tells guests that nobody will be there once the whole workspace is deleted', async () => {
+  const type = await addType({ title: 'Doomed' })
+  const guestEmail = 'guy@guests.example'
+  expect((await book(type.slug, '2027-08-03T10:00:00Z', { guestEmail })).code).toBe(200)
+  await work()
+  await ann.client.from('workspaces').delete().eq('id', workspace_id).throwOnError()
+  await work()
+  expect(filesTo(guestEmail, ['METHOD', 'SEQUENCE'])).toEqual([
+    ['REQUEST', '0'],
+    ['CANCEL', '1'],
+  ])
+}, 60_000)

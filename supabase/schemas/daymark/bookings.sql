@@ -206,6 +206,14 @@ create or replace function public.booking_to_mail(p_id uuid) returns jsonb langu
 $$;
 select app.offer('public.booking_to_mail(uuid)', 'service_role');
 
+-- A workspace that is deleted takes its bookings along. Guests hear that nobody will be there, and what the letters say goes with them.
+create or replace function app.call_off_booking() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('daymark-letters', jsonb_build_object('event', 'cancelled', 'by_guest', false, 'facts',
+    public.booking_to_mail(old.id) || jsonb_build_object('status', 'cancelled', 'sequence', old.sequence + 1, 'again', null)));
+  return old;
+end $$;
+
 create or replace function public.note_meeting_url(p_id uuid, p_url text) returns text language sql security definer set search_path = '' as $$
   update public.bookings set meeting_url = coalesce(meeting_url, p_url) where id = p_id returning meeting_url
 $$;
