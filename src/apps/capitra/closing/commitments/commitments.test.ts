@@ -42,7 +42,7 @@ it('takes the days from the log where nobody typed them', () => {
   const log = ['2027-01-05', '2027-01-09', '2027-01-07'].map(
     (date) => ({ investorId: 'a', type: 'wire_received', date }) as FundraiseActivity,
   )
-  const days = (details: object) =>
+  const days = (details: FundraiseInvestor['details']) =>
     commitmentsOf([investor('a', { wiredAmount: 5, details })], undefined, log)[0]?.wireDate
   expect([days({}), days({ wireDate: '2027-01-02' })]).toEqual(['2027-01-09', '2027-01-02'])
 })
