@@ -286,9 +286,9 @@ export const captureSlideImage = (slide: DrawnSlide, sharpness = 2): Promise<HTM
     captureNodeAsSvgImage(node, slideWidth, slideHeight, sharpness),
   )
 
-/** How far an element's shadow or glow may reach beyond its box. */
+/** How far an element's shadow, its glow or its arrowheads may reach beyond its box. */
 export const reachOf = ({ style }: SlideElement): number =>
-  style.boxShadow || style.textGlowEnabled || style.text3dEnabled ? 60 : 4
+  style.boxShadow || style.textGlowEnabled || style.text3dEnabled || style.endArrow ? 60 : 4
 
 /** One element, upright, with some room around it for what glows. */
 export function captureElement(element: SlideElement, sharpness = 2): Promise<HTMLCanvasElement> {

@@ -147,6 +147,13 @@ function exportTextElement(page: FileSlide, element: SlideElement): void {
   )
 }
 
+const heads: Record<string, 'none' | 'triangle' | 'oval' | 'diamond'> = {
+  none: 'none',
+  arrow: 'triangle',
+  circle: 'oval',
+  diamond: 'diamond',
+}
+
 function exportShapeElement(page: FileSlide, element: SlideElement): void {
   const { content, style, width, height } = element
   const kind = readText(content.shapeType, 'rectangle')
@@ -171,7 +178,17 @@ function exportShapeElement(page: FileSlide, element: SlideElement): void {
     ...place,
     ...turnOf(element),
     ...(fill && { fill }),
-    ...(stroke && wide > 0 && { line: { ...stroke, width: points(wide) } }),
+    ...(stroke &&
+      wide > 0 && {
+        line: {
+          ...stroke,
+          width: points(wide),
+          ...(isLine && {
+            beginArrowType: heads[readText(style.startArrow, 'none')],
+            endArrowType: heads[readText(style.endArrow, 'none')],
+          }),
+        },
+      }),
     ...(kind === 'line' && { flipV: true }),
     ...boxShadowOf(element),
     ...((isRound || (shape === 'roundRect' && radius > 0)) && {
@@ -303,13 +320,6 @@ function exportChartElement(
     ...(kind === 'doughnut' && { holeSize: 50 }),
     ...(isRound && { showPercent: true, dataLabelFontSize: fontSize, dataLabelColor: 'FFFFFF' }),
   })
-}
-
-const heads: Record<string, 'none' | 'triangle' | 'oval' | 'diamond'> = {
-  none: 'none',
-  arrow: 'triangle',
-  circle: 'oval',
-  diamond: 'diamond',
 }
 
 /** A connector as one line with its heads, however it runs. */
