@@ -553,7 +553,7 @@ function readShape(
         { shapeType, ...(path && { freeformPath: path, isClosed: fill !== 'none' }) },
         {
           fill: fill ?? 'none',
-          ...(wide > 0 && { borderColor: stroke, borderWidth: wide }),
+          ...(wide > 0 && { borderColor: stroke, borderWidth: wide, ...lineStyle(line) }),
           ...(shapeType === 'rounded-rect' && { borderRadius: whole(round) }),
           ...shadowOf(properties, around),
         },

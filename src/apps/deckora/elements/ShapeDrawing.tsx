@@ -32,6 +32,7 @@ function Outline({ element, shapeType }: { element: SlideElement; shapeType: str
   const stroke = colorOf(style.borderColor ?? style.stroke, 'transparent')
   const hasPattern = patternTypes.includes(style.patternType as 'dots')
   if (!path && !hasPattern) {
+    const dash = { dashed: 'dashed', dotted: 'dotted' }[readText(style.strokeDash, '')] ?? 'solid'
     const borderRadius = shapeType === 'circle' ? '50%' : readNumber(style.borderRadius, 0)
     return (
       <span
@@ -39,7 +40,7 @@ function Outline({ element, shapeType }: { element: SlideElement; shapeType: str
         style={{
           background: boxFill(style.fill ?? style.backgroundColor ?? content.fill, '#3B82F6'),
           borderRadius,
-          border: width ? `${width}px solid ${stroke}` : undefined,
+          border: width ? `${width}px ${dash} ${stroke}` : undefined,
         }}
       />
     )

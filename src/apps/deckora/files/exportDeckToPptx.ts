@@ -147,6 +147,12 @@ function exportTextElement(page: FileSlide, element: SlideElement): void {
   )
 }
 
+const dashes: Record<string, 'dash' | 'sysDot'> = { dashed: 'dash', dotted: 'sysDot' }
+const dashOf = ({ strokeDash }: SlideElement['style']) => {
+  const dashType = dashes[readText(strokeDash, '')]
+  return dashType ? { dashType } : {}
+}
+
 const heads: Record<string, 'none' | 'triangle' | 'oval' | 'diamond'> = {
   none: 'none',
   arrow: 'triangle',
@@ -183,6 +189,7 @@ function exportShapeElement(page: FileSlide, element: SlideElement): void {
         line: {
           ...stroke,
           width: points(wide),
+          ...dashOf(style),
           ...(isLine && {
             beginArrowType: heads[readText(style.startArrow, 'none')],
             endArrowType: heads[readText(style.endArrow, 'none')],
@@ -334,13 +341,10 @@ function exportConnector(
   if (!source || !target) return
   const { style } = connector
   const { d, start, end } = connectorWay(connector, source, target)
-  const dashType = { dashed: 'dash', dotted: 'sysDot' }[readText(style.strokeDash, '')] as
-    | 'dash'
-    | undefined
   const line = {
     color: fileColor(style.strokeColor)?.color ?? '64748B',
     width: points(readNumber(style.strokeWidth, 2)),
-    ...(dashType && { dashType }),
+    ...dashOf(style),
     beginArrowType: heads[readText(style.startArrow, 'none')],
     endArrowType: heads[readText(style.endArrow, 'arrow')],
   }
