@@ -1,7 +1,6 @@
 import { CircleCheck } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { useParams } from 'react-router'
-import { PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
@@ -10,7 +9,7 @@ import { Clock } from './Clock.tsx'
 import { TestRunner } from './TestRunner.tsx'
 import { useSignals } from './useSignals.ts'
 import { useTaking } from './useTaking.ts'
-import { callQuiz, type Running, sendLeftBehind, type Visit } from './visit.ts'
+import { callQuiz, isRefusal, type Running, sendLeftBehind, type Visit } from './visit.ts'
 import { Welcome } from './Welcome.tsx'
 
 /** An assessment, for whoever was invited to it. */
@@ -49,9 +48,11 @@ export default function QuizPage() {
         </div>
       )
     }
-    const isAnswer = failure instanceof PortalHttpError && failure.status < 500
     return (
-      <OutsideMessage title="This assessment can’t be shown" onRetry={isAnswer ? undefined : load}>
+      <OutsideMessage
+        title="This assessment can’t be shown"
+        onRetry={isRefusal(failure) ? undefined : load}
+      >
         {failure.message}
       </OutsideMessage>
     )
