@@ -312,6 +312,12 @@ it('has no result before a person has read what was written, who doesn’t learn
     .throwOnError()
   const waiting = queue.find(({ answer }) => answer === said)!
   expect(JSON.stringify(queue)).not.toMatch(/Person|outside\.example/)
+  await max.client.rpc('examora_take_up', { p_id: waiting.id }).throwOnError()
+  const states = [max, rev].map(async ({ client }) => {
+    const { data } = await client.rpc('examora_to_grade', { p_workspace_id: workspace_id })
+    return data?.find(({ id }) => id === waiting.id)?.state
+  })
+  expect(await Promise.all(states)).toEqual(['pending', 'in_review'])
   const tables = ['candidates', 'invitations', 'results', 'responses', 'questions'] as const
   for (const table of tables) {
     const { data } = await rev.client.from(`examora_${table}`).select('id').limit(1)
