@@ -25,7 +25,7 @@ export function CandidateChooser({ chosen, onChoose }: CandidateChooserProps) {
   return (
     <div className="flex min-w-0 flex-col gap-2">
       <SearchField label="Search candidates" value={search} onValueChange={setSearch} />
-      <ul className="flex max-h-[60dvh] flex-col gap-1 overflow-y-auto">
+      <ul className="flex max-h-64 @3xl:max-h-[60dvh] flex-col gap-1 overflow-y-auto">
         {rows.map((candidate) => (
           <li key={candidate.id}>
             <button

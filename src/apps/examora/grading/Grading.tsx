@@ -71,7 +71,7 @@ export default function Grading() {
           return (
             <div className="@container">
               <div className="grid @3xl:grid-cols-[18rem_1fr] items-start gap-4">
-                <ul className="flex max-h-[calc(100dvh-8rem)] flex-col gap-1.5 overflow-y-auto">
+                <ul className="flex max-h-36 @3xl:max-h-[calc(100dvh-8rem)] flex-col gap-1.5 overflow-y-auto">
                   {rows.map((row) => (
                     <li key={row.id}>
                       <button

@@ -27,6 +27,21 @@ export default function QuizPage() {
     }
   }, [token])
   useEffect(() => void load(), [load])
+  // Whoever waits for the day, or for an answer to what they asked, sees it without loading the page anew.
+  const isWaiting =
+    visit?.state === 'early' || (visit?.state === 'ready' && visit.request?.status === 'pending')
+  useEffect(() => {
+    if (!isWaiting) return
+    const look = () =>
+      document.visibilityState === 'visible' &&
+      callQuiz<Visit>({ action: 'open', token }).then(setVisit, () => {})
+    const timer = setInterval(look, 20_000)
+    document.addEventListener('visibilitychange', look)
+    return () => {
+      clearInterval(timer)
+      document.removeEventListener('visibilitychange', look)
+    }
+  }, [token, isWaiting])
   const title = visit && 'title' in visit ? visit.title : 'Assessment'
   useEffect(() => {
     document.title = title
