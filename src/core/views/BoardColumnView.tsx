@@ -180,7 +180,7 @@ export function BoardColumnView<Card>({
         )}
         {cards.length === 0 && !isOver && (
           <div className="absolute inset-x-0 top-6 text-center text-muted-foreground text-xs">
-            {latest.current.emptyText ?? 'No items'}
+            {latest.current.renderEmpty?.(id) ?? latest.current.emptyText ?? 'No items'}
           </div>
         )}
       </div>

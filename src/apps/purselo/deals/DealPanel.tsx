@@ -227,7 +227,12 @@ function DealMemo({ deal, draft }: DealMemoProps) {
   return (
     <div className="flex flex-col items-start gap-4">
       <Field label="Our memo" className="w-full">
-        <Textarea {...memo} readOnly={!canEdit} rows={8} placeholder="Why, or why not?" />
+        <Textarea
+          {...memo}
+          readOnly={!canEdit}
+          className="min-h-40"
+          placeholder="Why, or why not?"
+        />
       </Field>
       <div className="flex flex-wrap gap-2 empty:hidden">
         {canEdit && (
@@ -241,6 +246,7 @@ function DealMemo({ deal, draft }: DealMemoProps) {
           </Button>
         )}
       </div>
+      {canEdit && <AiNotice />}
       <AiNotice call={draft} />
       <div className="w-full">
         <InvestmentMemoPanel
