@@ -110,7 +110,7 @@ export function PurseloShell() {
         buttons={
           <>
             {isReady && <FlowFigures />}
-            {isReady && activeView === 'pipeline' && (
+            {isReady && canEdit && activeView === 'pipeline' && (
               <Button
                 variant={hasInsights ? 'secondary' : 'outline'}
                 size="sm"
