@@ -204,7 +204,12 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
     copySource: () => active && canEdit && editor.copySource(active.id),
     translate: ask,
     search: () => search.current?.focus(),
-    concordance: () => open('concordance'),
+    concordance: () => {
+      const own = editor.field.current
+      const chosen = own?.value.slice(own.selectionStart, own.selectionEnd)
+      const term = (chosen || String(getSelection() ?? '')).trim().slice(0, 200)
+      open(term ? `concordance?term=${encodeURIComponent(term)}` : 'concordance')
+    },
     save: () => void saveTranslated.run(),
     toggleBookmark: () => active && toggleBookmark(active.id),
     close() {
