@@ -189,7 +189,9 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
     confirmAnyway: () => canEdit && confirmAnyway(),
     async approve() {
       if (!active?.target_text || !canEdit) return
-      if (editor.typed.current) return toast.info('It is being stored. Try again in a moment.')
+      const own = editor.typed.current
+      if (own && own.text !== active.target_text)
+        return toast.info('It is being stored. Try again in a moment.')
       await reviewSegment(active.id, active.target_text, 'approved', '')
       editor.goToNext()
     },
