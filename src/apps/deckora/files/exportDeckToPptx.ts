@@ -2,6 +2,7 @@ import type PptxGenJS from 'pptxgenjs'
 import { openPicture } from '#core/files/openPicture.ts'
 import { isObject, readNumber, readText } from '#lib/read.ts'
 import { boundsOf, boxBetween, placedIn } from '#lib/shapes/box.ts'
+import { isOnSlide } from '#lib/slides/isOnSlide.ts'
 import { readChartData } from '../elements/chartData.ts'
 import { connectorWay } from '../elements/connectors.tsx'
 import { patternTypes } from '../elements/fills.tsx'
@@ -496,7 +497,10 @@ export async function exportDeckToPptx(
     } else if (background) {
       page.background = { color: fileBackground(background.value, background.type) }
     }
-    const flat = withoutGroups(elements)
+    // Who gets no notes gets nothing else that was put aside.
+    const flat = withoutGroups(elements).filter(
+      (element) => includeNotes || element.type === 'connector' || isOnSlide(element),
+    )
     for (const element of flat) {
       const { id, type } = element
       try {
