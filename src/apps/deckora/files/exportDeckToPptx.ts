@@ -322,6 +322,10 @@ function exportChartElement(
     catAxisLabelColor: color,
     valAxisLabelColor: color,
     barGapWidthPct: 30,
+    // Nobody counts the digits of millions.
+    ...(series.some(({ values }) => values.some((value) => Math.abs(value) >= 1000)) && {
+      valAxisLabelFormatCode: '#,##0',
+    }),
     valGridLine: { style: 'dash', color: 'E2E8F0', size: 0.5 },
     // Or one area hides those behind it.
     ...(kind === 'area' && { chartColorsOpacity: 30 }),

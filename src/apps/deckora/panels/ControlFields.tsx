@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
+import { readTypedNumber, writeNumber } from '#lib/numericText.ts'
 import { readText } from '#lib/read.ts'
 import { useDeck } from '../editor/deckControl.ts'
 import { fontOf } from '../elements/textStyle.ts'
@@ -130,6 +132,32 @@ export function DraftInput({
       value={draft.value}
       onBlur={draft.onBlur}
       onValueChange={(text) => draft.onChange({ target: { value: text } })}
+    />
+  )
+}
+
+interface FigureInputProps {
+  value: number | undefined
+  /** Nothing for an emptied field. */
+  onChange: (value: number | undefined) => void
+  placeholder?: string
+  'aria-label'?: string
+}
+
+/** A figure as the workspace writes it. One that can't be read leaves what there was. */
+export function FigureInput({ value, onChange, ...props }: FigureInputProps) {
+  const { locale } = useNotation()
+  return (
+    <DraftInput
+      {...props}
+      value={value === undefined ? '' : writeNumber(String(value), locale)}
+      onChange={(text) => {
+        const { number, problem } = readTypedNumber(text, locale, {
+          decimals: true,
+          negative: true,
+        })
+        if (!problem) onChange(number ? Number(number) : undefined)
+      }}
     />
   )
 }
