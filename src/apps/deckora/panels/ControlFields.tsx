@@ -77,12 +77,9 @@ function ControlField({ element, control }: { element: SlideElement; control: Co
     case 'number':
       return (
         <Field label={label}>
-          <NumericInput
-            value={String(stored ?? control.usual)}
-            onChange={(text) => {
-              const next = Number(text)
-              if (text !== '' && Number.isFinite(next)) set(Math.max(control.least ?? next, next))
-            }}
+          <SizeInput
+            value={Number(stored ?? control.usual)}
+            onChange={(next) => set(Math.max(control.least ?? next, next))}
           />
         </Field>
       )
@@ -132,6 +129,31 @@ export function DraftInput({
       value={draft.value}
       onBlur={draft.onBlur}
       onValueChange={(text) => draft.onChange({ target: { value: text } })}
+    />
+  )
+}
+
+interface SizeInputProps {
+  value: number
+  onChange: (value: number) => void
+  prefix?: string
+  allowNegative?: boolean
+  'aria-label'?: string
+}
+
+/** A place or a size, which holds once it is typed: nothing jumps to the first of its digits. */
+export function SizeInput({ value, onChange, ...props }: SizeInputProps) {
+  const draft = useDraft(String(value), (text) => {
+    const next = Number(text)
+    if (text !== '' && Number.isFinite(next)) onChange(next)
+  })
+  return (
+    <NumericInput
+      {...props}
+      noFormat
+      value={draft.value}
+      onChange={(text) => draft.onChange({ target: { value: text } })}
+      onLeave={draft.onBlur}
     />
   )
 }
