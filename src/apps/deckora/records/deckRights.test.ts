@@ -179,9 +179,19 @@ it('shows by link what stands on the slides: no notes, no names, and no files fr
     content: { children: [image('p', own), image('q', 'scrivana/payslips/ben.png')] },
   }
   const who = { ...place, id: 'w', type: 'image', content: { src: 'https://evil.example/who.png' } }
+  const aside = { ...text('x', 'Put aside'), x: 1920 }
+  // Turned by a quarter, the group's right side lies above the slide.
+  const turned = {
+    ...place,
+    ...{ id: 't', type: 'group', width: 800, rotation: -90 },
+    content: {
+      children: [text('y', 'Seen'), { ...text('z', 'Put above'), x: 700 }],
+      dataSource: { type: 'list', items: [{ label: 'Not drawn' }] },
+    },
+  }
   await ann.client
     .from('deckora_slides')
-    .update({ elements: [text('a', 'Hello'), group, who] } as never)
+    .update({ elements: [text('a', 'Hello'), group, who, aside, turned] } as never)
     .eq('presentation_id', deck)
   const shares = (person: TestUser) => person.client.from('deckora_shares')
   const share = { presentation_id: deck } as never
@@ -193,8 +203,10 @@ it('shows by link what stands on the slides: no notes, no names, and no files fr
   const { status, text: shown } = await openLink({ token: link.token })
   expect(status).toBe(200)
   expect(shown).toContain('Hello')
+  expect(shown).toContain('Seen')
   expect(shown).toContain(`${own}?`)
-  for (const secret of ['Only for me', 'payslip', 'evil.example', ann.id, ben.id]) {
+  const notes = ['Only for me', 'Put aside', 'Put above', 'Not drawn']
+  for (const secret of [...notes, 'payslip', 'evil.example', ann.id, ben.id]) {
     expect(shown).not.toContain(secret)
   }
   await shares(ben).update({ expires_at: '2020-01-01T00:00:00Z' }).eq('id', link.id).throwOnError()
@@ -235,4 +247,21 @@ it('opens for one person once they proved their address, who may then comment', 
   expect((await openLink({ token, comment }, sessionToken)).status).toBe(200)
   const { data } = await ann.client.from('deckora_comments').select().eq('presentation_id', deck)
   expect(data).toMatchObject([{ author_email: email, user_id: null, content: 'Looks good' }])
+})
+
+it('keeps the pictures of a template apart from the deck that it was made of', async () => {
+  const id = randomUUID()
+  const path = `${workspace_id}/deckora/images/${id}/a.png`
+  const may = async (who: TestUser) =>
+    (await who.client.rpc('may_use_files', { p_paths: [path], p_write: false })).data
+  expect(await may(ben)).toBe(false)
+  const src = `https://store.example/orvane-hub/${path}`
+  const slides = [{ elements: [{ ...place, id: 'a', type: 'image', content: { src } }] }]
+  const templates = ben.client.from('deckora_user_templates')
+  await templates.insert({ id, name: 'Ours', theme: {}, slides }).throwOnError()
+  expect([await may(ben), await may(ann)]).toEqual([true, false])
+  await backend.service.from('stored_uploads').insert({ path, size: 1 }).throwOnError()
+  await templates.delete().eq('id', id).throwOnError()
+  const { data: work } = await backend.service.from('due_work').select('kind, payload')
+  expect(work).toContainEqual({ kind: 'deckora-remove-files', payload: { paths: [path] } })
 })
