@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { detailOf, kindOf, kindsWith } from './admin/logKinds.ts'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
@@ -137,4 +138,13 @@ it('tells what a candidate did, the oldest first', () => {
 it('weighs results and endings into one number', () => {
   expect(healthScore({ avgScore: 80, completionRate: 50 })).toBe(68)
   expect(healthScore({ avgScore: null, completionRate: 50 })).toBeNull()
+})
+
+it('says in the log whom a change of rights was about, and finds it among what is critical', () => {
+  const entry = { record_table: 'examora_team_members', event: 'added' }
+  expect(kindOf(entry)[0]).toBe('critical')
+  expect(kindsWith('critical')).toContain('examora_team_members added')
+  expect(detailOf({ details: { person: 'Rita', role: 'manager' } })).toBe('Rita')
+  const changes = { retentionDays: { from: 365, to: 30 } }
+  expect(detailOf({ details: { changes } })).toBe('Retention days: 365 → 30')
 })
