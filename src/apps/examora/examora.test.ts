@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { addDays, localToday } from '#lib/day.ts'
 import { detailOf, kindOf, kindsWith } from './admin/logKinds.ts'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
@@ -12,6 +13,7 @@ import {
   splitCsvLine,
   writeQuestionFile,
 } from './questions/questionFiles.ts'
+import { everyDay } from './records/figures.ts'
 
 const rights = (options: readonly { label: string; is_correct: boolean }[] | undefined) =>
   options?.map(({ label, is_correct }) => (is_correct ? `${label}!` : label))
@@ -147,4 +149,10 @@ it('says in the log whom a change of rights was about, and finds it among what i
   expect(detailOf({ details: { person: 'Rita', role: 'manager' } })).toBe('Rita')
   const changes = { retentionDays: { from: 365, to: 30 } }
   expect(detailOf({ details: { changes } })).toBe('Retention days: 365 → 30')
+})
+
+it('charts also the days on which nothing happened', () => {
+  const rows = [{ day: localToday(), invited: 3, completed: 1 }]
+  expect(everyDay(rows, addDays(localToday(), -2)).map(({ invited }) => invited)).toEqual([0, 0, 3])
+  expect(everyDay([])).toEqual([])
 })
