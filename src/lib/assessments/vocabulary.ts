@@ -93,9 +93,3 @@ export const feedbackCriteria = {
 /** The look of a stored word; of one that nobody knows its own text, in grey. */
 export const lookOf = (looks: Readonly<Record<string, Look>>, key: string): Look =>
   (Object.hasOwn(looks, key) && looks[key]) || { label: key, color: grey }
-
-export const optionsOf = <Key extends string>(looks: Readonly<Record<Key, { label: string }>>) =>
-  (Object.entries(looks) as [Key, { label: string }][]).map(([value, { label }]) => ({
-    value,
-    label,
-  }))
