@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
 import { addDays, localToday } from '#lib/day.ts'
 import { detailOf, kindOf, kindsWith } from './admin/logKinds.ts'
+import { changesTo, problemOf, storedAssessment } from './assessments/AssessmentBuilder.tsx'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
-import { movedPlace, newOption } from './questions/questionDraft.ts'
+import { movedPlace, newOption, shownDraft, storedDraft } from './questions/questionDraft.ts'
 import {
   csvTemplate,
   jsonTemplate,
@@ -155,4 +156,40 @@ it('charts also the days on which nothing happened', () => {
   const rows = [{ day: localToday(), invited: 3, completed: 1 }]
   expect(everyDay(rows, addDays(localToday(), -2)).map(({ invited }) => invited)).toEqual([0, 0, 3])
   expect(everyDay([])).toEqual([])
+})
+
+it('keeps a right number through every edit, also where people write it with a comma', () => {
+  const pi = {
+    type: 'numeric',
+    content: { text: 'Pi?' },
+    options: [{ ...newOption('3.142', true), solution: '0.001' }],
+  }
+  for (const locale of ['de-DE', 'en-US']) {
+    const shown = shownDraft(pi, locale)
+    expect(shown.options?.[0]?.label).toBe(locale === 'de-DE' ? '3,142' : '3.142')
+    expect(storedDraft(shown, locale).options).toEqual(pi.options)
+  }
+})
+
+it('changes of an assessment what somebody changed, and takes no emptied pass mark for 0%', () => {
+  const built = {
+    title: 'Developer',
+    description: '',
+    tests: [],
+    timing: 'tests' as const,
+    timeLimit: '',
+    passingScore: '70',
+    welcome: '',
+    completion: '',
+    antiCheat: {},
+    color: '#f59e0b',
+    companyName: '',
+    start: '',
+    end: '',
+  }
+  const renamed = storedAssessment({ ...built, title: 'Senior developer' })
+  expect(changesTo(storedAssessment(built), renamed)).toEqual({ title: 'Senior developer' })
+  expect(problemOf(built)).toBeUndefined()
+  expect(problemOf({ ...built, passingScore: '' })).toContain('pass mark')
+  expect(problemOf({ ...built, timing: 'overall' })).toContain('time limit')
 })

@@ -444,6 +444,37 @@ it('shows the logo while that is wished for, and says what a picture shows', asy
   expect(shown?.content).toMatchObject({ alt: 'Has whiskers' })
 })
 
+it('leaves a question as a colleague wrote it where a saved test only names it', async () => {
+  const { testId } = await assessment([choice, essay])
+  const read = async () =>
+    (
+      await max.client
+        .from('examora_questions')
+        .select('id, content, explanation, examora_question_options(id)')
+        .eq('test_id', testId)
+        .order('position')
+        .throwOnError()
+    ).data
+  const [first, second] = await read()
+  await max.client
+    .rpc('examora_save_test', {
+      p_workspace_id: workspace_id,
+      p_test: {
+        id: testId,
+        title: 'Basics',
+        settings: {},
+        tags: [],
+        passing_score: 70,
+        duration_minutes: 5,
+        category: 'custom',
+        difficulty: 'expert',
+      },
+      p_questions: [{ id: second!.id }, { id: first!.id }],
+    })
+    .throwOnError()
+  expect(await read()).toEqual([second, first])
+})
+
 it('invites nobody twice, nor to a question without a right answer', async () => {
   const { id } = await assessment([choice])
   const first = await invite(id)

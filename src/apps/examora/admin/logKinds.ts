@@ -77,6 +77,9 @@ type Entry = Pick<Row<'history'>, 'record_table' | 'event'>
 export const labelOf = (name: string) =>
   capitalize(name.replaceAll('_', ' ').replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`))
 
+const wordOf = (field: string, value: unknown) =>
+  field === 'status' ? labelOf(String(value)) : String(value ?? '—')
+
 /** What an entry says besides: whom it was about, how much, and what changed. */
 export function detailOf(entry: Pick<Row<'history'>, 'details'>): string {
   const { person, count, what, minutes, percentage } = readObject(entry.details)
@@ -86,7 +89,7 @@ export function detailOf(entry: Pick<Row<'history'>, 'details'>): string {
     minutes !== undefined && plural(Number(minutes), 'minute'),
     typeof percentage === 'number' && `${percentage}%`,
     ...changesIn(entry).map(
-      ({ field, from, to }) => `${labelOf(field)}: ${from ?? '—'} → ${to ?? '—'}`,
+      ({ field, from, to }) => `${labelOf(field)}: ${wordOf(field, from)} → ${wordOf(field, to)}`,
     ),
   ]
     .filter(Boolean)
