@@ -52,7 +52,9 @@ export interface BoardProps<Card> {
   /** What adds a card at a column's foot, where more than a press is needed. */
   renderAdd?: (columnId: string) => ReactNode
   /** In a column without cards. */
-  emptyText?: string | ((columnId: string) => string)
+  emptyText?: string
+  /** There, where a text isn't enough. */
+  renderEmpty?: (columnId: string) => ReactNode
   /** Of each column, in pixels. */
   columnWidth?: number
   /** Behind the last column. */

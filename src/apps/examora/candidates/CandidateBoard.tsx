@@ -87,7 +87,7 @@ export function CandidateBoard({ search, hasMoves, className }: CandidateBoardPr
         cardName={({ name }) => name}
         renderCard={renderCard}
         columnWidth={230}
-        emptyText={(id) => (hasMoves ? lookOfStage(id).empty : 'Drop here')}
+        renderEmpty={(id) => (hasMoves ? lookOfStage(id).empty : 'Drop here')}
         renderName={({ id, name }) => (
           <span className="flex items-center gap-2">
             <span
