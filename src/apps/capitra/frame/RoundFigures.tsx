@@ -8,7 +8,8 @@ import { useFundraiseState } from '../records/fundraise.ts'
 export function RoundFigures() {
   const { investorCount, totalCommitted, progressPercent } = useFundraiseState()
   const { short, money } = useMoney()
-  const isWide = useMediaQuery('(min-width: 1200px)')
+  // The name of the view comes first.
+  const isWide = useMediaQuery('(min-width: 1440px)')
   const scale = useTextScale()
   // Larger text needs the room for the buttons.
   if (!isWide || scale > 1.1) return null
