@@ -81,9 +81,12 @@ it('takes a German spreadsheet with every amount, adds nothing the second time, 
     { length: 2000 },
     (_, i) => `Firma ${i + 1} GmbH;Berlin;1.${String(i % 1000).padStart(3, '0')}.500,50 €`,
   )
-  const file = ['Firma;Ort;Finanzierung', ...rows].join('\n').replaceAll(' €', '')
+  const file = ['Firma;Ort;Finanzierung', ...rows].join('\n')
   const first = await importFile(ann, 'companies', 'firmen.csv', file)
   await first.getByText('2,000 companies will be added').waitFor()
+  await first.locator('button[type=submit]').click()
+  await first.getByText('Say what one EUR is worth').waitFor()
+  await first.getByLabel('One EUR in dollars').fill('2')
   await first.locator('button[type=submit]').click()
   await first.waitFor({ state: 'detached', timeout: 60_000 })
   const db = await clientOf(ann, backend)
@@ -91,7 +94,7 @@ it('takes a German spreadsheet with every amount, adds nothing the second time, 
     .from('purselo_companies')
     .select('*', { count: 'exact', head: true })
     .eq('hq', 'Berlin')
-    .gte('funding_total', 1_000_500.5)
+    .gte('funding_total', 2_001_001)
   expect(count).toBe(2000)
 
   const second = await importFile(ann, 'companies', 'firmen.csv', file)

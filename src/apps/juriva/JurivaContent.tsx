@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { SyncChip } from '#core/live/SyncChip.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { useFinder } from '#core/ui/finders.ts'
 import { readNumber, readObject } from '#lib/read.ts'
@@ -71,7 +72,16 @@ export default function JurivaContent() {
       groups={views}
       settings={settings}
       notices={notices}
-      buttons={<SyncChip lists={[{ field: 'entry', list: kept }]} />}
+      buttons={
+        <>
+          <SyncChip lists={[{ field: 'entry', list: kept }]} />
+          {canEdit && (
+            <Button size="sm" aria-label="New document" onClick={() => open('editor')}>
+              <Plus aria-hidden /> <span className="max-sm:hidden">New</span>
+            </Button>
+          )}
+        </>
+      }
       badges={{
         calendar: { count: readNumber(data.late, 0), urgent: true },
         conflicts: { count: readNumber(data.conflicts, 0), urgent: true },

@@ -1,17 +1,19 @@
 import { expect, it } from 'vitest'
 import { readCsv } from '#lib/csv.ts'
+import { readRecords } from '#lib/tables/records.ts'
 import { conversionFunnel } from './analytics/conversionFunnel.ts'
 import { dealVelocity, inOwnMonths } from './analytics/dealVelocity.ts'
 import { newDeal } from './deals/newDeal.ts'
 import { buildImportRecords } from './files/buildImportRecords.ts'
 import { dealsCsv } from './files/dealsCsv.ts'
+import { importFields } from './files/importFields.ts'
 import {
   buildRelationshipGraph,
   layoutRelationshipGraph,
   networkAround,
 } from './network/relationshipGraph.ts'
 import { sortPeople } from './network/sortPeople.ts'
-import { portfolioSums } from './portfolio/worth.ts'
+import { irrOf, portfolioSums } from './portfolio/worth.ts'
 import { firstStages } from './records/firstStages.ts'
 import {
   type FundDeal,
@@ -25,6 +27,7 @@ import { type DealRow, dealsOn, type HoldingRow, holdingOf } from './records/row
 
 const deal = (fields: object) => toFundDeal({ id: crypto.randomUUID(), title: 'Deal', ...fields })
 const known = { deals: [], companies: [], people: [], stages: firstStages }
+const rows = (values: object[]) => values as never[]
 
 it('reads rows with gaps, and figures that come as texts', () => {
   expect(deal({ probability: 0, valuation: 0, check_size: '2500000' })).toMatchObject({
@@ -166,6 +169,68 @@ it('imports deals with the companies that they name, and nothing the second time
   expect([second.deals, second.companies, second.known]).toEqual([[], [], 3])
 })
 
+it('keeps what only looks the same apart: the next round of a company, and people of one name', () => {
+  const rounds = ['Seed', 'Series A', 'Seed'].map((roundType) => ({
+    title: 'Acme',
+    companyName: 'Acme',
+    roundType,
+  }))
+  const { deals, known: twice } = buildImportRecords('deals', rows(rounds), known)
+  expect([deals.map(({ roundType }) => roundType), twice]).toEqual([['Seed', 'Series A'], 1])
+
+  const people = [
+    { name: 'Ada Lind', email: 'hello@acme.com', companyName: 'Acme' },
+    // They share an address.
+    { name: 'Ben Lind', email: 'hello@acme.com', companyName: 'Acme' },
+    { name: 'John Smith', email: 'john@a.com' },
+    { name: 'John Smith', email: 'john@b.com' },
+    // With another address, and she is still the same.
+    { name: 'ada lind', email: 'ada@acme.com', companyName: 'Acme GmbH' },
+  ]
+  const first = buildImportRecords('people', rows(people), known)
+  expect([first.people.length, first.known]).toEqual([4, 1])
+  const then = { ...known, people: first.people as never, companies: first.companies as never }
+  expect(buildImportRecords('people', rows(people), then).people).toEqual([])
+})
+
+it('reads tickets as funds write them, and counts euros in dollars', () => {
+  const read = (header: string, ticket: string, currency = '') =>
+    readRecords(
+      [
+        ['Deal', header, 'Currency'],
+        ['Acme', ticket, currency],
+      ],
+      {
+        fields: importFields.deals,
+        match: { title: 0, checkSize: 1, currency: 2 } as never,
+        conventions: { decimal: ticket.includes('Mio') ? ',' : '.', dayOrder: 'day-first' },
+        headerRow: 0,
+      },
+    )
+  const dollars = (...cells: Parameters<typeof read>) => {
+    const records = read(...cells).records.map(({ values }) => values as never)
+    const plan = buildImportRecords('deals', records, { ...known, rates: { EUR: 1.1, GBP: 1.25 } })
+    return plan.deals[0]?.checkSize
+  }
+  const told: [...Parameters<typeof read>, number | undefined][] = [
+    ['Ticket', '$2.5M', '', 2_500_000],
+    ['Ticket', '500k', '', 500_000],
+    ['Ticket', '2,5 Mio. €', '', 2_750_000],
+    ['Ticket', '£200,000', '', 250_000],
+    ['Ticket', '200,000', 'GBP', 250_000],
+    ['Check Size ($M)', '2.5', '', 2_500_000],
+    ['Ticket in T€', '500', '', 550_000],
+    // Written out all the same.
+    ['Check Size ($M)', '2,500,000', '', 2_500_000],
+    ['Ticket (max)', '300', '', 300],
+    // One of them is wrong.
+    ['Ticket', '£200,000', 'EUR', undefined],
+  ]
+  for (const [header, ticket, currency, worth] of told) {
+    expect(dollars(header, ticket, currency), `${header}: ${ticket}`).toBe(worth)
+  }
+})
+
 it('sorts people by who is closest, and by whom nobody ever wrote to', () => {
   const people = [
     toFundContact({ id: 'a', name: 'Ada', relationship_score: 20 }),
@@ -217,8 +282,27 @@ it('values a portfolio by what is known, and the rest at cost', () => {
     holding({ status: 'written_off', moic: 2 }),
     // Worth nothing by now, which isn't the same as never valued.
     holdingOf({ invested_amount: 1e6, moic: 0 } as HoldingRow),
+    // Sold: no longer there, and still earned.
+    holding({ status: 'exited', moic: 6 }),
   ])
-  expect(sums).toEqual({ invested: 5e6, worth: 6e6, multiple: 1.2, atCost: 1 })
+  expect(sums).toEqual({ invested: 6e6, worth: 6e6, returned: 6e6, multiple: 2, atCost: 1 })
+})
+
+it('works out the yearly return from the second year on', () => {
+  const irr = (more: object, today = '2027-01-02') =>
+    irrOf(toPortfolioHolding({ invested_amount: 1e6, invested_at: '2025-01-02', ...more }), today)
+  // In two years to 1.44 times as much.
+  expect(irr({ moic: 1.44 })).toBe(20)
+  expect(irr({ current_valuation: 10e6, ownership_pct: 8.1 })).toBe(-10)
+  expect(irr({ moic: 1.44, irr: 18 })).toBe(18)
+  expect(irr({ status: 'written_off' })).toBe(-100)
+  for (const unknown of [
+    {},
+    { moic: 3, status: 'exited' },
+    { moic: 3, invested_at: '2026-06-01' },
+  ]) {
+    expect(irr(unknown)).toBeUndefined()
+  }
 })
 
 it('counts the days in a stage until the deal is decided', () => {

@@ -24,6 +24,8 @@ interface VariableFieldProps {
   /** What looks wrong about the value. */
   warning?: string
   hint?: string
+  /** Stands in brackets behind the label. */
+  kind?: string
   compact?: boolean
   currency: string
   onCurrencyChange?: (code: string) => void
@@ -38,6 +40,7 @@ export function VariableField({
   filledFrom,
   warning,
   hint,
+  kind,
   compact,
   className,
   ...props
@@ -55,6 +58,7 @@ export function VariableField({
               *
             </span>
           )}
+          {kind && <span className="font-normal text-muted-foreground">({kind})</span>}
           {filledFrom && !isEmpty && (
             <Tooltip content={`Auto-filled from ${filledFrom} — edits are kept`}>
               <Sparkles

@@ -43,6 +43,8 @@ export interface ChartProps {
   unit?: string
   numberFormat?: (value: number) => string
   hideLegend?: boolean
+  /** Each value of a line gets its point, where there are few. */
+  hasPoints?: boolean
 }
 
 const margin = { top: 8, right: 12, bottom: 8, left: 0 }
@@ -71,6 +73,7 @@ export default function ChartCardInner({
   unit = '',
   numberFormat = compactNumber,
   hideLegend,
+  hasPoints = false,
 }: ChartProps) {
   const write = (value: unknown) =>
     typeof value === 'number' ? numberFormat(value) + unit : String(value ?? '')
@@ -174,7 +177,14 @@ export default function ChartCardInner({
           const common = { key, dataKey: key, name: label, isAnimationActive: false }
           const curve = { type: 'monotone', stroke: ink, strokeWidth: 2 } as const
           if (kind === 'line') {
-            return <Line {...common} {...curve} key={key} dot={false} activeDot={{ r: 4 }} />
+            const points = hasPoints && {
+              strokeWidth: 2.5,
+              dot: { r: 4, fill: ink },
+              activeDot: { r: 6 },
+            }
+            return (
+              <Line {...common} {...curve} key={key} dot={false} activeDot={{ r: 4 }} {...points} />
+            )
           }
           if (kind === 'area') {
             const look = isDashed

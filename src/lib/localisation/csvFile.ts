@@ -45,6 +45,19 @@ export function guessColumns(header: readonly string[]): CsvColumns {
   return found >= 0 ? { source, target: found } : { source }
 }
 
+/** The columns that are named after a language, but for that of the texts. "No" and "ID" in front of them count lines. */
+function languageColumns(header: readonly string[], source: number): Map<string, number> {
+  const found = new Map<string, number>()
+  for (const [i, cell] of header.entries()) {
+    const language = languageNamed(cell)
+    const isCount = i < source && /^(no|id)$/i.test(cell.trim())
+    if (language && i !== source && !isCount && !found.has(language.code)) {
+      found.set(language.code, i)
+    }
+  }
+  return found
+}
+
 /** Blanks and lines around a text belong to the file, as a column of a table on a screen does. */
 const withBlanksOf = (cell: string, text: string) =>
   /^\s*/.exec(cell)![0] + text + /\s*$/.exec(cell)![0]
@@ -53,17 +66,25 @@ export function parseCsv(text: string, name: string, chosen?: CsvColumns): Parse
   const [head, ...rows] = csvRows(text)
   const header = head?.map((cell) => cell.text) ?? []
   const { source, target } = chosen ?? guessColumns(header)
+  const own = target === undefined ? undefined : languageNamed(header[target] ?? '')
+  const columns = languageColumns(header, source)
+  // Each language has a column of its own, unless people chose another one.
+  const hasSeveral = columns.size > 1 && (target === undefined || own !== undefined)
+  const taken = new Set([source, target, ...(hasSeveral ? columns.values() : [])])
   const keyColumn = header.findIndex(
-    (cell, i) => i !== source && i !== target && /^(id|key|.*[ _-]?key)$/i.test(cell.trim()),
+    (cell, i) => !taken.has(i) && /^(id|key|.*[ _-]?key)$/i.test(cell.trim()),
   )
-  const heading = target === undefined ? undefined : head?.[target]
-  const own = heading && languageNamed(heading.text)
   const kept = rows.filter((row) => row[source]?.text.trim())
   const texts = kept.map((row): FoundText => {
     const key = row[keyColumn]?.text.trim()
     return {
       source_text: row[source]!.text.trim(),
       target_text: (target !== undefined && row[target]?.text.trim()) || undefined,
+      ...(hasSeveral && {
+        translations: Object.fromEntries(
+          [...columns].map(([code, column]) => [code, row[column]?.text.trim() ?? '']),
+        ),
+      }),
       ...(key && { tags: [key] }),
     }
   })
@@ -86,30 +107,34 @@ export function parseCsv(text: string, name: string, chosen?: CsvColumns): Parse
           },
     file_type: 'csv',
     target_language: own?.code,
+    ...(hasSeveral && { languages: [...columns.keys()] }),
     write(translations, language) {
+      const code = languageCode(language)
+      const column = hasSeveral ? columns.get(code) : target
       const edits = kept.flatMap((row, i): Edit[] => {
-        const { source_text, target_text = '' } = texts[i]!
+        const cell = column === undefined ? undefined : row[column]
         const translated = translations.get(segmentKey(i + 1))?.text ?? ''
+        const { source_text } = texts[i]!
         const written = translated && withBlanksOf(row[source]!.text, translated)
-        const cell = target === undefined ? undefined : row[target]
         if (cell) {
-          return translated === target_text
+          return translated === cell.text.trim()
             ? []
             : [{ from: cell.from, to: cell.to, text: cellOf(written, source_text) }]
         }
         const end = row.at(-1)!.to
         // As many cells as there are columns before it.
-        const missing = Math.max(1, (target ?? header.length) - row.length + 1)
-        return translated || target === undefined
+        const missing = Math.max(1, (column ?? header.length) - row.length + 1)
+        return translated || column === undefined
           ? [{ from: end, to: end, text: mark.repeat(missing) + cellOf(written, source_text) }]
           : []
       })
-      if (target === undefined && head) {
+      if (column === undefined && head) {
         const end = head.at(-1)!.to
         edits.push({ from: end, to: end, text: mark + language })
       }
-      if (heading && own && own.code !== languageCode(language)) {
-        const next = getLanguage(languageCode(language))
+      const heading = column === undefined ? undefined : head?.[column]
+      if (heading && own && !hasSeveral && own.code !== code) {
+        const next = getLanguage(code)
         const isName = heading.text.trim().length > own.code.length && !heading.text.includes('-')
         const named = (isName && next?.name) || language
         edits.push({ from: heading.from, to: heading.to, text: cellOf(named, '') })

@@ -50,6 +50,9 @@ const parsers: Record<
   text: parsePlainText,
 }
 
+/** Where a file names its letters: XML in its first line, a catalogue in its header. Elsewhere such words are a text. */
+const namesLetters = [/^<\?xml[^>]*encoding=["']([\w-]+)/, /^"Content-Type:[^"]*charset=([\w-]+)/im]
+
 /** The text of a file in whichever letters it is written. Its first mark stays, so that it can be written back. */
 export function decodeSource(bytes: Uint8Array): string {
   const [a, b] = bytes
@@ -58,8 +61,7 @@ export function decodeSource(bytes: Uint8Array): string {
   if (a === 0xff && b === 0xfe) return decode('utf-16le')
   if (a === 0xfe && b === 0xff) return decode('utf-16be')
   const start = new TextDecoder('latin1').decode(bytes.subarray(0, 3000))
-  const named =
-    /^<\?xml[^>]*encoding=["']([\w-]+)/.exec(start)?.[1] ?? /charset=([\w-]+)/i.exec(start)?.[1]
+  const named = namesLetters.map((pattern) => pattern.exec(start)?.[1]).find(Boolean)
   if (named && !/^(utf-?8|charset)$/i.test(named)) {
     try {
       return decode(named)

@@ -7,6 +7,8 @@ export interface ParsedSegment {
   source_text: string
   /** A translation that the file brings along. */
   target_text?: string
+  /** Of a file that holds several languages: the translation into each, by its code. */
+  translations?: Record<string, string>
   /** That translation is only a proposal. */
   isDraft?: boolean
   /** The key of a text, or what the program's makers say to it. */
@@ -39,6 +41,8 @@ export interface ParsedFile {
   file_type: 'xliff' | 'csv' | 'text'
   source_language?: string
   target_language?: string
+  /** Of a file that holds several languages: those into which it is translated. */
+  languages?: string[]
   /** How the file forms plurals in its own language, where it says so. */
   pluralRule?: string
   /** The same file with these translations in it, and nothing else changed but the name of its language. */

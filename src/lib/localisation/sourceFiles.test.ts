@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest'
 import { kindOfSource, parseSource, type SourceOptions, writeTranslated } from './readSource.ts'
 import { segmentKey, type Translation } from './sourceFile.ts'
+import { unitsOf } from './units.ts'
 
 const bytesOf = (text: string) => new TextEncoder().encode(text)
+const textOf = (bytes: Uint8Array) => new TextDecoder().decode(bytes)
 
 /** What a file holds, and what it becomes with these translations. */
 function through(
@@ -191,6 +193,66 @@ it('finds the texts of a table, or takes the columns that people choose', () => 
     '7',
     '8',
   ])
+})
+
+it('has a column for each language of a table', () => {
+  const csv = 'id,en,de,fr\n7,Open,Offen,Ouvert\n8,Save,,\n'
+  const bytes = bytesOf(csv)
+  const file = parseSource('a.csv', bytes)
+  expect(file.languages).toEqual(['de', 'fr'])
+  expect(unitsOf(file, ['de', 'fr', 'it'], 'de')).toMatchObject([
+    { only: 'de', target: 'Offen' },
+    { only: 'fr', target: 'Ouvert' },
+    { only: 'it' },
+    { only: 'de', source: 'Save' },
+    { only: 'fr' },
+    { only: 'it' },
+  ])
+  const into = (language: string, ...texts: string[]) =>
+    textOf(
+      writeTranslated(
+        'a.csv',
+        bytes,
+        new Map(texts.map((text, i) => [String(i + 1), { text }])),
+        language,
+      ),
+    )
+  expect(into('fr', 'Ouvert', 'Enregistrer')).toBe(
+    'id,en,de,fr\n7,Open,Offen,Ouvert\n8,Save,,Enregistrer\n',
+  )
+  expect(into('it', 'Apri', 'Salva')).toBe(
+    'id,en,de,fr,it\n7,Open,Offen,Ouvert,Apri\n8,Save,,,Salva\n',
+  )
+})
+
+it('takes letters that a text speaks of for no letters of the file', () => {
+  const json = '{"head": "<meta charset=iso-8859-1>", "a": "Grüße"}'
+  expect(through('a.json', json, {}).texts).toContain('Grüße')
+})
+
+it('says of an exchanged translation how far it is', () => {
+  const unit = (state: string, target: string) =>
+    `<trans-unit><source>Open</source><target state="${state}">${target}</target></trans-unit>`
+  const of = (...units: string[]) =>
+    `<xliff version="1.2"><file source-language="en" target-language="de"><body>${units.join('')}</body></file></xliff>`
+  const bytes = bytesOf(of(unit('new', 'Open'), unit('final', 'Offen'), unit('final', 'Auf')))
+  expect(parseSource('a.xlf', bytes).segments.map(({ isDraft }) => isDraft)).toEqual([
+    true,
+    undefined,
+    undefined,
+  ])
+  const translations = new Map([
+    ['1', { text: 'Öffnen' }],
+    ['2', { text: 'Öffnen', isDraft: true }],
+    ['3', { text: 'Auf' }],
+  ])
+  expect(textOf(writeTranslated('a.xlf', bytes, translations, 'de'))).toBe(
+    of(
+      unit('translated', 'Öffnen'),
+      unit('needs-review-translation', 'Öffnen'),
+      unit('final', 'Auf'),
+    ),
+  )
 })
 
 it('says what is wrong with a file', () => {

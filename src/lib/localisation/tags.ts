@@ -18,9 +18,35 @@ export const tagPatternTable: readonly (readonly [pattern: RegExp, type: string]
   [/&(?:[a-zA-Z]+|#\d+|#x[\da-fA-F]+);/g, 'entity'],
 ]
 
+const choice = /\{\s*[\w.]+\s*,\s*(?:plural|select|selectordinal)\s*,/g
+
+/**
+ * "{count, plural, one{One file} other{# files}}": only its beginning has to stay. The words in its braces are translated,
+ * for as many numbers as the language tells apart.
+ */
+function choicesIn(text: string): TagFound[] {
+  const found: TagFound[] = []
+  for (const { 0: head, index } of text.matchAll(choice)) {
+    if (index < (found.at(-1)?.end ?? 0)) continue
+    let depth = 0
+    let end = index
+    do {
+      if (text[end] === '{') depth += 1
+      else if (text[end] === '}') depth -= 1
+      end += 1
+    } while (depth > 0 && end < text.length)
+    found.push({ text: head, start: index, end, type: 'variable' })
+  }
+  return found
+}
+
 export function extractTags(text: string): TagFound[] {
   const covered = new Set<number>()
   const found: TagFound[] = []
+  for (const { start, end, text: head, type } of choicesIn(text)) {
+    for (let place = start; place < end; place += 1) covered.add(place)
+    found.push({ text: head, start, end: start + head.length, type })
+  }
   for (const [pattern, type] of tagPatternTable) {
     for (const { 0: tag, index } of text.matchAll(pattern)) {
       const places = Array.from(tag, (_, i) => index + i)

@@ -1,4 +1,5 @@
 import { countWords } from './countWords.ts'
+import { languageCode } from './languages.ts'
 import { pluralForms, pluralRule } from './plurals.ts'
 import type { ParsedFile, ParsedSegment } from './sourceFile.ts'
 
@@ -17,6 +18,9 @@ export interface Unit {
   tags?: string[]
   words: number
   chars: number
+  /** The segment of an earlier version that it continues, and how much alike their words are. */
+  former?: string
+  percent?: number
 }
 
 const first = (numbers: readonly number[]) =>
@@ -65,23 +69,25 @@ export const unitsOf = (
   languages: readonly string[],
   own: string | undefined,
 ): Unit[] =>
-  segments.flatMap((segment): Unit[] =>
-    segment.plural
-      ? languages.flatMap((language) => formsOf(segment, language, own, rule))
-      : [
-          {
-            number: segment.segment_number,
-            source: segment.source_text,
-            before: segment.context_before,
-            after: segment.context_after,
-            tags: segment.tags,
-            words: segment.word_count,
-            chars: segment.char_count,
-            ...(segment.target_text && {
-              target: segment.target_text,
-              in: own,
-              draft: segment.isDraft,
-            }),
-          },
-        ],
-  )
+  segments.flatMap((segment): Unit[] => {
+    if (segment.plural) {
+      return languages.flatMap((language) => formsOf(segment, language, own, rule))
+    }
+    const unit: Unit = {
+      number: segment.segment_number,
+      source: segment.source_text,
+      before: segment.context_before,
+      after: segment.context_after,
+      tags: segment.tags,
+      words: segment.word_count,
+      chars: segment.char_count,
+    }
+    const { translations, target_text, isDraft: draft } = segment
+    if (translations) {
+      return languages.map((language) => {
+        const target = translations[languageCode(language)]
+        return { ...unit, only: language, ...(target && { target, in: language }) }
+      })
+    }
+    return [{ ...unit, ...(target_text && { target: target_text, in: own, draft }) }]
+  })

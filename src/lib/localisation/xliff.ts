@@ -35,6 +35,8 @@ interface Unit {
   note?: string
   /** Names and the like, which stay as they are. */
   isFixed: boolean
+  /** The tag that says how far the translation is: in the newer form that of the segment. */
+  state?: { from: number; to: number }
   markup: Markup
 }
 
@@ -52,6 +54,10 @@ class Markup {
     return this.numbers.get(open)?.[nth]
   }
 }
+
+/** What a file says of a translation that nobody made or finished yet, and of one that is. */
+const unfinished = /(\sstate\s*=\s*["'])(?:new|initial|needs-[\w-]+)(?=["'])/
+const ready = /(\sstate\s*=\s*["'])(?:translated|final|signed-off|reviewed)(?=["'])/
 
 const localName = (name: string) => name.slice(name.indexOf(':') + 1)
 
@@ -109,7 +115,8 @@ function read(text: string) {
         note = undefined
         isFixed = attributes.translate === 'no'
       }
-      unit = { after: to, markup: new Markup(), isFixed }
+      const state = local === 'segment' ? { from, to } : undefined
+      unit = { after: to, markup: new Markup(), isFixed, state }
     } else if (local === 'unit') {
       note = undefined
       isFixed = attributes.translate === 'no'
@@ -119,8 +126,10 @@ function read(text: string) {
         part = { text: '', from: to, to, isClosed: isSelfClosing, start: from, end: to, name }
         inline = []
         seen = new Map()
-        if (local === 'target') unit.target ??= part
-        else {
+        if (local === 'target') {
+          unit.target ??= part
+          unit.state ??= { from, to }
+        } else {
           // A text may hold "<1>" of its own.
           const literal = text.slice(to, text.indexOf('</', to)).matchAll(/&lt;\/?(\d{1,6})/g)
           next = 1 + Math.max(0, ...[...literal].map(([, number]) => Number(number)))
@@ -201,11 +210,14 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
     ? ['srcLang', 'trgLang']
     : ['source-language', 'target-language']
   const kept = units.filter(({ source, isFixed }) => source?.text.trim() && !isFixed)
+  const isUnfinished = ({ state }: Unit) =>
+    state !== undefined && unfinished.test(text.slice(state.from, state.to))
   const texts = kept.map(
-    ({ source, target, note }): FoundText => ({
-      source_text: source!.text,
-      target_text: target?.text || undefined,
-      context_after: note?.trim() || undefined,
+    (unit): FoundText => ({
+      source_text: unit.source!.text,
+      target_text: unit.target?.text || undefined,
+      ...(unit.target?.text && isUnfinished(unit) && { isDraft: true }),
+      context_after: unit.note?.trim() || undefined,
     }),
   )
   const languageOf = (attribute: string) => {
@@ -221,18 +233,30 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
     target_language,
     write(translations, language) {
       const edits = kept.flatMap((unit, i): Edit[] => {
-        const translated = translations.get(segmentKey(i + 1))?.text ?? ''
-        if (translated === (texts[i]!.target_text ?? '')) return []
-        const content = toMarkup(translated, unit.markup)
-        const { source, target } = unit
-        if (target && !target.isClosed) return [{ from: target.from, to: target.to, text: content }]
-        const own = target?.name ?? source!.name.replace('source', 'target')
-        if (target) {
-          const tag = text.slice(target.start, target.from).replace(/\s*\/>$/, '>')
-          return [{ from: target.start, to: target.end, text: `${tag}${content}</${own}>` }]
+        const { text: translated = '', isDraft } = translations.get(segmentKey(i + 1)) ?? {}
+        const { source, target, state } = unit
+        const isSame = translated === (texts[i]!.target_text ?? '')
+        // Other tools leave out what is said to need a translation, and don't look again at what is said to be ready.
+        const toState = (tag: string) => {
+          if (!translated) return tag
+          if (!isDraft) return tag.replace(unfinished, '$1translated')
+          return tag.replace(ready, isNew ? '$1initial' : '$1needs-review-translation')
         }
+        const told = state && text.slice(state.from, state.to)
+        const edits: Edit[] =
+          told && toState(told) !== told ? [{ ...state, text: toState(told) }] : []
+        if (isSame) return edits
+        const content = toMarkup(translated, unit.markup)
+        const own = target?.name ?? source!.name.replace('source', 'target')
+        if (target?.isClosed) {
+          const tag = toState(text.slice(target.start, target.from)).replace(/\s*\/>$/, '>')
+          const whole = { from: target.start, to: target.end, text: `${tag}${content}</${own}>` }
+          return isNew ? [...edits, whole] : [whole]
+        }
+        if (target) return [...edits, { from: target.from, to: target.to, text: content }]
         const indent = /(?:\r?\n)?[ \t]*$/.exec(text.slice(0, source!.start))?.[0] ?? ''
-        return [{ from: unit.after, to: unit.after, text: `${indent}<${own}>${content}</${own}>` }]
+        const added = `${indent}<${own}>${content}</${own}>`
+        return [...edits, { from: unit.after, to: unit.after, text: added }]
       })
       if (target_language !== languageCode(language)) {
         const owners = heads.filter((head) => head.name === (isNew ? 'xliff' : 'file'))

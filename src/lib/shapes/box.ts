@@ -62,6 +62,19 @@ export function around(box: TurnedBox): Box {
   return { x: x - width / 2, y: y - height / 2, width, height }
 }
 
+/** Where a box that stands in another one, which may be turned, is on the whole. */
+export function placedIn(outer: TurnedBox, inner: TurnedBox): Required<TurnedBox> {
+  const { x, y } = middleOf(inner)
+  const middle = turned({ x: outer.x + x, y: outer.y + y }, middleOf(outer), outer.rotation ?? 0)
+  return {
+    x: middle.x - inner.width / 2,
+    y: middle.y - inner.height / 2,
+    width: inner.width,
+    height: inner.height,
+    rotation: ((inner.rotation ?? 0) + (outer.rotation ?? 0)) % 360,
+  }
+}
+
 /** Whether a point lies in a box, as it is turned. */
 export const isWithin = (box: TurnedBox, point: Point, reach = 0): boolean =>
   holds(grown(box, reach), turned(point, middleOf(box), -(box.rotation ?? 0)))

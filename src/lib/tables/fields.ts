@@ -13,6 +13,8 @@ export interface TableField {
   help?: string
   /** Of an amount: the only currency that it can be in, where no other field names one. */
   currency?: string
+  /** Of an amount: it may be written as "$2.5M", or stand below a header that says "€ in thousands" or "($M)". */
+  isShortened?: boolean
   /** Says what is wrong with a value that could be read: "Shares can't be below zero." */
   check?: (value: never) => string | undefined
 }

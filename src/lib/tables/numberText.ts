@@ -65,6 +65,24 @@ interface Figure {
  */
 const parts = /^((?:[^\d.,]|(?<=\p{L})\.)*)([\d.,' ]*\d[.,]?)(\D*)$/u
 
+const scales: [RegExp, zeros: number][] = [
+  [/^(k|t|tsd|tausend|thousand)$/i, 3],
+  [/^(m|mm|mn|mio|mln|millions?|millionen)$/i, 6],
+  [/^(b|bn|mrd|billions?|milliarden?)$/i, 9],
+]
+
+/** How many zeros a word stands for: 6 for "Mio", none for others. */
+export const scaleOf = (word: string): number =>
+  scales.find(([words]) => words.test(word))?.[1] ?? 0
+
+/** "€2.5M" is "€2.5" with six zeros more. */
+export function withoutScale(text: string): { text: string; zeros: number } {
+  const word = /(?<=\d\s?)\p{L}+\.?/u.exec(text)
+  const zeros = word ? scaleOf(word[0].replace('.', '')) : 0
+  if (!word || !zeros) return { text, zeros: 0 }
+  return { text: text.slice(0, word.index) + text.slice(word.index + word[0].length), zeros }
+}
+
 /** Parts a text into sign and digits, or gives nothing when it holds anything but an amount. */
 export function figureOf(text: string): Figure | undefined {
   const plain = plainMarks(text)
@@ -132,7 +150,7 @@ export function readNumber(
  */
 export function provenDecimalMark(text: string): DecimalMark | 'open' | undefined {
   if (!/[.,]/.test(text) || text.length > 40) return undefined
-  const body = figureOf(text)?.body
+  const body = figureOf(withoutScale(text).text)?.body
   if (!body) return undefined
   const [point, comma] = [bodies['.'].test(body), bodies[','].test(body)]
   if (point && comma) return 'open'

@@ -1,10 +1,11 @@
 import type { Day } from '#lib/day.ts'
 import { currencyOfSign, currencySignOf } from './amountCurrency.ts'
+import { readAmount, unitOfHeader } from './amountUnit.ts'
 import { type Cell, isBlankRow, textOf } from './cells.ts'
 import type { Conventions } from './conventions.ts'
 import { readCellDay, readCellMoment } from './dayText.ts'
 import type { ColumnMatch, TableField } from './fields.ts'
-import { readNumber } from './numberText.ts'
+import { readNumber, withoutScale } from './numberText.ts'
 
 type ValueOf<Field extends TableField> = Field extends { kind: 'number' }
   ? number | null
@@ -62,6 +63,14 @@ export function readRecords<const Field extends TableField>(
 ): ReadRecords<Field> {
   const records: TableRecord<Field>[] = []
   const problems: RowProblem[] = []
+  const units = new Map(
+    fields
+      .filter(({ isShortened }) => isShortened)
+      .map(({ key }) => [
+        key,
+        unitOfHeader(textOf(rows[headerRow]?.[match[key as Field['key']] ?? -1])),
+      ]),
+  )
   for (let i = from; i < to; i += 1) {
     const cells = rows[i]
     if (!cells || isBlankRow(cells)) continue
@@ -71,7 +80,10 @@ export function readRecords<const Field extends TableField>(
     for (const field of fields) {
       const column = match[field.key]
       const cell = typeof column === 'number' ? cells[column] : undefined
-      const value = readValue(cell, field.kind, conventions)
+      const unit = units.get(field.key)
+      const value = unit
+        ? readAmount(cell, conventions.decimal, unit.zeros)
+        : readValue(cell, field.kind, conventions)
       const reason =
         value === undefined
           ? unreadable[field.kind ?? 'text']
@@ -83,9 +95,13 @@ export function readRecords<const Field extends TableField>(
     }
     for (const { key, label, kind, currency: only } of fields) {
       const text = textOf(cells[match[key as Field['key']] ?? -1])
-      const sign = kind === 'number' && values[key] !== null ? currencySignOf(text) : ''
-      if (!sign) continue
+      if (kind !== 'number' || values[key] === null) continue
       const told = typeof values.currency === 'string' ? values.currency : only
+      const unit = units.get(key)
+      const sign = unit
+        ? currencySignOf(withoutScale(text).text) || (values.currency ? '' : unit.sign)
+        : currencySignOf(text)
+      if (!sign) continue
       if (told === undefined) continue
       const wanted = currencyOfSign(told)
       if (told === '') values.currency = sign

@@ -2,11 +2,12 @@ import type * as Docx from 'docx'
 import { isRightToLeftLanguage } from '#lib/papers/direction.ts'
 import { type RichDocument, type RichNode, textAttribute } from '#lib/richText/document.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
-import { headingLevel, type SigningParty } from './html.ts'
+import { headingLevel, listStart, type SigningParty } from './html.ts'
 import { isVariable } from './variable.ts'
 
 const numbering = 'ptn-numbering'
-const ownNumbering = 'ptn-lists'
+/** Lists that begin with the same number share their looks. */
+const ownNumbering = (start: number) => `ptn-lists-${start}`
 
 interface DocxOptions {
   title: string
@@ -31,13 +32,15 @@ export async function renderTemplateDocx(
   const docx = await import('docx')
   const { AlignmentType, Document, HeadingLevel, LevelFormat, Packer, Paragraph, TextRun } = docx
   let lists = 0
+  const starts = hasOwnLists ? new Set(startsIn(body)) : []
   const place: Place = {
     isRightToLeft: isRightToLeftLanguage(language),
     depth: 0,
     ...(hasOwnLists && { nextList: () => ++lists }),
   }
-  const level = (depth: number) => ({
+  const level = (depth: number, start = 1) => ({
     level: depth,
+    start,
     format: LevelFormat.DECIMAL,
     text: `%${depth + 1}.`,
     alignment: AlignmentType.START,
@@ -50,7 +53,10 @@ export async function renderTemplateDocx(
     numbering: {
       config: [
         { reference: numbering, levels: [level(0)] },
-        { reference: ownNumbering, levels: Array.from({ length: 9 }, (_, depth) => level(depth)) },
+        ...Array.from(starts, (start) => ({
+          reference: ownNumbering(start),
+          levels: Array.from({ length: 9 }, (_, depth) => level(depth, start)),
+        })),
       ],
     },
     sections: [
@@ -79,6 +85,11 @@ export async function renderTemplateDocx(
   })
   return new Uint8Array(await Packer.toArrayBuffer(file))
 }
+
+const startsIn = (node: RichNode): number[] => [
+  ...(node.type === 'orderedList' ? [listStart(node)] : []),
+  ...(node.content ?? []).flatMap(startsIn),
+]
 
 const signatureParagraphs = (
   { Paragraph, TextRun }: typeof Docx,
@@ -142,7 +153,7 @@ export function docxParagraphsFromBlock(
           ? { bullet: { level } }
           : {
               numbering: nextList
-                ? { reference: ownNumbering, level, instance: nextList() }
+                ? { reference: ownNumbering(listStart(node)), level, instance: nextList() }
                 : { reference: numbering, level },
             }
       const below = { ...place, depth: depth + 1 }
@@ -195,16 +206,22 @@ export function docxRunsFromInline(
     if (node.type !== 'text') return node.content ? docxRunsFromInline(docx, node.content) : []
     const marks = new Map(node.marks?.map((mark) => [mark.type, mark]))
     const link = safeLink(marks.get('link')?.attrs?.href)
-    const run = new TextRun({
-      text: node.text ?? '',
-      ...((marks.has('bold') || marks.has('strong')) && { bold: true }),
-      ...((marks.has('italic') || marks.has('em')) && { italics: true }),
-      ...(marks.has('underline') && { underline: {} }),
-      ...(marks.has('strike') && { strike: true }),
-      ...(marks.has('code') && { font: 'Courier New' }),
-      ...(link && { style: 'Hyperlink' }),
-    })
-    return [link ? new ExternalHyperlink({ link, children: [run] }) : run]
+    // Word would write the lines of a program as one.
+    const lines = (node.text ?? '').split('\n')
+    const runs = lines.map(
+      (text, n) =>
+        new TextRun({
+          text,
+          ...(n > 0 && { break: 1 }),
+          ...((marks.has('bold') || marks.has('strong')) && { bold: true }),
+          ...((marks.has('italic') || marks.has('em')) && { italics: true }),
+          ...(marks.has('underline') && { underline: {} }),
+          ...(marks.has('strike') && { strike: true }),
+          ...(marks.has('code') && { font: 'Courier New' }),
+          ...(link && { style: 'Hyperlink' }),
+        }),
+    )
+    return link ? [new ExternalHyperlink({ link, children: runs })] : runs
   })
   return runs.length > 0 ? runs : [new TextRun('')]
 }

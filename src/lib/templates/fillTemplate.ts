@@ -4,7 +4,7 @@ import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument, RichNode } from '#lib/richText/document.ts'
 import { businessVariables } from './businessVariables.ts'
 import { type TemplateContextValidation, validateTemplateContext } from './checkValues.ts'
-import type { FormatOptions } from './formatValue.ts'
+import { type FormatOptions, isYes } from './formatValue.ts'
 import { type ResolveOptions, resolveVariableNodes, type Values } from './resolveVariables.ts'
 import { type TemplateVariable, type VariableRegistry, variableKinds } from './variable.ts'
 import { registryWith } from './variables.ts'
@@ -26,15 +26,19 @@ export const readRegistry = (stored: unknown): VariableRegistry =>
       const key = isObject(row) && readFilled(row.key)
       if (!key || !isObject(row)) return []
       const { description, validation, enum_options: options, default_value: usual } = row
+      const variable_type = readOneOf(row.variable_type, variableKinds, 'string')
       return [
         {
           key,
           label: readFilled(row.label) ?? key,
-          variable_type: readOneOf(row.variable_type, variableKinds, 'string'),
+          variable_type,
           category: readFilled(row.category) ?? 'Own',
           ...(readFilled(description) && { description: String(description) }),
           ...(isObject(validation) && { validation }),
-          ...(usual !== null && usual !== undefined && { default_value: usual as string }),
+          ...(usual !== null &&
+            usual !== undefined && {
+              default_value: variable_type === 'boolean' ? isYes(usual) : (usual as string),
+            }),
           ...(Array.isArray(options) && {
             enum_options: options.filter(isObject).map(({ value, label }) => ({
               value: String(value ?? ''),

@@ -95,7 +95,9 @@ function formatDuration(value: unknown, locale: string): string {
   return `${formatNumber(number, locale)} ${name}${number === 1 ? '' : 's'}`
 }
 
-const isYes = (value: unknown) => value === true || /^(true|yes|1)$/i.test(plain(value).trim())
+/** A yes as people and lists write it. */
+export const isYes = (value: unknown) =>
+  value === true || /^(true|yes|1)$/i.test(plain(value).trim())
 
 /** A value as it stands in a document. */
 export function formatVariableValue(

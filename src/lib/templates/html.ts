@@ -37,8 +37,10 @@ export function renderNodeHtml(node: RichNode): string {
     }
     case 'bulletList':
       return `<ul>${inner}</ul>`
-    case 'orderedList':
-      return `<ol>${inner}</ol>`
+    case 'orderedList': {
+      const start = listStart(node)
+      return `<ol${start === 1 ? '' : ` start="${start}"`}>${inner}</ol>`
+    }
     case 'listItem':
       return `<li>${inner}</li>`
     case 'blockquote':
@@ -62,6 +64,12 @@ export const renderTemplateBodyHtml = (body: RichDocument): string => renderNode
 export function headingLevel({ attrs }: RichNode): number {
   const level = Number(attrs?.level ?? 2)
   return Math.min(6, Math.max(1, Number.isNaN(level) ? 2 : Math.trunc(level)))
+}
+
+/** With which number a list begins. */
+export function listStart({ attrs }: RichNode): number {
+  const start = Number(attrs?.start ?? 1)
+  return Number.isSafeInteger(start) && start >= 0 ? start : 1
 }
 
 const tags: Record<string, string> = {

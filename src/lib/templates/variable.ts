@@ -51,6 +51,14 @@ export const keyPattern = String.raw`[\p{L}\d_-](?:[\p{L}\p{M}\d_ -]{0,78}[\p{L}
 /** What is filled into a document, by the key of its field. Days are written yyyy-mm-dd. */
 export type FieldValues = Record<string, FieldValue | undefined>
 
+/** A switch that nobody has touched says no, where a blank field says nothing. */
+export const untouched = (fields: readonly TemplateVariable[]): FieldValues =>
+  Object.fromEntries(
+    fields.flatMap(({ key, variable_type, default_value = null }) =>
+      variable_type === 'boolean' && default_value === null ? [[key, false]] : [],
+    ),
+  )
+
 /** Fields by their key. */
 export type VariableRegistry = Record<string, TemplateVariable | undefined>
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { isObject, readList, readObject, readText } from '#lib/read.ts'
+import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { around, placedIn, type TurnedBox } from '#lib/shapes/box.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
@@ -27,8 +28,21 @@ interface DeckLink extends OutsideLink {
 
 const lifetime = 6 * 3600
 
+const boxOf = ({ x, y, width, height, rotation }: Record<string, unknown>): TurnedBox => ({
+  x: readNumber(x, 0),
+  y: readNumber(y, 0),
+  width: readNumber(width, 0),
+  height: readNumber(height, 0),
+  rotation: readNumber(rotation, 0),
+})
+
+function isOnSlide(box: TurnedBox): boolean {
+  const { x, y, width, height } = around(box)
+  return x < 1920 && y < 1080 && x + width > 0 && y + height > 0
+}
+
 /**
- * A deck for whoever has its link: the slides, and of their pictures those in the deck's own folder. A link for one person
+ * A deck for whoever has its link: what is seen on its slides, and of their pictures those in the deck's own folder. A link for one person
  * opens once they proved their address.
  */
 export default openToOutsiders(async (request, host) => {
@@ -69,18 +83,22 @@ export default openToOutsiders(async (request, host) => {
       ? presign(store, { method: 'GET', path, expiresIn: lifetime })
       : ''
   }
-  const shown = (element: unknown): unknown => {
-    const { content, ...rest } = readObject(element)
-    if (!isObject(content)) return rest
-    return {
-      ...rest,
-      content: {
-        ...content,
+  const shown = (elements: unknown, within?: TurnedBox): object[] =>
+    readList(elements).flatMap((element) => {
+      const { content, ...rest } = readObject(element)
+      const own = boxOf(rest)
+      const place = within ? placedIn(within, own) : own
+      // What stands beside the slide was put aside. A connector is drawn where its two ends are.
+      if (rest.type !== 'connector' && !isOnSlide(place)) return []
+      if (!isObject(content)) return [rest]
+      // Beside its drawing, a diagram keeps all the data that it was made from.
+      const { dataSource: _, ...seen } = content
+      const more = {
         ...('src' in content && { src: sign(content.src) }),
-        ...(Array.isArray(content.children) && { children: content.children.map(shown) }),
-      },
-    }
-  }
+        ...(Array.isArray(content.children) && { children: shown(content.children, place) }),
+      }
+      return [{ ...rest, content: { ...seen, ...more } }]
+    })
   return reply({
     title: readText(title, ''),
     theme: readObject(theme),
@@ -90,7 +108,7 @@ export default openToOutsiders(async (request, host) => {
       const ground = isObject(background) ? background : undefined
       return {
         ...rest,
-        elements: readList(elements).map(shown),
+        elements: shown(elements),
         background: ground?.type === 'image' ? { ...ground, value: sign(ground.value) } : ground,
       }
     }),

@@ -36,7 +36,7 @@ export const body = z.discriminatedUnion('action', [
     action: z.literal('check'),
     workspaceId: z.uuid(),
     documentId: z.uuid(),
-    /** Without any, the reading begins anew. */
+    /** Without any, the document is only opened, as before the first step. */
     requirements: z
       .array(
         z.object({
@@ -46,6 +46,8 @@ export const body = z.discriminatedUnion('action', [
         }),
       )
       .max(100),
+    /** With the last step: everything that the document was read for. */
+    readFor: z.array(words).max(1000).optional(),
   }),
 ])
 
@@ -128,7 +130,7 @@ export default async function ai(request: Request, host: FunctionHost) {
 async function check(
   person: Caller,
   host: FunctionHost,
-  { documentId, requirements }: Extract<z.infer<typeof body>, { action: 'check' }>,
+  { documentId, requirements, readFor }: Extract<z.infer<typeof body>, { action: 'check' }>,
   call: Pick<Parameters<typeof askModel>[1], 'payer' | 'signal'>,
 ) {
   const { title, text } = await readPaper(person, documentId)
@@ -155,13 +157,15 @@ async function check(
     const { status, details, remediation = null } = found
     return { ...requirement, status, details, quote, remediation }
   })
-  dataOf(
-    await asService(host).rpc('juriva_keep_findings', {
-      p_document_id: documentId,
-      p_reader: person.user.id,
-      p_findings: rows,
-      p_is_first: requirements.length === 0,
-    }),
-  )
+  if (rows.length > 0 || readFor) {
+    dataOf(
+      await asService(host).rpc('juriva_keep_findings', {
+        p_document_id: documentId,
+        p_reader: person.user.id,
+        p_findings: rows,
+        p_read_for: readFor,
+      }),
+    )
+  }
   return { count: rows.length }
 }

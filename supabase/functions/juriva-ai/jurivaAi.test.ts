@@ -111,9 +111,17 @@ it('takes nothing for met that the document doesn’t say', async () => {
     severity: 'high',
   }))
   await ask(ann, { action: 'check', documentId, requirements })
-  const { data } = await ann.client.from('juriva_findings').select().order('position')
-  expect(data).toMatchObject([
+  const found = async () =>
+    (await ann.client.from('juriva_findings').select().order('position')).data!
+  expect(await found()).toMatchObject([
     { status: 'compliant', quote: 'Norway’s law applies' },
     { status: 'warning', quote: null },
   ])
+
+  // A new reading that is broken off after its first step loses nothing; one that ends drops what nobody asks for now.
+  await ask(ann, { action: 'check', documentId, requirements: [] })
+  expect(await found()).toHaveLength(2)
+  const last = { requirements: [], readFor: ['Governing law'] }
+  await ask(ann, { action: 'check', documentId, ...last })
+  expect(await found()).toMatchObject([{ requirement: 'Governing law' }])
 })

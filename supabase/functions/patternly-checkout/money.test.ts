@@ -379,3 +379,30 @@ it('lets nobody read, price, publish or be paid for what isn’t theirs to', asy
     .delete()
     .match({ workspace_id: shop, user_id: curator.id })
 })
+
+it('remembers what people said of a template that left the marketplace and comes back', async () => {
+  const p_template_id = await publish(0)
+  const template_id = p_template_id
+  await buyer.client
+    .from('patternly_template_ratings')
+    .insert({ template_id, rating: 1 })
+    .throwOnError()
+  await buyer.client
+    .from('patternly_abuse_reports')
+    .insert({ template_id, reason: 'It is ours' })
+    .throwOnError()
+  await seller.client.rpc('withdraw_patternly_listing', { p_template_id }).throwOnError()
+  expect((await curator.client.rpc('patternly_reports')).data).toMatchObject([
+    { title: 'Lease', reason: 'It is ours', status: 'open', is_listed: false },
+  ])
+  expect((await buyer.client.rpc('patternly_reports')).data).toEqual([])
+
+  const again = await seller.client
+    .rpc('submit_patternly_template', { p_template_id })
+    .throwOnError()
+  const decision = { p_id: again.data, p_decision: 'approved' }
+  await curator.client.rpc('decide_patternly_request', decision).throwOnError()
+  const place = { p_workspace_id: firm, p_ids: [template_id] }
+  const { data } = await buyer.client.rpc('patternly_market', place).throwOnError()
+  expect(data).toMatchObject([{ avg_rating: 1, rating_count: 1 }])
+})

@@ -127,13 +127,18 @@ export default openToOutsiders(async (request, host) => {
     const reasons = filled.check.issues.map(({ message }) => message).join('. ')
     throw new OutsideRefusal(422, 'values', `${reasons}.`, {})
   }
+  // An agreement that is signed has a line for each side.
+  const signers = Array.isArray(template.signers) ? template.signers.map(String) : undefined
+  const parties = (signers?.length === 0 ? ['First signature', 'Second signature'] : signers)?.map(
+    (key) => ({ key, name: '' }),
+  )
   const visitor = keyedDigest(host, `visitor ${callerNetwork(request)}`).slice(0, 32)
   const { data: id, error } = await db.rpc('use_patternly_link', {
     p_link_id: link.id,
     p_name: name,
     p_email: email,
     p_visitor: visitor,
-    p_document: { title, body: filled.document, text: filled.text, values } as never,
+    p_document: { title, body: filled.document, text: filled.text, values, parties } as never,
   })
   if (error?.code === 'PT429') {
     throw new Refusal(
@@ -151,6 +156,7 @@ export default openToOutsiders(async (request, host) => {
     language: readText(template.language, 'en'),
     format,
     body: filled.document,
+    parties: parties ?? [],
     thanks: link.thank_you_message,
   })
 })

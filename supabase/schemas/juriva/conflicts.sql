@@ -41,7 +41,8 @@ begin
     where p.id = s.id and p.workspace_id = p_workspace_id and (p.name, p.company, p.email, p.role) is not distinct from (s.name, s.company, s.email, s.role)
     returning p.id)
   select coalesce(array_agg(id), '{}') into v_checked from done;
-  delete from public.juriva_conflicts where party_id = any (v_checked) and resolved_at is null and waived_at is null;
+  delete from public.juriva_conflicts c where party_id = any (v_checked) and resolved_at is null and waived_at is null
+    and not exists (select from jsonb_to_recordset(p_found) f (party_id uuid, other_id uuid) where (f.party_id, f.other_id) = (c.party_id, c.other_id));
   for v in
     select a.id as party_id, b.id as other_id, a.name as entity_a, b.name as entity_b, a.role as role_a, b.role as role_b, a.matter_id,
       b.matter_id as other_matter_id, f.severity, left(f.reason, 2000) as reason, m.responsible_id, m.created_by
@@ -49,10 +50,18 @@ begin
     join public.juriva_parties a on a.id = f.party_id join public.juriva_parties b on b.id = f.other_id join public.juriva_matters m on m.id = a.matter_id
     where a.id = any (v_checked) and a.workspace_id = p_workspace_id and b.workspace_id = p_workspace_id and a.matter_id <> b.matter_id
   loop
-    continue when exists (
+    if exists (
       select from public.juriva_conflicts c where (resolved_at is not null or waived_at is not null) and (
         (party_id, other_id, entity_a, entity_b, role_a, role_b) = (v.party_id, v.other_id, v.entity_a, v.entity_b, v.role_a, v.role_b)
-        or (party_id, other_id, entity_a, entity_b, role_a, role_b) = (v.other_id, v.party_id, v.entity_b, v.entity_a, v.role_b, v.role_a)));
+        or (party_id, other_id, entity_a, entity_b, role_a, role_b) = (v.other_id, v.party_id, v.entity_b, v.entity_a, v.role_b, v.role_a)))
+    then
+      delete from public.juriva_conflicts where (party_id, other_id) = (v.party_id, v.other_id) and resolved_at is null and waived_at is null;
+      continue;
+    end if;
+    -- Known already: only what is said about it may be new.
+    update public.juriva_conflicts set entity_a = v.entity_a, entity_b = v.entity_b, role_a = v.role_a, role_b = v.role_b, severity = v.severity, reason = v.reason
+    where (party_id, other_id) = (v.party_id, v.other_id) and resolved_at is null and waived_at is null;
+    continue when found;
     insert into public.juriva_conflicts (workspace_id, party_id, other_id, matter_id, other_matter_id, entity_a, entity_b, role_a, role_b, severity, reason)
     values (p_workspace_id, v.party_id, v.other_id, v.matter_id, v.other_matter_id, v.entity_a, v.entity_b, v.role_a, v.role_b, v.severity, v.reason)
     on conflict (least(party_id, other_id), greatest(party_id, other_id)) where resolved_at is null and waived_at is null do nothing returning * into v_conflict;

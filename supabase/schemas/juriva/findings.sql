@@ -1,18 +1,20 @@
 -- What a reading of a document found, as it stood when it was read. The server has seen each quoted passage there. A reading goes
--- on in steps, and the first of them takes the place of the reading before.
-create or replace function public.juriva_keep_findings(p_document_id uuid, p_reader uuid, p_findings jsonb, p_is_first boolean) returns void
+-- on in steps, and each takes the place of what was found for the same before: one that is broken off loses nothing. The last step
+-- names all that was read for; what was found for anything else goes.
+create or replace function public.juriva_keep_findings(p_document_id uuid, p_reader uuid, p_findings jsonb, p_read_for text[] default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v public.juriva_documents;
 begin
   select * into v from public.juriva_documents where id = p_document_id for update;
-  delete from public.juriva_findings where document_id = v.id and (p_is_first or requirement in (select f ->> 'requirement' from jsonb_array_elements(p_findings) f));
+  delete from public.juriva_findings where document_id = v.id
+    and (requirement <> all (p_read_for) or requirement in (select f ->> 'requirement' from jsonb_array_elements(p_findings) f));
   insert into public.juriva_findings (workspace_id, document_id, position, requirement, category, severity, status, details, quote, remediation, checked_by)
   select v.workspace_id, v.id, (select coalesce(max(position), 0) from public.juriva_findings where document_id = v.id) + row_number() over (),
     requirement, category, severity, status, details, quote, remediation, p_reader
   from jsonb_populate_recordset(null::public.juriva_findings, p_findings);
-  if p_is_first then perform app.happened(v, 'checked', p_details => jsonb_build_object('by', app.person_label(p_reader))); end if;
+  if p_read_for is not null then perform app.happened(v, 'checked', p_details => jsonb_build_object('by', app.person_label(p_reader))); end if;
 end $$;
-select app.offer('public.juriva_keep_findings(uuid,uuid,jsonb,boolean)', 'service_role');
+select app.offer('public.juriva_keep_findings(uuid,uuid,jsonb,text[])', 'service_role');
 
 -- The log of a matter, or of a document, says who had a model answer about it, and what they asked.
 create or replace function public.juriva_tell_of_answer(p_workspace_id uuid, p_record_id uuid, p_reader uuid, p_asked text) returns void

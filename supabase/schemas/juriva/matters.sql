@@ -124,6 +124,12 @@ begin
       select p.name from public.juriva_parties p where p.matter_id = w.matter_id and role = 'client' order by position, created_at, id limit 1), '') as name
     from (select distinct matter_id from changed) w) c
   where m.id = c.matter_id and m.client <> c.name;
+  if tg_op = 'UPDATE' and pg_trigger_depth() = 1 then
+    -- Who was in conflict with somebody under their former name is looked for again as well.
+    update public.juriva_parties set checked_at = null where checked_at is not null and id in (
+      select c.party_id from public.juriva_conflicts c join changed w on w.id = c.other_id
+      where w.checked_at is null and c.resolved_at is null and c.waived_at is null);
+  end if;
   if tg_op <> 'DELETE' then
     perform app.wake_work('juriva-conflicts', now(), jsonb_build_object('workspace_id', workspace_id))
     from (select distinct workspace_id from changed where checked_at is null) w;

@@ -4,7 +4,8 @@
 create or replace function app.patternly_facts(p_template public.patternly_templates) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('id', p_template.id, 'workspace_id', p_template.workspace_id, 'version', p_template.version, 'title', p_template.title,
     'language', p_template.primary_language, 'jurisdictions', to_jsonb(p_template.jurisdiction_codes), 'body', p_template.body_tiptap,
-    'formats', to_jsonb(p_template.output_formats), 'is_personal', p_template.is_personal, 'variables', app.patternly_own_variables(p_template))
+    'formats', to_jsonb(p_template.output_formats), 'is_personal', p_template.is_personal,
+    'signers', case when p_template.signature_required then to_jsonb(p_template.signature_party_keys) end, 'variables', app.patternly_own_variables(p_template))
 $$;
 
 -- The same for whoever makes documents in a workspace, of its own templates or of standard ones.

@@ -37,9 +37,10 @@ begin
   where id = p_link_id and is_active and coalesce(expires_at > now(), true) and coalesce(use_count < max_uses, true) returning * into v;
   if v.id is null then return null; end if;
   insert into public.patternly_generated_documents (workspace_id, template_id, template_version, template_title, title, language, jurisdiction_codes,
-    body_tiptap, body_text, context_values, output_format, is_personal, created_by)
+    body_tiptap, body_text, context_values, output_format, is_personal, signature_required, signature_parties, created_by)
   select v.workspace_id, t.id, t.version, t.title, left(p_document ->> 'title', 500), t.primary_language, t.jurisdiction_codes, p_document -> 'body',
-    p_document ->> 'text', p_document -> 'values', v.output_format, t.is_personal, null
+    p_document ->> 'text', p_document -> 'values', v.output_format, t.is_personal, jsonb_array_length(app.list(p_document -> 'parties')) > 0,
+    app.list(p_document -> 'parties'), null
   from public.patternly_templates t where t.id = v.template_id returning id into v_document_id;
   insert into public.patternly_public_link_submissions (link_id, submitter_name, submitter_email, status, generated_document_id)
   values (v.id, nullif(trim(p_name), ''), nullif(trim(p_email), ''), 'completed', v_document_id);

@@ -118,11 +118,19 @@ select app.offer('public.decide_patternly_request(uuid,text,text)', 'authenticat
 
 -- Takes a template off the marketplace: an admin of its workspace, or a curator. Whoever has it keeps it.
 create or replace function public.withdraw_patternly_listing(p_template_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+declare v public.patternly_templates;
 begin
   delete from public.patternly_listings where template_id = p_template_id and workspace_id is not null
     and (workspace_id = any (app.my_workspaces('admin')) or app.is_curator());
   if not found then raise exception 'Only an admin of its workspace takes a template off the marketplace.' using errcode = '42501'; end if;
-  update public.patternly_templates set is_published = false where id = p_template_id;
+  update public.patternly_templates set is_published = false where id = p_template_id returning * into v;
+  if v.workspace_id = any (app.my_workspaces('admin')) then return; end if;
+  insert into public.patternly_moderation_decisions (subject_type, subject_id, template_id, decision, decided_by)
+  values ('listing', v.id, v.id, 'withdrawn', auth.uid());
+  -- Whoever sells it would only wonder why nobody buys any more.
+  perform app.happened(v, 'publishing_ended', array(
+    select user_id from public.workspace_members where workspace_id = v.workspace_id and role in ('owner', 'admin')),
+    jsonb_build_object('by', 'The marketplace', 'notice', format('“%s” was taken off the marketplace', v.title)));
 end $$;
 select app.offer('public.withdraw_patternly_listing(uuid)', 'authenticated');
 
@@ -320,6 +328,29 @@ create or replace function public.patternly_lineage(p_template_id uuid) returns 
   where exists (select from up)
 $$;
 select app.offer('public.patternly_lineage(uuid)', 'authenticated');
+
+-- How often others looked at a workspace's own template, day by day up to today.
+create or replace function public.patternly_view_series(p_template_id uuid, p_days int default 30) returns table (date date, views int)
+language sql stable security definer set search_path = '' as $$
+  with today as (select (now() at time zone 'UTC')::date as day)
+  select d::date, (select count(*)::int from public.patternly_template_views where template_id = p_template_id and viewed_at = d::date)
+  from today cross join generate_series(day - (least(greatest(p_days, 1), 366) - 1), day, interval '1 day') d
+  where exists (select from public.patternly_templates where id = p_template_id and workspace_id = any (app.my_workspaces())) order by 1
+$$;
+select app.offer('public.patternly_view_series(uuid,integer)', 'authenticated');
+
+-- What people reported, the open ones first, each with what it was called where they saw it. Also of what left the marketplace since.
+create or replace function public.patternly_reports() returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_agg(to_jsonb(r) || jsonb_build_object('title', coalesce(l.title, q.listing ->> 'title', ''),
+    'publisher', coalesce(l.publisher, q.listing ->> 'publisher', ''), 'is_listed', l.template_id is not null)
+    order by r.status = 'open' desc, r.created_at desc, r.id), '[]')
+  from (select * from public.patternly_abuse_reports order by status = 'open' desc, created_at desc, id limit 200) r
+  left join public.patternly_listings l using (template_id)
+  left join lateral (select listing from public.patternly_publish_requests
+    where template_id = r.template_id and status = 'approved' order by reviewed_at desc limit 1) q on true
+  where app.is_curator()
+$$;
+select app.offer('public.patternly_reports()', 'authenticated');
 
 -- A curator answers a report, or opens it again.
 create or replace function public.resolve_patternly_report(p_id uuid, p_status text, p_notes text default null) returns void

@@ -18,7 +18,7 @@ create or replace function app.patternly_notice_kind(p_event text) returns text 
     when p_event = 'approval_requested' then 'review_requested'
     when p_event like 'approv%' or p_event in ('rejected', 'changes_requested') then 'review_decided'
     when p_event in ('completed', 'failed') then 'list_finished'
-    when p_event in ('published', 'publishing_refused') then 'published'
+    when p_event in ('published', 'publishing_refused', 'publishing_ended') then 'published'
     else p_event end
 $$;
 

@@ -142,3 +142,10 @@ begin
     'notice', format('A comment on “%s”', v_template.title), 'message', left(new.content, 500)));
   return null;
 end $$;
+
+-- A month is as far back as anybody looks.
+create or replace function app.patternly_forget_sessions() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.patternly_session_events where template_id in (select template_id from added) and created_at < now() - interval '30 days';
+  return null;
+end $$;

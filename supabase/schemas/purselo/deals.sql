@@ -41,9 +41,11 @@ end $$;
 
 -- The stage with the day on which it was reached, the committee's decision with its author, and the day of the end.
 create or replace function app.purselo_settle_deal() returns trigger language plpgsql set search_path = '' as $$
-declare v_today constant date := app.workspace_day(new.workspace_id);
+declare
+  v_today constant date := app.workspace_day(new.workspace_id);
+  v_zone constant text := app.workspace_zone(new.workspace_id);
 begin
-  if tg_op = 'INSERT' or new.stage_id <> old.stage_id then
+  if tg_op = 'INSERT' or new.stage_id <> old.stage_id or new.deleted_at is null and old.deleted_at is not null then
     perform app.purselo_first_stages(new.workspace_id);
     -- A colleague deleted the stage while this was under way.
     if not exists (select from public.purselo_stages where workspace_id = new.workspace_id and key = new.stage_id) then
@@ -73,14 +75,42 @@ begin
     new.ic_decided_at := old.ic_decided_at;
   end if;
 
-  if tg_op = 'INSERT' or new.outcome <> old.outcome then
+  if tg_op = 'INSERT' then
     new.closed_at := case when new.outcome <> 'active' then now() end;
-    if new.outcome = 'active' then new.outcome_reason := null; end if;
-  else
+  elsif new.outcome = old.outcome then
     new.closed_at := old.closed_at;
+  elsif new.outcome = 'active' then
+    new.closed_at := null;
+    -- Once it was decided, it waited no longer.
+    if new.stage_id = old.stage_id then
+      new.stage_since := old.stage_since + greatest(0, v_today - greatest(old.stage_since, (old.closed_at at time zone v_zone)::date));
+    end if;
+  else
+    new.closed_at := coalesce(app.purselo_closed_before(new), now());
+    if new.closed_at < now() and new.stage_id = old.stage_id then
+      new.stage_since := old.stage_since - (v_today - (new.closed_at at time zone v_zone)::date);
+    end if;
   end if;
+  if new.outcome = 'active' then new.outcome_reason := null; end if;
   return new;
 end $$;
+
+-- Taken up again by mistake, and decided as before on the same day: it was so all the time.
+create or replace function app.purselo_closed_before(p_deal public.purselo_deals) returns timestamptz
+language sql stable set search_path = '' as $$
+  select case when outcomes[1] = 'active' and outcomes[2] = p_deal.outcome
+    and (moments[1] at time zone zone)::date = app.workspace_day(p_deal.workspace_id) then moments[2] end
+  from (
+    select app.workspace_zone(p_deal.workspace_id) as zone,
+      array_agg(details ->> 'outcome' order by scheduled_at desc) as outcomes, array_agg(scheduled_at order by scheduled_at desc) as moments
+    from public.purselo_activities where workspace_id = p_deal.workspace_id and deal_id = p_deal.id and details ? 'outcome'
+  ) told
+$$;
+
+-- By which people know a deal: its company, which may not be among theirs yet.
+create or replace function app.purselo_name_of(p_deal public.purselo_deals) returns text language sql immutable set search_path = '' as $$
+  select case when p_deal.company_name in ('', 'Unknown') then p_deal.title else p_deal.company_name end
+$$;
 
 -- Investing begins the holding, with the deal's check and round; however many press at once, it is one. Taken back, the
 -- holding goes as well, unless somebody has written in it since.
@@ -88,8 +118,8 @@ create or replace function app.purselo_follow_outcome() returns trigger language
 begin
   if new.outcome = 'invested' and (tg_op = 'INSERT' or old.outcome <> 'invested') then
     insert into public.purselo_holdings (workspace_id, deal_id, company_id, company_name, sector, round_type, invested_amount, invested_at)
-    values (new.workspace_id, new.id, new.company_id, coalesce(nullif(new.company_name, ''), new.title), new.sector, new.round_type,
-      new.check_size, app.workspace_day(new.workspace_id))
+    values (new.workspace_id, new.id, new.company_id, app.purselo_name_of(new), new.sector, new.round_type,
+      new.check_size, (new.closed_at at time zone app.workspace_zone(new.workspace_id))::date)
     on conflict (workspace_id, deal_id) do nothing;
   elsif new.outcome = 'invested' then
     -- What is corrected in the deal afterwards is so in its holding, too, unless somebody has entered something else there.
@@ -98,8 +128,8 @@ begin
       round_type = case when round_type = old.round_type then new.round_type else round_type end,
       sector = case when sector = old.sector then new.sector else sector end,
       company_id = case when company_id is not distinct from old.company_id then new.company_id else company_id end,
-      company_name = case when company_name = coalesce(nullif(old.company_name, ''), old.title)
-        then coalesce(nullif(new.company_name, ''), new.title) else company_name end
+      company_name = case when company_name = app.purselo_name_of(old)
+        then app.purselo_name_of(new) else company_name end
     where h.workspace_id = new.workspace_id and h.deal_id = new.id
       and (new.check_size, new.round_type, new.sector, new.company_id, new.company_name, new.title)
         is distinct from (old.check_size, old.round_type, old.sector, old.company_id, old.company_name, old.title);
@@ -122,12 +152,14 @@ end $$;
 -- What happened to a deal stands among its activities, and colleagues hear of decisions.
 create or replace function app.purselo_tell_of_deal() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
-  v_name constant text := coalesce(nullif(new.company_name, ''), new.title);
+  v_name constant text := app.purselo_name_of(new);
   v_stages constant jsonb := (select jsonb_object_agg(key, name) from public.purselo_stages where workspace_id = new.workspace_id);
+  -- What is decided waits no longer in its stage.
+  v_left constant date := coalesce((old.closed_at at time zone app.workspace_zone(new.workspace_id))::date, app.workspace_day(new.workspace_id));
 begin
   if new.stage_id <> old.stage_id then
     perform app.purselo_log(new, format('%s → %s', coalesce(v_stages ->> old.stage_id, old.stage_id), v_stages ->> new.stage_id),
-      jsonb_build_object('from', old.stage_id, 'to', new.stage_id, 'days', app.workspace_day(new.workspace_id) - old.stage_since));
+      jsonb_build_object('from', old.stage_id, 'to', new.stage_id, 'days', greatest(0, v_left - old.stage_since)));
   end if;
   if new.outcome <> old.outcome then
     perform app.purselo_log(new, case new.outcome when 'invested' then 'Invested' when 'passed' then 'Passed' else 'Taken up again' end,
@@ -161,12 +193,16 @@ begin
   return coalesce(new, old);
 end $$;
 
--- For each stage that deals have left, how often and after how many days. What was moved on at once was a slip of the hand.
+-- For each stage that deals have left, how often and after how many days. What was moved on at once was a slip of the hand,
+-- and so was the move before it where it came back.
 create or replace function public.purselo_stage_times(p_workspace_id uuid) returns table (stage_id text, moves bigint, days numeric)
 language sql stable set search_path = '' as $$
-  select details ->> 'from', count(*), round(avg((details ->> 'days')::numeric), 1)
-  from public.purselo_activities
-  where workspace_id = p_workspace_id and type = 'stage_change' and details ? 'from' and (details ->> 'days') ~ '^[1-9]\d{0,5}$'
+  select move ->> 'from', count(*), round(avg((move ->> 'days')::numeric), 1)
+  from (
+    select details as move, lead(details) over (partition by deal_id order by scheduled_at, created_at) as next
+    from public.purselo_activities where workspace_id = p_workspace_id and type = 'stage_change' and details ? 'from'
+  ) moved
+  where (move ->> 'days') ~ '^[1-9]\d{0,5}$' and (next ->> 'days' = '0' and next ->> 'to' = move ->> 'from') is not true
   group by 1
 $$;
 select app.offer('public.purselo_stage_times(uuid)', 'authenticated');

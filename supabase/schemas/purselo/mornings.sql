@@ -23,10 +23,18 @@ begin
   perform app.notify(array_agg(a order by a.follow_up_at), 'follow_up_due', array[app.first_here(p_workspace_id, a.created_by)], jsonb_build_object(
     'notice', 'A follow-up is due today', 'notices', '%s follow-ups are due today', 'place', 'activities'))
   from public.purselo_activities a
-  where a.workspace_id = p_workspace_id and a.completed_at is null and a.created_by is not null
+  where a.workspace_id = p_workspace_id and a.completed_at is null
     and a.follow_up_at >= v_today::timestamp at time zone v_zone and a.follow_up_at < (v_today + 1)::timestamp at time zone v_zone
-    and not exists (select from public.purselo_deals d where d.id = a.deal_id and d.deleted_at is not null)
+    and (a.deal_id is null or exists (
+      select from public.purselo_deals d where d.workspace_id = a.workspace_id and d.id = a.deal_id and d.deleted_at is null))
   group by a.created_by;
+  -- A meeting that was planned has taken place by now.
+  update public.purselo_people p set last_contacted = met.at
+  from (
+    select a.person_id, max(a.scheduled_at) as at from public.purselo_activities a
+    where a.workspace_id = p_workspace_id and a.scheduled_at > now() - interval '30 days' and app.purselo_is_contact(a)
+    group by a.person_id) met
+  where p.workspace_id = p_workspace_id and p.id = met.person_id and (p.last_contacted is null or p.last_contacted < met.at);
   -- What a company reported goes with its holding, which can come back for a while.
   delete from public.purselo_entries e
   where e.workspace_id = p_workspace_id and e.kind = 'report' and e.updated_at < now() - interval '30 days'

@@ -41,19 +41,37 @@ begin
 end $$;
 select app.offer('public.versalo_begin_file(uuid,jsonb,text[])', 'authenticated');
 
--- The caller's file that is still coming in.
+-- Adds languages to a file that is there already. They appear when all their texts are in.
+create or replace function public.versalo_begin_languages(p_file_id uuid, p_languages text[]) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v public.versalo_files;
+begin
+  select * into v from public.versalo_files where id = p_file_id and status = 'ready';
+  perform app.versalo_project(v.project_id);
+  insert into public.versalo_translations (workspace_id, project_id, file_id, language)
+  select v.workspace_id, v.project_id, v.id, l from unnest(p_languages) l on conflict (file_id, language) do nothing;
+  if (select count(*) from public.versalo_translations where file_id = v.id) > 50 then
+    raise exception 'A file can have at most 50 languages.' using errcode = 'PT422';
+  end if;
+end $$;
+select app.offer('public.versalo_begin_languages(uuid,text[])', 'authenticated');
+
+-- The caller's file that is still coming in, or one that gets another language.
 create or replace function app.versalo_coming_file(p_file_id uuid) returns public.versalo_files
 language plpgsql stable security definer set search_path = '' as $$
 declare v public.versalo_files;
 begin
-  select * into v from public.versalo_files where id = p_file_id and status = 'importing' and created_by = auth.uid();
+  select * into v from public.versalo_files f where id = p_file_id and (status = 'importing' and created_by = auth.uid()
+    or status = 'ready' and exists (select from public.versalo_translations where file_id = f.id and not is_open));
   if v.id is null then raise exception 'This file isn’t coming in any more. Add it again.' using errcode = '42501'; end if;
   perform app.versalo_project(v.project_id);
   return v;
 end $$;
 
--- Texts of the file, in each of its languages: [{number, source, target, in, only, form, before, after, tags, words, chars}].
+-- Texts of the file, in each of its languages: [{number, source, target, in, only, form, before, after, tags, words, chars, former, percent}].
 -- "in" is the language of a translation that came along; what has "only" belongs to one language, as its plural forms do.
+-- "former" is the segment of an earlier version of the file. Its translation stays with the same words, and is a proposal for
+-- others, which are "percent" alike.
 create or replace function public.versalo_add_units(p_file_id uuid, p_units jsonb) returns void
 language plpgsql security definer set search_path = '' as $$
 declare v constant public.versalo_files := app.versalo_coming_file(p_file_id);
@@ -62,35 +80,57 @@ begin
   perform set_config('app.is_staging', 'on', true);
   -- What was sent twice, since its answer was lost, counts once.
   insert into public.versalo_segments (translation_id, segment_number, plural_form, source_text, target_text, status, match_percent,
-    context_before, context_after, tags, word_count, char_count)
-  select t.id, u.number, coalesce(u.form, 0), u.source, coalesce(k.target, ''),
-    case when k.target is null then 'untranslated' when u.draft then 'draft' else 'translated' end, case when k.target is null then 0 else 100 end,
-    u.before, u.after, coalesce(u.tags, '{}'), u.words, u.chars
+    context_before, context_after, tags, word_count, char_count, notes, review_status, revision_type, open_status, former_id)
+  select t.id, u.number, coalesce(u.form, 0), u.source, k.target,
+    case when k.is_same then o.status when k.target = '' then 'untranslated' when o.target_text <> '' or u.draft then 'draft' else 'translated' end,
+    case when k.is_same then o.match_percent when k.target = '' then 0 when o.target_text <> '' then coalesce(u.percent, 0) when u.draft then 0 else 100 end,
+    u.before, u.after, coalesce(u.tags, '{}'), u.words, u.chars,
+    o.notes, case when k.is_same then o.review_status end, coalesce(o.revision_type, 'edit'), o.open_status, o.id
   from jsonb_to_recordset(p_units) u (number int, form int, source text, target text, draft boolean, "in" text, "only" text, before text, after text,
-    tags text[], words int, chars int)
-  join public.versalo_translations t on t.file_id = v.id and t.language = coalesce(u."only", t.language)
-  cross join lateral (select case when u."in" = t.language then nullif(u.target, '') end as target) k
+    tags text[], words int, chars int, former uuid, percent int)
+  join public.versalo_translations t on t.file_id = v.id and not t.is_open and t.language = coalesce(u."only", t.language)
+  left join public.versalo_segments o on o.id = u.former and o.translation_id in (
+    select id from public.versalo_translations where project_id = v.project_id and language = t.language and is_open)
+  cross join lateral (select
+    coalesce(nullif(o.target_text, ''), case when u."in" = t.language then u.target end, '') as target,
+    coalesce(o.source_text = u.source and o.context_before is not distinct from u.before and (o.target_text <> '' or o.status = 'locked'), false) as is_same
+  ) k
   on conflict (translation_id, segment_number, plural_form) do nothing;
 end $$;
 select app.offer('public.versalo_add_units(uuid,jsonb)', 'authenticated');
 
--- All is in: the file appears, once its texts are counted.
-create or replace function public.versalo_open_file(p_file_id uuid, p_count int) returns int
-language plpgsql security definer set search_path = '' as $$
+-- All is in: the file appears, or some more of its languages, once the texts are counted. It takes the place of a former version.
+create or replace function public.versalo_open_file(p_file_id uuid, p_count int, p_languages text[] default null, p_former_id uuid default null)
+returns int language plpgsql security definer set search_path = '' as $$
 declare
   v constant public.versalo_files := app.versalo_coming_file(p_file_id);
+  v_ids constant uuid[] := array(
+    select id from public.versalo_translations where file_id = v.id and not is_open and (p_languages is null or language = any (p_languages)));
   v_count int;
 begin
-  select count(*) into v_count from public.versalo_segments where translation_id in (select id from public.versalo_translations where file_id = v.id);
+  select count(*) into v_count from public.versalo_segments where translation_id = any (v_ids);
   if v_count < p_count then raise exception 'Some of the texts didn’t arrive. Add the file again.' using errcode = 'PT409'; end if;
-  perform app.versalo_count(array(select id from public.versalo_translations where file_id = v.id));
-  update public.versalo_translations set is_open = true where file_id = v.id;
-  update public.versalo_files set status = 'ready', segment_count = v_count where id = v.id;
+  if p_former_id is not null then
+    -- What colleagues wrote there meanwhile comes along.
+    update public.versalo_segments n set target_text = o.target_text, status = o.status, match_percent = o.match_percent, notes = o.notes
+    from public.versalo_segments o join public.versalo_translations t on t.id = o.translation_id
+    where t.file_id = p_former_id and n.former_id = o.id and n.translation_id = any (v_ids) and o.updated_at > n.created_at
+      and n.source_text = o.source_text and n.status <> 'locked' and (n.target_text, n.status) <> (o.target_text, o.status);
+    update public.versalo_files set status = 'removed' where id = p_former_id and project_id = v.project_id and status = 'ready';
+    if found then
+      update public.versalo_translations set is_open = false where file_id = p_former_id;
+      perform public.schedule_work('versalo-clear');
+    end if;
+  end if;
+  perform app.versalo_count(v_ids);
+  update public.versalo_translations set is_open = true where id = any (v_ids);
+  update public.versalo_files set status = 'ready', segment_count = v.segment_count + v_count where id = v.id;
   update public.versalo_projects set status = 'in_progress' where id = v.project_id and status = 'draft';
-  perform app.happened(p, 'file_added', p_details => jsonb_build_object('message', v.original_name)) from public.versalo_projects p where id = v.project_id;
+  perform app.happened(p, case when p_former_id is not null then 'file_replaced' when v.status = 'ready' then 'language_added' else 'file_added' end,
+    p_details => jsonb_build_object('message', v.original_name)) from public.versalo_projects p where id = v.project_id;
   return v_count;
 end $$;
-select app.offer('public.versalo_open_file(uuid,integer)', 'authenticated');
+select app.offer('public.versalo_open_file(uuid,integer,text[],uuid)', 'authenticated');
 
 -- Counts anew, from the segments themselves.
 create or replace function app.versalo_count(p_ids uuid[]) returns void language sql security definer set search_path = '' as $$
@@ -135,12 +175,32 @@ begin
 end $$;
 select app.offer('public.versalo_remove_project(uuid)', 'authenticated');
 
+-- What was said of segments, and became of them, goes over to those of the newer version of their file.
+create or replace function app.versalo_hand_over(p_ids uuid[]) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  -- One that was never opened took nothing over.
+  v_next constant jsonb := (
+    select jsonb_object_agg(n.former_id, jsonb_build_array(n.id, n.translation_id))
+    from public.versalo_segments n join public.versalo_translations t on t.id = n.translation_id where n.former_id = any (p_ids) and t.last_number > 0);
+begin
+  if v_next is null then return; end if;
+  update public.versalo_segment_comments c set segment_id = (v_next -> c.segment_id::text ->> 0)::uuid, translation_id = (v_next -> c.segment_id::text ->> 1)::uuid
+  where segment_id = any (p_ids) and v_next ? segment_id::text;
+  update public.versalo_segment_revisions r set segment_id = (v_next -> r.segment_id::text ->> 0)::uuid where segment_id = any (p_ids) and v_next ? segment_id::text;
+  insert into app.versalo_remembered (segment_id, memory_id)
+  select (v_next -> segment_id::text ->> 0)::uuid, memory_id from app.versalo_remembered where segment_id = any (p_ids) and v_next ? segment_id::text
+  on conflict do nothing;
+  insert into app.versalo_counted (segment_id, kind, day)
+  select (v_next -> segment_id::text ->> 0)::uuid, kind, day from app.versalo_counted where segment_id = any (p_ids) and v_next ? segment_id::text
+  on conflict do nothing;
+end $$;
+
 -- Deletes some of what was removed, and files that never came in whole. Answers with the originals that nobody needs any
 -- more, and whether there is more to do.
 create or replace function public.versalo_clear() returns jsonb language plpgsql security definer set search_path = '' as $$
 declare
   v_file public.versalo_files;
-  v_count int;
+  v_ids uuid[];
 begin
   select * into v_file from public.versalo_files
   where status = 'removed' or status = 'importing' and created_at < now() - interval '1 day' order by created_at limit 1;
@@ -150,10 +210,11 @@ begin
   end if;
   update public.versalo_files set status = 'removed' where id = v_file.id and status = 'importing';
   perform set_config('app.is_staging', 'on', true);
-  delete from public.versalo_segments where id in (
+  v_ids := array(
     select id from public.versalo_segments where translation_id in (select id from public.versalo_translations where file_id = v_file.id) limit 5000);
-  get diagnostics v_count = row_count;
-  if v_count = 5000 then return '{"paths": [], "is_done": false}'; end if;
+  perform app.versalo_hand_over(v_ids);
+  delete from public.versalo_segments where id = any (v_ids);
+  if cardinality(v_ids) = 5000 then return '{"paths": [], "is_done": false}'; end if;
   delete from public.versalo_files where id = v_file.id;
   return jsonb_build_object('paths', jsonb_build_array(v_file.workspace_id || '/versalo/' || v_file.storage_path), 'is_done', false);
 end $$;

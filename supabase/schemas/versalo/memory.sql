@@ -12,17 +12,29 @@ create or replace function public.remember_translations(
   from jsonb_array_elements(p_pairs) r
   where trim(r ->> 'source') <> '' and trim(r ->> 'target') <> '' and length(r ->> 'source') <= 10000 and length(r ->> 'target') <= 20000
   on conflict (workspace_id, source_language, target_language, md5(source_text), md5(target_text)) do update
-  set quality_score = greatest(m.quality_score, excluded.quality_score), usage_count = m.usage_count + 1
+  set quality_score = greatest(m.quality_score, excluded.quality_score), usage_count = m.usage_count + 1,
+    -- A model that says the same again has heard of the newest terms.
+    created_at = case when greatest(m.quality_score, excluded.quality_score) < 80 then now() else m.created_at end
 $$;
 select app.offer('public.remember_translations(uuid,text,text,jsonb,uuid,text,uuid)', 'service_role');
+
+-- Whether a translation that nobody has read, which is one of less than 80, is older than a term that it should have used.
+create or replace function app.versalo_is_outdated(m public.versalo_translation_memory) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select m.quality_score < 80 and exists (
+    select from public.versalo_glossary_terms t
+    where t.workspace_id = m.workspace_id and t.source_language = m.source_language and t.target_language = m.target_language and t.updated_at > m.created_at
+      and not t.is_forbidden and t.target_term <> ''
+      and position(lower(t.source_term) in lower(m.source_text)) > 0 and position(lower(t.target_term) in lower(m.target_text)) = 0)
+$$;
 
 -- The best translation known of each of these texts, word for word: [{"source": "", "target": ""}].
 create or replace function public.recall_translations(p_workspace_id uuid, p_from text, p_to text, p_texts text[]) returns jsonb
 language sql security definer set search_path = '' as $$
   with found as (
-    select distinct on (source_text) id, source_text, target_text from public.versalo_translation_memory
+    select distinct on (source_text) id, source_text, target_text from public.versalo_translation_memory m
     where workspace_id = p_workspace_id and source_language = p_from and target_language = p_to
-      and md5(source_text) in (select md5(t) from unnest(p_texts) t) and source_text = any (p_texts)
+      and md5(source_text) in (select md5(t) from unnest(p_texts) t) and source_text = any (p_texts) and not app.versalo_is_outdated(m)
     order by source_text, quality_score desc, usage_count desc, created_at desc, id
   ), used as (
     update public.versalo_translation_memory m set usage_count = usage_count + 1 from found f where m.id = f.id
@@ -140,24 +152,29 @@ begin
 end $$;
 select app.offer('public.versalo_concordance(uuid,text,text,text,text,integer)', 'authenticated');
 
--- The segments of a file whose very words the memory knows.
+-- The segments of a file whose very words the memory knows, but for what was translated in this file itself: its work would
+-- count as done before it began.
 create or replace function public.versalo_known_segments(p_translation_id uuid) returns uuid[]
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v record;
 begin
-  select t.id, t.workspace_id, f.source_language, t.language into v from public.versalo_translations t join public.versalo_files f on f.id = t.file_id
+  select t.id, t.workspace_id, t.project_id, f.source_language, t.language, f.created_at into v
+  from public.versalo_translations t join public.versalo_files f on f.id = t.file_id
   where t.id = p_translation_id and t.is_open and t.workspace_id = any (app.my_workspaces());
   if v.id is null then raise exception 'You may not read this, or it is gone.' using errcode = '42501'; end if;
   return array(
     select s.id from public.versalo_segments s where s.translation_id = v.id and exists (
       select from public.versalo_translation_memory m where m.workspace_id = v.workspace_id and m.source_language = v.source_language
-        and m.target_language = v.language and md5(m.source_text) = md5(s.source_text)));
+        and m.target_language = v.language and md5(m.source_text) = md5(s.source_text) and m.quality_score > 0
+        and (m.created_at < v.created_at or m.project_id is distinct from v.project_id or exists (
+          select from app.versalo_remembered r join public.versalo_segments o on o.id = r.segment_id where r.memory_id = m.id and o.translation_id <> v.id))));
 end $$;
 select app.offer('public.versalo_known_segments(uuid)', 'authenticated');
 
 -- Fills empty segments with what the memory knows word for word, some at a time; the best translation of each. Where the same
--- words may mean another thing, in a context of their own or for another number, it is a proposal. Answers how many.
+-- words may mean another thing, in a context of their own or for another number, it is a proposal, and so is what only a model
+-- wrote. Answers how many.
 create or replace function public.versalo_fill_known(p_translation_id uuid) returns int
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -167,14 +184,16 @@ begin
   select t.id, t.workspace_id, f.source_language, t.language into v from public.versalo_translations t join public.versalo_files f on f.id = t.file_id
   where t.id = p_translation_id and t.is_open and t.workspace_id = any (app.my_workspaces('editor'));
   if v.id is null then raise exception 'You may not translate this, or it is gone.' using errcode = '42501'; end if;
-  update public.versalo_segments s set target_text = k.target_text, status = k.status, match_percent = 100, revision_type = 'propagate'
+  update public.versalo_segments s set target_text = k.target_text, status = k.status,
+    match_percent = case when k.is_read then 100 else 0 end, revision_type = case when k.is_read then 'propagate' else 'mt' end
   from (
-    select s.id, m.target_text, case when s.context_before is null and not exists (
+    select s.id, m.target_text, m.quality_score >= 80 as is_read, case when m.quality_score >= 80 and s.context_before is null and not exists (
       select from public.versalo_segments p where p.translation_id = s.translation_id and p.segment_number = s.segment_number and p.plural_form = 1
     ) then 'translated' else 'draft' end as status
     from public.versalo_segments s cross join lateral (
-      select target_text from public.versalo_translation_memory m where m.workspace_id = v.workspace_id and m.source_language = v.source_language
-        and m.target_language = v.language and md5(m.source_text) = md5(s.source_text) and m.source_text = s.source_text
+      select target_text, quality_score from public.versalo_translation_memory m where m.workspace_id = v.workspace_id
+        and m.source_language = v.source_language and m.target_language = v.language and md5(m.source_text) = md5(s.source_text)
+        and m.source_text = s.source_text and not app.versalo_is_outdated(m)
       order by quality_score desc, usage_count desc, id limit 1) m
     where s.translation_id = v.id and s.status = 'untranslated' and s.target_text = '' limit 1000
   ) k where s.id = k.id;

@@ -12,15 +12,17 @@ begin
   end if;
   return (
     select coalesce(jsonb_agg(jsonb_build_array(id, segment_number, plural_form, source_text, target_text, status, match_percent, notes,
-      context_before, context_after, tags, word_count, char_count, review_status, revision_type, created_at, updated_at)), '[]')
+      context_before, context_after, tags, word_count, char_count, review_status, revision_type, created_at, updated_at, open_status)), '[]')
     from public.versalo_segments
     where translation_id = p_translation_id and case when p_ids is null then segment_number > p_after and segment_number <= p_until else id = any (p_ids) end);
 end $$;
 select app.offer('public.versalo_read_segments(uuid,integer,integer,uuid[])', 'authenticated');
 
--- A confirmation and a verdict are about words, and end with them. What is locked stays as it is.
+-- A confirmation and a verdict are about words, and end with them. What is locked stays as it is, and once it is unlocked again
+-- it is what it was before.
 create or replace function app.versalo_guard_segment() returns trigger language plpgsql set search_path = '' as $$
 begin
+  if new.status = 'locked' and old.status <> 'locked' then new.open_status := old.status; end if;
   if old.target_text = new.target_text then return new; end if;
   if old.status = 'locked' then raise exception 'This segment is locked. Unlock it first.' using errcode = 'PT409'; end if;
   if old.status = 'confirmed' and new.status = 'confirmed' then new.status := 'translated'; end if;
@@ -249,7 +251,7 @@ language sql stable security definer set search_path = '' as $$
       from unnest(n.segments)), '[]'),
     'terms', coalesce((
       select jsonb_agg(distinct jsonb_build_object('source', source_term, 'target', target_term))
-      from app.versalo_terms_in(t.workspace_id, f.source_language, t.language, (select string_agg(source_text, ' ') from unnest(n.segments)))
+      from unnest(n.segments) s cross join app.versalo_terms_in(t.workspace_id, f.source_language, t.language, s.source_text)
       where not is_forbidden and target_term <> ''), '[]'))
   from public.versalo_machine_runs r join public.versalo_translations t on t.id = r.translation_id join public.versalo_files f on f.id = t.file_id
   cross join lateral (select array(

@@ -116,10 +116,10 @@ function CardTile({ template, onSelect, onHover, onLeave, isHovered }: CardTileP
       onPointerLeave={onLeave}
       onDragStart={drag}
       onDragEnd={() => document.getElementById(ghostId)?.remove()}
-      className="flex min-w-0 flex-col rounded-lg border p-1.5 text-left hover:bg-accent"
+      className="flex min-w-0 flex-col rounded-lg border p-1 text-left hover:bg-accent"
     >
-      <span aria-hidden ref={preview} className="relative block">
-        <CardPreview template={template} width={104} />
+      <span aria-hidden ref={preview} className="relative mx-auto block">
+        <CardPreview template={template} width={116} />
         {isHovered && (
           <span className="absolute inset-0 grid place-items-center rounded-md bg-black/35">
             <span className="flex items-center gap-1 rounded-full bg-popover px-2 py-0.5 text-2xs">
@@ -129,7 +129,7 @@ function CardTile({ template, onSelect, onHover, onLeave, isHovered }: CardTileP
           </span>
         )}
       </span>
-      <span className="mt-1 block truncate text-xs">{template.name}</span>
+      <span className="mt-1 block truncate px-1 text-xs">{template.name}</span>
     </button>
   )
 }

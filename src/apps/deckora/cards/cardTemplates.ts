@@ -119,7 +119,7 @@ export const cardTemplates: readonly CardTemplate[] = [
     description: 'A colleague with their role',
     category: 'People',
     elements: [
-      soft(0, 0, 420, 420),
+      soft(0, 0, 420, 380),
       {
         ...shape(130, 44, 160, 160, primary),
         content: { shapeType: 'circle', text: 'AB' },
@@ -132,7 +132,7 @@ export const cardTemplates: readonly CardTemplate[] = [
         },
       },
       text(20, 236, 380, 50, 'Ada Berg', 32, { bold: true, align: 'center' }),
-      text(20, 294, 380, 90, 'Head of Product', 24, { align: 'center', color: quiet }),
+      text(20, 290, 380, 60, 'Head of Product', 24, { align: 'center', color: quiet }),
     ],
     fields: [field(1, 'Initials'), field(2, 'Name'), field(3, 'Role')],
   },
@@ -142,7 +142,7 @@ export const cardTemplates: readonly CardTemplate[] = [
     description: 'An icon, a heading and a sentence',
     category: 'Content',
     elements: [
-      soft(0, 0, 480, 380),
+      soft(0, 0, 480, 350),
       icon(44, 44, 76, 'lucide:rocket', primary),
       text(44, 150, 392, 50, 'Ready in a day', 32, { bold: true }),
       text(44, 212, 392, 130, 'No project, no consultants: it runs before lunch.', 24, {
@@ -171,13 +171,13 @@ export const cardTemplates: readonly CardTemplate[] = [
     description: 'A plan and what it costs',
     category: 'Content',
     elements: [
-      soft(0, 0, 440, 500),
+      soft(0, 0, 440, 450),
       text(40, 40, 360, 46, 'Team', 30, { bold: true, align: 'center' }),
       labelled(
         text(40, 104, 360, 110, '€ 49', 84, { bold: true, align: 'center', color: primary }),
       ),
       text(40, 222, 360, 40, 'a month', 22, { align: 'center', color: quiet }),
-      text(40, 296, 360, 170, 'Ten people\nAll features\nHelp within a day', 24, {
+      text(40, 296, 360, 124, 'Ten people\nAll features\nHelp within a day', 24, {
         align: 'center',
       }),
     ],
@@ -195,7 +195,7 @@ export const cardTemplates: readonly CardTemplate[] = [
     category: 'Calls',
     elements: [
       shape(0, 0, 900, 160, accent, { borderRadius: 20, opacity: 0.18 }),
-      icon(40, 50, 60, 'lucide:lightbulb', accent),
+      icon(40, 50, 60, 'lucide:lightbulb', ink),
       labelled(
         text(130, 20, 730, 120, 'What people should remember from this slide', 30, { bold: true }),
       ),

@@ -70,7 +70,7 @@ export interface DeckControl {
   groupSelected: () => void
   ungroup: () => void
   align: (kind: Alignment) => void
-  addSlides: (plans: readonly (SlidePlan & { transition?: string })[], index: number) => void
+  addSlides: (plans: readonly SlidePlan[], index: number) => void
   copySlide: (id: string) => void
   removeSlides: (ids: readonly string[]) => void
   moveSlide: (from: number, to: number) => void
@@ -212,7 +212,19 @@ export function openDeckControl(
       if (!elements.some(({ id }) => id === entered)) group.set(undefined)
       setElements(elements)
     },
-    reorder: (to) => setElements(reordered(elementsNow(), stage.selected.get(), to)),
+    reorder(to) {
+      const [ids, entered] = [stage.selected.get(), group.get()]
+      const elements = elementsNow()
+      setElements(
+        entered
+          ? elements.map((element) =>
+              element.id === entered
+                ? withChildren(element, reordered(childrenOf(element), ids, to))
+                : element,
+            )
+          : reordered(elements, ids, to),
+      )
+    },
     groupSelected() {
       const ids = stage.selected.get()
       const elements = elementsNow()

@@ -9,14 +9,17 @@ import {
   LineChart,
   Pie,
   PieChart,
+  type PieLabelRenderProps,
   Tooltip,
   XAxis,
   YAxis,
 } from 'recharts'
+import { fontFamily } from '#core/fonts/fonts.ts'
 import { readNumber, readText } from '#lib/read.ts'
 import { colorOf } from '../model/plainStyle.ts'
 import type { Values } from '../model/slide.ts'
 import { chartPalette, readChartData } from './chartData.ts'
+import { fontOf } from './textStyle.ts'
 
 interface ChartDrawingProps {
   content: Values
@@ -33,6 +36,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
   const { labels, datasets } = readChartData(content.data)
   const fontSize = readNumber(style.fontSize, 11)
   const color = colorOf(style.color, '#64748b')
+  const font = { fontSize, fontFamily: fontFamily(fontOf(style)) }
   const colorAt = (i: number) => chartPalette[i % chartPalette.length]!
   const isRound = kind === 'pie' || kind === 'donut'
   const isKnown = ['bar', 'line', 'area'].includes(kind)
@@ -47,7 +51,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
     name,
     ...Object.fromEntries(series.map(({ key, values }) => [key, values[at] ?? 0])),
   }))
-  const tooltip = <Tooltip {...still} wrapperStyle={{ fontSize }} />
+  const tooltip = <Tooltip {...still} wrapperStyle={font} />
   if (isRound) {
     const slices = labels.map((name, i) => ({
       name,
@@ -63,11 +67,13 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
           nameKey="name"
           outerRadius={fontSize > 14 ? '68%' : '80%'}
           innerRadius={kind === 'donut' ? '40%' : 0}
-          label={({ name, percent }: { name?: string; percent?: number }) =>
-            `${name} ${Math.round((percent ?? 0) * 100)}%`
-          }
+          label={({ name, percent = 0, x, y, textAnchor }: PieLabelRenderProps) => (
+            // Slices may be light, and their names are read on the slide.
+            <text {...{ x, y, textAnchor }} fill={color} dominantBaseline="central" style={font}>
+              {`${name} ${Math.round(percent * 100)}%`}
+            </text>
+          )}
           labelLine
-          style={{ fontSize }}
           rootTabIndex={-1}
         />
         {tooltip}
@@ -75,7 +81,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
     )
   }
   const Frame = kind === 'line' ? LineChart : kind === 'area' ? AreaChart : BarChart
-  const tick = { fontSize, fill: color }
+  const tick = { ...font, fill: color }
   // Measured on a slide that is shown smaller, it would be too narrow.
   const values = series.flatMap((set) => set.values)
   const digits = Math.max(1, ...values.map((value) => `${Math.ceil(Math.abs(value) * 1.2)}`.length))
@@ -93,7 +99,14 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
       <XAxis dataKey="name" tick={tick} height={fontSize * 2.2} tickMargin={fontSize / 3} />
       <YAxis tick={tick} width={axisWidth} />
       {isKnown && tooltip}
-      {isKnown && series.length > 1 && <Legend wrapperStyle={{ fontSize }} itemSorter={null} />}
+      {isKnown && series.length > 1 && (
+        <Legend
+          wrapperStyle={font}
+          iconSize={fontSize * 0.8}
+          itemSorter={null}
+          formatter={(name) => <span style={{ color, marginRight: fontSize }}>{name}</span>}
+        />
+      )}
       {series.map((set) => {
         const common = { ...still, dataKey: set.key, name: set.name }
         if (kind === 'line') {

@@ -1,9 +1,11 @@
+import { fontFamily } from '#core/fonts/fonts.ts'
 import { readNumber, readText } from '#lib/read.ts'
 import { colorOf } from '../model/plainStyle.ts'
 import { isLineShape, shapePath } from '../model/shapes.ts'
 import type { SlideElement } from '../model/slide.ts'
 import { dataVisuals } from './dataVisuals.tsx'
 import { boxFill, fillOf, patternTypes } from './fills.tsx'
+import { fontOf } from './textStyle.ts'
 import { WrittenText } from './WrittenText.tsx'
 import { useWriting } from './writing.ts'
 
@@ -81,6 +83,7 @@ function Label({ element, style }: { element: SlideElement; style: SlideElement[
         element={element}
         className="max-w-full"
         style={{
+          fontFamily: fontFamily(fontOf(style)),
           fontSize: readNumber(style.shapeTextSize, 18),
           fontWeight: readText(style.shapeTextWeight, 'normal'),
           color: colorOf(style.shapeTextColor, '#ffffff'),

@@ -43,13 +43,15 @@ function ReadText({ element: { content }, className, style }: TextProps) {
     )
   }
   const isNumbered = /^(numbered|ordered)$/.test(list)
+  const lines = text.split('\n')
+  const numberOf = (at: number) => lines.slice(0, at + 1).filter(Boolean).length
   return (
     <div dir="auto" {...look}>
-      {text.split('\n').map((line, i) => (
+      {lines.map((line, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: lines have an order and no names
         <span key={i} className="flex gap-[0.5em]">
           <span aria-hidden className="min-w-[0.6em] shrink-0">
-            {line ? (isNumbered ? `${i + 1}.` : '•') : ''}
+            {line ? (isNumbered ? `${numberOf(i)}.` : '•') : ''}
           </span>
           <span className="min-w-0 flex-1">{line || '\u200b'}</span>
         </span>

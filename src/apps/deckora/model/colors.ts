@@ -47,13 +47,19 @@ function mixed(color: string, towards: number, amount: number): string {
 export const lightenColor = (color: string, amount: number): string => mixed(color, 255, amount)
 export const darkenColor = (color: string, amount: number): string => mixed(color, 0, amount)
 
-/** Whether white letters are read better on it than dark ones. */
-export function isDark(color: string): boolean {
-  const channels = channelsOf(color)
-  if (!channels) return false
-  const [r, g, b] = channels.map((part) => {
+function brightnessOf(color: string): number | undefined {
+  const [r, g, b] = (channelsOf(color) ?? []).map((part) => {
     const share = part / 255
     return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
-  }) as [number, number, number]
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b < 0.4
+  })
+  return r === undefined ? undefined : 0.2126 * r + 0.7152 * g! + 0.0722 * b!
+}
+
+/** Whether white letters are read better on it than dark ones. */
+export const isDark = (color: string): boolean => (brightnessOf(color) ?? 1) < 0.4
+
+/** How well one colour stands out from another: from 1, not at all, to 21. Large letters and drawings need 3. */
+export function contrastOf(a: string, b: string): number {
+  const [one, other] = [brightnessOf(a) ?? 0, brightnessOf(b) ?? 0]
+  return (Math.max(one, other) + 0.05) / (Math.min(one, other) + 0.05)
 }

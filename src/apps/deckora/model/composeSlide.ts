@@ -1,5 +1,5 @@
-import { darkenColor, isDark, lightenColor } from './colors.ts'
-import { fittingSize } from './fitText.ts'
+import { contrastOf, darkenColor, isDark, lightenColor } from './colors.ts'
+import { countLines, fittingSize } from './fitText.ts'
 import { type NewElement, type SlidePlan, slideBox, type Values } from './slide.ts'
 import type { DeckTheme } from './theme.ts'
 
@@ -91,6 +91,8 @@ function dress({ theme, style }: Look) {
     ink,
     quietInk: isDark(cover) ? lightenColor(cover, 0.78) : quiet,
     radius: { professional: 12, creative: 32, minimal: 0, bold: 0 }[style],
+    /** Things side by side take turns. A light accent is for ornaments alone: nobody could read its figures. */
+    pair: [primary, contrastOf(accent, background) >= 3 ? accent : onDark ? text : secondary],
     series: [
       primary,
       accent,
@@ -183,7 +185,7 @@ function heading({ colors, text, shape }: Open, { style }: Look, words: SlideWor
       level: 'h2',
       vertical: 'middle',
     })
-    shape([margin, 214, inner, 2], colors.text, { opacity: 0.16 })
+    shape([margin, 206, inner, 3], colors.text, { opacity: 0.16 })
   } else {
     shape([margin, 82, 96, 8], colors.accent, { borderRadius: 4 })
     text('title', [margin, 104, inner, 96], title, {
@@ -194,7 +196,7 @@ function heading({ colors, text, shape }: Open, { style }: Look, words: SlideWor
       vertical: 'middle',
     })
   }
-  text('subtitle', [margin, 228, inner, 48], subtitle, { size: 32, color: colors.quiet })
+  text('subtitle', [margin, 228, inner, 52], subtitle, { size: 34, color: colors.quiet })
   return subtitle ? 320 : 270
 }
 
@@ -202,58 +204,40 @@ function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWord
   const { colors, text, shape } = open
   const { ink, quietInk } = colors
   const size = kind === 'title' ? 120 : 104
-  if (style === 'minimal') {
-    shape([margin, 300, 72, 6], colors.primary)
-    text('title', [margin, 340, 1500, 280], title, {
+  // The title ends where the subtitle begins, however many lines it has.
+  const write = (x: number, width: number, end: number, more: Partial<TextLook> = {}) =>
+    text('title', [x, end - 300, width, 300], title, {
       size,
       isBold: true,
       isHeading: true,
       level: 'h1',
-      vertical: 'middle',
+      vertical: 'bottom',
       color: ink,
+      ...more,
     })
-    text('subtitle', [margin, 650, 1300, 130], subtitle, { size: 40, color: quietInk })
+  if (style === 'minimal') {
+    write(margin, 1500, 550)
+    shape([margin, 596, 96, 6], colors.primary)
+    text('subtitle', [margin, 640, 1300, 130], subtitle, { size: 40, color: quietInk })
   } else if (style === 'creative') {
     shape([-220, 640, 720, 720], '#ffffff', { opacity: 0.08 }, 'circle')
-    shape([1420, -260, 780, 780], colors.accent, { opacity: 0.35 }, 'circle')
-    text('title', [260, 330, 1400, 280], title, {
-      size,
-      isBold: true,
-      isHeading: true,
-      level: 'h1',
-      align: 'center',
-      vertical: 'middle',
-      color: ink,
-    })
-    text('subtitle', [360, 650, 1200, 130], subtitle, {
+    shape([1550, -250, 560, 560], colors.accent, {}, 'circle')
+    write(260, 1400, 600, { align: 'center' })
+    text('subtitle', [360, 640, 1200, 130], subtitle, {
       size: 46,
       align: 'center',
       color: quietInk,
     })
   } else if (style === 'bold') {
     shape([1500, 0, 420, 1080], colors.accent)
-    text('title', [margin, 250, 1260, 400], title, {
-      size: size + 24,
-      isBold: true,
-      isHeading: true,
-      level: 'h1',
-      vertical: 'bottom',
-      color: ink,
-    })
-    text('subtitle', [margin, 690, 1200, 140], subtitle, { size: 36, color: quietInk })
+    write(margin, 1260, 640, { size: size + 24 })
+    text('subtitle', [margin, 690, 1200, 140], subtitle, { size: 40, color: quietInk })
   } else {
     shape([1290, -180, 980, 980], colors.primary, { opacity: 0.28 }, 'circle')
-    shape([1560, 520, 620, 620], colors.accent, { opacity: 0.22 }, 'circle')
-    shape([margin, 318, 120, 10], colors.accent, { borderRadius: 5 })
-    text('title', [margin, 360, 1240, 270], title, {
-      size,
-      isBold: true,
-      isHeading: true,
-      level: 'h1',
-      vertical: 'middle',
-      color: ink,
-    })
-    text('subtitle', [margin, 662, 1100, 130], subtitle, { size: 40, color: quietInk })
+    shape([1560, 520, 620, 620], '#ffffff', { opacity: 0.07 }, 'circle')
+    write(margin, 1240, 540)
+    shape([margin, 584, 120, 10], colors.accent, { borderRadius: 5 })
+    text('subtitle', [margin, 634, 1100, 130], subtitle, { size: 40, color: quietInk })
   }
 }
 
@@ -270,20 +254,33 @@ function card(
   color: string,
 ) {
   const { radius: borderRadius } = colors
+  // A dark colour would make its card a grey one.
+  const ground = color === colors.accent ? color : colors.primary
   if (style === 'minimal') {
     shape([x, y, width, 3], color)
   } else {
-    shape([x, y, width, height], color, { opacity: 0.1, borderRadius })
+    shape([x, y, width, height], ground, { opacity: 0.1, borderRadius })
     if (style === 'bold') shape([x, y, width, 12], color)
     if (style === 'professional') shape([x, y + 24, 6, height - 48], color, { borderRadius: 3 })
   }
 }
 
+/** How far the content of a card stands from its edge. */
+const insetOf = ({ style }: Look) => (style === 'minimal' ? 0 : 48)
+
+/** The most lines that any of these texts takes. */
+const mostLines = (
+  texts: readonly (string | undefined)[],
+  width: number,
+  size: number,
+  isBold = false,
+) => Math.max(0, ...texts.map((text) => (text?.trim() ? countLines(text, width, size, isBold) : 0)))
+
 type Arrange = (open: Open, look: Look, words: SlideWords) => void
 
-/** Content ends here, and what is lower than its room stands in the middle of it. */
+/** Content ends here, and what is lower than its room stands a little above the middle of it. */
 const bottom = 990
-const centred = (top: number, height: number) => top + Math.max(0, (bottom - top - height) / 2 - 10)
+const centred = (top: number, height: number) => top + Math.max(0, (bottom - top - height) * 0.42)
 
 const arrangements: Record<SlideKind, Arrange> = {
   title: cover,
@@ -297,27 +294,35 @@ const arrangements: Record<SlideKind, Arrange> = {
     )
     const place: Place = [margin, top + 10, inner, bottom - top - 10]
     // Few points are large, and fill their slide.
-    const size = lines.length > 5 ? 46 : 58
-    open.text('body', place, lines.join('\n'), { size, isList: true, lineHeight: 1.9 })
+    const size = lines.length > 5 ? 46 : 60
+    const lineHeight = lines.length > 4 ? 1.9 : 2.3
+    open.text('body', place, lines.join('\n'), { size, isList: true, lineHeight })
   },
 
   'two-column'(open, look, words) {
-    const top = heading(open, look, words) + 20
     const { items = [] } = words
+    const [size, lineHeight] = [42, 1.6]
+    const lines = mostLines(
+      items.map(({ text }) => text),
+      (inner - 100) / 2 - 40,
+      size,
+    )
+    const from = heading(open, look, words) + 20
+    const top = centred(from, 130 + (lines + 1) * size * lineHeight)
     columns(2, top, bottom - top, 100).forEach(([x, y, width, height], i) => {
       const { title, text } = items[i] ?? {}
       const { primary } = open.colors
-      open.text(`${i}.title`, [x, y, width, 64], title, {
-        size: 42,
+      open.text(`${i}.title`, [x, y, width, 70], title, {
+        size: 46,
         isBold: true,
         isHeading: true,
         color: primary,
         vertical: 'middle',
       })
-      open.shape([x, y + 84, width, 3], primary, { opacity: 0.25 })
-      open.text(`${i}.text`, [x, y + 120, width, height - 120], text, {
-        size: 38,
-        lineHeight: 1.6,
+      open.shape([x, y + 90, width, 4], primary, { opacity: 0.25 })
+      open.text(`${i}.text`, [x, y + 126, width, height - 126], text, {
+        size,
+        lineHeight,
         isList: text?.includes('\n'),
       })
     })
@@ -326,28 +331,31 @@ const arrangements: Record<SlideKind, Arrange> = {
   'three-stats'(open, look, words) {
     const top = heading(open, look, words)
     const items = (words.items ?? []).slice(0, 4)
-    const hasText = items.some(({ text }) => text)
-    const height = hasText ? 540 : 400
+    const inset = insetOf(look)
+    const wide = (columns(items.length, 0, 0)[0]?.[2] ?? inner) - 2 * inset
+    const titles = items.map(({ title }) => title)
+    const below = 250 + Math.min(2, mostLines(titles, wide, 40, true)) * 48 + 16
+    const texts = items.map(({ text }) => text)
+    const height = below + Math.min(4, mostLines(texts, wide, 34)) * 48 + 44
     columns(items.length, centred(top, height), height).forEach((place, i) => {
       const { value, title, text } = items[i]!
-      const [x, y, width] = place
-      const color = open.colors.series[i % 2]!
+      const [x, y] = place
+      const color = open.colors.pair[i % 2]!
       card(open, look, place, color)
-      const wide = width - 88
-      open.text(`${i}.value`, [x + 44, y + 60, wide, 160], value, {
+      open.text(`${i}.value`, [x + inset, y + 60, wide, 160], value, {
         size: 132,
         isBold: true,
         isHeading: true,
         color,
         vertical: 'middle',
       })
-      open.text(`${i}.title`, [x + 44, y + 250, wide, 100], title, {
+      open.text(`${i}.title`, [x + inset, y + 250, wide, below - 262], title, {
         size: 40,
         isBold: true,
         lineHeight: 1.2,
       })
-      open.text(`${i}.text`, [x + 44, y + 370, wide, 140], text, {
-        size: 32,
+      open.text(`${i}.text`, [x + inset, y + below, wide, height - below - 40], text, {
+        size: 34,
         color: open.colors.quiet,
       })
     })
@@ -362,17 +370,19 @@ const arrangements: Record<SlideKind, Arrange> = {
       { label: items[0]?.text || 'Add a picture' },
       {},
     )
-    if (look.style !== 'minimal') {
-      open.shape([margin, 300, 96, 8], open.colors.accent, { borderRadius: 4 })
-    }
-    open.text('title', [margin, 336, 720, 270], title, {
+    open.text('title', [margin, 230, 720, 300], title, {
       size: 80,
       isBold: true,
       isHeading: true,
       level: 'h2',
-      vertical: 'middle',
+      vertical: 'bottom',
     })
-    open.text('subtitle', [margin, 640, 700, 280], subtitle, { size: 38, color: open.colors.quiet })
+    const isPlain = look.style === 'minimal'
+    if (!isPlain) open.shape([margin, 574, 96, 8], open.colors.accent, { borderRadius: 4 })
+    open.text('subtitle', [margin, isPlain ? 570 : 620, 700, 280], subtitle, {
+      size: 40,
+      color: open.colors.quiet,
+    })
   },
 
   quote(open, look, words) {
@@ -382,7 +392,7 @@ const arrangements: Record<SlideKind, Arrange> = {
     open.add(
       'text',
       'decor',
-      isCentred ? [860, 130, 200, 190] : [margin + 30, 130, 200, 190],
+      isCentred ? [860, 190, 200, 190] : [margin + 30, 190, 200, 190],
       { text: '“', level: 'p' },
       {
         fontSize: 260,
@@ -393,8 +403,8 @@ const arrangements: Record<SlideKind, Arrange> = {
         lineHeight: 1,
       },
     )
-    open.text('title', [margin + 40, 330, inner - 80, 400], words.title, {
-      size: 72,
+    open.text('title', [margin + 40, 350, inner - 80, 340], words.title, {
+      size: 76,
       isHeading: true,
       level: 'h2',
       align,
@@ -402,8 +412,8 @@ const arrangements: Record<SlideKind, Arrange> = {
       lineHeight: 1.25,
       color: colors.ink,
     })
-    open.text('subtitle', [margin + 40, 780, inner - 80, 70], words.subtitle, {
-      size: 36,
+    open.text('subtitle', [margin + 40, 730, inner - 80, 70], words.subtitle, {
+      size: 38,
       align,
       color: colors.quietInk,
     })
@@ -412,23 +422,26 @@ const arrangements: Record<SlideKind, Arrange> = {
   comparison(open, look, words) {
     const top = heading(open, look, words) + 10
     const { items = [] } = words
-    const lines = Math.max(1, ...items.map(({ text = '' }) => text.split('\n').length))
-    const height = Math.min(bottom - top, 260 + lines * 96)
+    const [size, lineHeight, inset] = [42, 1.7, insetOf(look)]
+    const wide = (inner - 60) / 2 - 2 * inset
+    const texts = items.map(({ text }) => text)
+    const lines = Math.max(2, mostLines(texts, wide - 40, size)) + 0.5
+    const height = Math.min(bottom - top, 196 + lines * size * lineHeight)
     columns(2, centred(top, height), height, 60).forEach((place, i) => {
       const { title, text } = items[i] ?? {}
-      const [x, y, width] = place
+      const [x, y] = place
       const color = i ? open.colors.accent : open.colors.primary
       card(open, look, place, color)
-      open.text(`${i}.title`, [x + 56, y + 44, width - 112, 80], title, {
-        size: 48,
+      open.text(`${i}.title`, [x + inset, y + 44, wide, 80], title, {
+        size: 50,
         isBold: true,
         isHeading: true,
         color: i ? open.colors.text : color,
         vertical: 'middle',
       })
-      open.text(`${i}.text`, [x + 56, y + 156, width - 112, height - 196], text, {
-        size: 38,
-        lineHeight: 1.7,
+      open.text(`${i}.text`, [x + inset, y + 148, wide, height - 180], text, {
+        size,
+        lineHeight,
         isList: text?.includes('\n'),
       })
     })
@@ -437,25 +450,32 @@ const arrangements: Record<SlideKind, Arrange> = {
   timeline(open, look, words) {
     const top = heading(open, look, words)
     const items = (words.items ?? []).slice(0, 6)
-    const y = centred(top, 500) + 130
+    const wide = columns(items.length, 0, 0, 36)[0]?.[2] ?? inner
+    const titles = items.map(({ title }) => title)
+    const below = 64 + Math.min(2, mostLines(titles, wide, 42, true)) * 52 + 14
+    const texts = items.map(({ text }) => text)
+    const y = centred(top, 130 + below + mostLines(texts, wide, 34) * 48) + 130
     open.shape([margin, y - 3, inner, 6], open.colors.primary, { opacity: 0.3, borderRadius: 3 })
     columns(items.length, top, 600, 36).forEach(([x, , width], i) => {
       const { value, title, text } = items[i]!
-      const color = open.colors.series[i % 2]!
+      const color = open.colors.pair[i % 2]!
       open.shape([x, y - 22, 44, 44], color, {}, 'circle')
       open.text(`${i}.value`, [x, y - 130, width, 80], value, {
-        size: 42,
+        size: 48,
         isBold: true,
         isHeading: true,
-        color: i % 2 ? open.colors.text : color,
+        color,
         vertical: 'bottom',
       })
-      open.text(`${i}.title`, [x, y + 60, width, 110], title, {
-        size: 38,
+      open.text(`${i}.title`, [x, y + 60, width, below - 68], title, {
+        size: 42,
         isBold: true,
         lineHeight: 1.2,
       })
-      open.text(`${i}.text`, [x, y + 180, width, 220], text, { size: 32, color: open.colors.quiet })
+      open.text(`${i}.text`, [x, y + below, width, 240], text, {
+        size: 34,
+        color: open.colors.quiet,
+      })
     })
   },
 
@@ -465,31 +485,34 @@ const arrangements: Record<SlideKind, Arrange> = {
     const across = items.length > 4 ? 3 : items.length === 4 ? 2 : Math.max(1, items.length)
     const rows = Math.ceil(items.length / across)
     const isFlat = rows > 1
-    const high = isFlat ? (bottom - top - 40) / 2 : 500
-    const from = isFlat ? top : centred(top, high)
+    const inset = insetOf(look)
+    // Beside the icon in a low card, below it in a high one.
+    const [left, upper, size] = isFlat ? [inset + 116, 44, 76] : [inset, 196, 104]
+    const wide = columns(across, 0, 0)[0]![2] - left - inset
+    const texts = items.map(({ text }) => text)
+    const lines = Math.max(2, mostLines(texts, wide, 36))
+    const high = Math.min((bottom - top - 40) / rows, upper + 96 + lines * 51 + 40)
+    const from = centred(top, rows * high + (rows - 1) * 40)
     items.forEach(({ icon = 'lucide:star', title, text }, i) => {
       const [x, , width] = columns(across, top, high)[i % across]!
       const y = from + Math.floor(i / across) * (high + 40)
-      const color = open.colors.series[i % 2]!
+      const color = open.colors.pair[i % 2]!
       card(open, look, [x, y, width, high], color)
-      const size = isFlat ? 76 : 104
       open.add(
         'icon',
         `${i}.icon`,
-        [x + 48, y + 52, size, size],
+        [x + inset, y + 48, size, size],
         { iconName: icon, iconColor: color },
         { opacity: 1 },
       )
-      const [left, wide] = isFlat ? [x + 164, width - 204] : [x + 48, width - 96]
-      const below = isFlat ? y + 48 : y + 196
-      open.text(`${i}.title`, [left, below, wide, 76], title, {
-        size: 42,
+      open.text(`${i}.title`, [x + left, y + upper, wide, 76], title, {
+        size: 44,
         isBold: true,
         isHeading: true,
         vertical: 'middle',
       })
-      open.text(`${i}.text`, [left, below + 90, wide, y + high - below - 120], text, {
-        size: 34,
+      open.text(`${i}.text`, [x + left, y + upper + 88, wide, high - upper - 112], text, {
+        size: 36,
         color: open.colors.quiet,
       })
     })
@@ -513,7 +536,7 @@ const arrangements: Record<SlideKind, Arrange> = {
       'chart',
       place,
       { chartType: type, data },
-      { fontSize: 24, color: open.colors.quiet },
+      { fontSize: 26, color: open.colors.quiet, fontFamily: look.theme.fonts.body },
     )
     const some = items.slice(0, 3)
     const high = 220
@@ -542,13 +565,13 @@ const arrangements: Record<SlideKind, Arrange> = {
     open.add(
       'table',
       'table',
-      [margin, top, inner, height],
+      [margin, centred(top, height), inner, height],
       { rows, headerRow: true },
       {
         headerBg: open.colors.primary,
         borderColor: isDark(open.colors.background) ? '#475569' : '#e2e8f0',
         cellPadding: 20,
-        fontSize: rows.length > 7 ? 24 : 32,
+        fontSize: rows.length > 7 ? 26 : 34,
         fontFamily: look.theme.fonts.body,
         color: open.colors.text,
       },

@@ -7,7 +7,7 @@ import {
   makeTableElement as table,
   makeTextElement as text,
 } from './factories.ts'
-import type { NewElement, SlideElement } from './slide.ts'
+import type { NewElement, SlideElement, Values } from './slide.ts'
 import { buildThemeTokens, defaultTheme } from './theme.ts'
 
 export interface SlideLayout {
@@ -16,8 +16,13 @@ export interface SlideLayout {
   elements: readonly NewElement[]
 }
 
-const { primary, accent } = defaultTheme.colors
+const { primary, accent, text: ink } = defaultTheme.colors
 const quiet = buildThemeTokens(defaultTheme).$textLight!
+/** Figures and cells that a hall can read. */
+const large = (element: NewElement, style: Values): NewElement => ({
+  ...element,
+  style: { ...element.style, ...style },
+})
 const heading = (words: string) => text(140, 90, 1640, 90, words, 60, { level: 'h2', bold: true })
 const body = (x: number, y: number, width: number, height: number, words: string) =>
   text(x, y, width, height, words, 36, { color: quiet })
@@ -64,8 +69,10 @@ export const slideLayouts: readonly SlideLayout[] = [
     name: 'Picture and text',
     elements: [
       placeholder(960, 0, 960, 1080, 'Add a picture'),
-      text(140, 330, 720, 140, 'Slide title', 56, { level: 'h2', bold: true }),
-      body(140, 500, 720, 400, 'What the picture shows'),
+      large(text(140, 250, 720, 240, 'Slide title', 72, { level: 'h2', bold: true }), {
+        verticalAlign: 'bottom',
+      }),
+      body(140, 520, 720, 400, 'What the picture shows'),
     ],
   },
   {
@@ -73,7 +80,10 @@ export const slideLayouts: readonly SlideLayout[] = [
     name: 'Chart',
     elements: [
       heading('What the figures say'),
-      chart(140, 240, 1080, 720, 'bar', ['Q1', 'Q2', 'Q3', 'Q4'], [24, 38, 45, 62], primary),
+      large(
+        chart(140, 240, 1080, 720, 'bar', ['Q1', 'Q2', 'Q3', 'Q4'], [24, 38, 45, 62], primary),
+        { fontSize: 26, color: quiet },
+      ),
       text(1300, 260, 480, 60, 'The point', 42, { bold: true }),
       body(1300, 340, 480, 500, 'Say in one sentence what people should see.'),
     ],
@@ -83,18 +93,21 @@ export const slideLayouts: readonly SlideLayout[] = [
     name: 'Table',
     elements: [
       heading('Slide title'),
-      table(
-        140,
-        250,
-        1640,
-        440,
-        [
-          ['What', 'Today', 'Next year'],
-          ['First', '–', '–'],
-          ['Second', '–', '–'],
-          ['Third', '–', '–'],
-        ],
-        primary,
+      large(
+        table(
+          140,
+          250,
+          1640,
+          500,
+          [
+            ['What', 'Today', 'Next year'],
+            ['First', '–', '–'],
+            ['Second', '–', '–'],
+            ['Third', '–', '–'],
+          ],
+          primary,
+        ),
+        { fontSize: 34, cellPadding: 20, color: ink },
       ),
     ],
   },
@@ -106,9 +119,9 @@ export const slideLayouts: readonly SlideLayout[] = [
       ...['lucide:rocket', 'lucide:shield', 'lucide:users'].flatMap((name, i) => {
         const x = 140 + i * 560
         return [
-          icon(x, 300, 88, name, i === 1 ? accent : primary),
-          text(x, 420, 500, 60, ['First', 'Second', 'Third'][i]!, 40, { bold: true }),
-          body(x, 490, 500, 360, 'What makes it matter'),
+          icon(x, 360, 104, name, primary),
+          text(x, 500, 500, 60, ['First', 'Second', 'Third'][i]!, 42, { bold: true }),
+          body(x, 574, 500, 340, 'What makes it matter'),
         ]
       }),
     ],
@@ -130,11 +143,14 @@ export const slideLayouts: readonly SlideLayout[] = [
     id: 'quote',
     name: 'Quote',
     elements: [
-      text(240, 340, 1440, 300, '“What somebody said that is worth repeating.”', 60, {
-        level: 'h2',
-        align: 'center',
-      }),
-      text(240, 690, 1440, 50, 'Name, company', 28, { align: 'center', color: quiet }),
+      large(
+        text(240, 240, 1440, 340, '“What somebody said that is worth repeating.”', 68, {
+          level: 'h2',
+          align: 'center',
+        }),
+        { verticalAlign: 'bottom' },
+      ),
+      text(240, 630, 1440, 60, 'Name, company', 36, { align: 'center', color: quiet }),
     ],
   },
   {
@@ -142,7 +158,10 @@ export const slideLayouts: readonly SlideLayout[] = [
     name: 'Code',
     elements: [
       heading('Slide title'),
-      code(140, 240, 1640, 720, "const greeting = 'Hello'\nconsole.log(greeting)", 'javascript'),
+      large(
+        code(140, 240, 1640, 700, "const greeting = 'Hello'\nconsole.log(greeting)", 'javascript'),
+        { fontSize: 34, borderRadius: 16 },
+      ),
     ],
   },
 ]

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { resolveEmbed } from '../elements/embeds.ts'
 import { builtInTemplates } from '../templates/builtInTemplates.ts'
-import { hslToHex } from './colors.ts'
+import { contrastOf, hslToHex } from './colors.ts'
 import { composeSlide } from './composeSlide.ts'
 import { refitted } from './fitText.ts'
 import { buildFreeformPath, strokeElement } from './freehand.ts'
@@ -11,7 +11,7 @@ import { plainStyle } from './plainStyle.ts'
 import { redesigned, redesignStyles } from './redesign.ts'
 import { textsOf, withReplaced } from './replaceText.ts'
 import { adjustmentHandlesFor } from './shapes.ts'
-import { placed, type SlideElement } from './slide.ts'
+import { placed, type SlideBackground, type SlideElement } from './slide.ts'
 import {
   defaultSmartArtItems,
   layOutSmartArt,
@@ -183,8 +183,32 @@ it('gives slides a new theme where they had the old one', () => {
   })
   expect(elements[1]!.style).toEqual({ color: '#123456', fontFamily: 'Lora' })
   expect(background?.value).toBe('#0F172A')
+  // What names neither font nor ground has the usual ones, and is read in the new theme, too.
+  const title: SlideElement = { ...text({}, 'h1'), style: {} }
+  const plain: { elements: SlideElement[]; background: SlideBackground | null } = {
+    elements: [title],
+    background: null,
+  }
+  const bare = rethemed(plain, defaultTheme, theme)
+  expect(bare.elements[0]!.style.fontFamily).toBe('Space Grotesk')
+  expect(bare.background?.value).toBe('#0F172A')
   expect(completeTheme({ colors: { primary: '#000000' } }).fonts).toEqual(defaultTheme.fonts)
   expect(sanitizeFontName(' Inter;}')).toBe('Inter')
+})
+
+it('has no template with words that are hard to read', () => {
+  // The plain one has quiet small print.
+  const templates = builtInTemplates.filter(({ name }) => name !== 'Minimal')
+  const hard = templates.flatMap(({ name, slides }) =>
+    slides.flatMap(({ elements, background }) => {
+      const ground = background!.value.match(/#[\da-f]{6}/i)![0]
+      return elements
+        .filter(({ type, content }) => type === 'text' && !String(content.slot).endsWith('.decor'))
+        .filter(({ style }) => contrastOf(String(style.color), ground) < 3)
+        .map(({ content }) => `${name}: ${content.text}`)
+    }),
+  )
+  expect(hard).toEqual([])
 })
 
 it('arranges a slide anew without touching a word or a figure', () => {

@@ -1,4 +1,5 @@
 import { isObject, readList, readText } from '#lib/read.ts'
+import { refitted } from './fitText.ts'
 import type { SlideElement } from './slide.ts'
 
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
@@ -40,7 +41,12 @@ export function withReplaced(
   if (after === before) return element
   // Marks around the old words would show these.
   const { html: _, ...others } = content
-  return { ...element, content: { ...others, [key]: after } }
+  const fit = refitted(element, after)
+  return {
+    ...element,
+    content: { ...others, [key]: after, ...(fit && { fullSize: fit.fullSize }) },
+    ...(fit && { style: { ...element.style, fontSize: fit.fontSize } }),
+  }
 }
 
 /** The texts of an element, for whoever looks for one. */

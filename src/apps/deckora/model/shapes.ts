@@ -180,7 +180,7 @@ const shapes: readonly ShapeKind[] = [
     'Flow',
     'cylinder',
     'Database',
-    'M 0 14 C 0 -5 100 -5 100 14 L 100 86 C 100 105 0 105 0 86 Z M 0 14 C 0 33 100 33 100 14',
+    'M 0 14 C 0 -5 100 -5 100 14 L 100 86 C 100 105 0 105 0 86 Z M 0 17 C 0 36 100 36 100 17 L 100 14 C 100 33 0 33 0 14 Z',
   ),
   kind('Flow', 'delay', 'Delay', 'M 0 0 L 60 0 C 113 0 113 100 60 100 L 0 100 Z'),
   kind(

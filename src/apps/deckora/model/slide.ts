@@ -1,4 +1,4 @@
-import type { Box } from '#lib/shapes/box.ts'
+import { type Box, placedIn } from '#lib/shapes/box.ts'
 
 export type Values = Record<string, unknown>
 
@@ -39,6 +39,7 @@ export interface SlidePlan {
   elements: readonly NewElement[]
   background?: SlideBackground | null
   notes?: string
+  transition?: string
 }
 
 export const slideWidth = 1920
@@ -50,17 +51,8 @@ export const childrenOf = ({ content }: Pick<SlideElement, 'content'>): readonly
 
 /** Where something in a group, which may be turned, stands on the slide. */
 export function standingIn(group: SlideElement, child: SlideElement): SlideElement {
-  const angle = ((group.rotation || 0) * Math.PI) / 180
-  const dx = child.x + child.width / 2 - group.width / 2
-  const dy = child.y + child.height / 2 - group.height / 2
-  const x = group.x + group.width / 2 + dx * Math.cos(angle) - dy * Math.sin(angle)
-  const y = group.y + group.height / 2 + dx * Math.sin(angle) + dy * Math.cos(angle)
-  return {
-    ...child,
-    x: Math.round(x - child.width / 2),
-    y: Math.round(y - child.height / 2),
-    rotation: ((child.rotation || 0) + (group.rotation || 0)) % 360,
-  }
+  const { x, y, rotation } = placedIn(group, child)
+  return { ...child, x: Math.round(x), y: Math.round(y), rotation }
 }
 
 /** Everything on a slide by its id, and what stands in its groups as it is seen. */

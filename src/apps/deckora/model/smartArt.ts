@@ -1,6 +1,6 @@
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import type { NewElement, SlideElement, Values } from './slide.ts'
-import { buildThemeTokens, type DeckTheme, withTexts } from './theme.ts'
+import { buildThemeTokens, type DeckTheme, defaultTheme, withTexts } from './theme.ts'
 
 export const smartArtKinds = [
   'list',
@@ -83,7 +83,12 @@ export const artText = (
   color = '#ffffff',
   fontWeight = 'bold',
 ): NewElement =>
-  piece('text', place, { text, level: 'p' }, { fontSize, fontWeight, textAlign: 'center', color })
+  piece(
+    'text',
+    place,
+    { text, level: 'p' },
+    { fontSize, fontWeight, textAlign: 'center', verticalAlign: 'middle', color },
+  )
 
 type Layout = (items: readonly SmartArtItem[]) => Diagram
 
@@ -207,9 +212,13 @@ export function resolveThemeTokens(
   theme: DeckTheme,
 ): NewElement[] {
   const tokens = buildThemeTokens(theme)
+  const { body } = theme.fonts
   return elements.map((element) => ({
     ...element,
-    style: withTexts(element.style, (text) => tokens[text] ?? text) as Values,
+    style: {
+      ...(element.type === 'text' && body !== defaultTheme.fonts.body && { fontFamily: body }),
+      ...(withTexts(element.style, (text) => tokens[text] ?? text) as Values),
+    },
   }))
 }
 

@@ -38,7 +38,8 @@ const see = (element: NewElement, opacity: number): NewElement => ({
   ...element,
   style: { ...element.style, opacity },
 })
-const tones = ['$primary', '$primaryDark', '$accent', '$mutedDark'] as const
+/** On each of them white letters can be read. */
+const tones = ['$primary', '$primaryDark', '$mutedDark', '$secondary'] as const
 
 export const smartArtTemplates: readonly SmartArtTemplate[] = [
   ofKind('list-boxes', 'Boxes', 'Lists', 'list'),
@@ -71,12 +72,12 @@ export const smartArtTemplates: readonly SmartArtTemplate[] = [
     see(shape([95, 95, 370, 370], '$primary', undefined, 'circle'), 0.55),
     shape([185, 185, 190, 190], '$primary', undefined, 'circle'),
     text([195, 255, 170, 50], 'Core', 28),
-    text([180, 120, 200, 40], 'Near', 22),
+    text([180, 120, 200, 40], 'Near', 22, '$text'),
     text([180, 30, 200, 40], 'Around', 22, '$text'),
   ]),
   ofKind('hierarchy-tree', 'Organisation', 'Hierarchies', 'hierarchy'),
   drawn('pyramid-levels', 'Pyramid', 'Hierarchies', 720, 520, [
-    shape([260, 0, 200, 150], '$accent', undefined, 'triangle'),
+    shape([260, 0, 200, 150], '$mutedDark', undefined, 'triangle'),
     shape([170, 165, 380, 165], '$primary', undefined, 'trapezoid'),
     shape([60, 345, 600, 175], '$primaryDark', undefined, 'trapezoid'),
     text([300, 84, 120, 40], 'Why', 24),
@@ -87,7 +88,7 @@ export const smartArtTemplates: readonly SmartArtTemplate[] = [
   drawn('swot', 'SWOT', 'Relations', 900, 560, [
     ...['Strengths', 'Weaknesses', 'Opportunities', 'Threats'].flatMap((label, i) => {
       const [x, y] = [460 * (i % 2), 290 * Math.floor(i / 2)]
-      const color = ['$success', '$warning', '$primary', '$danger'][i]!
+      const color = ['#047857', '#B45309', '$primary', '#B91C1C'][i]!
       return [
         see(shape([x, y, 440, 270], color, 14), 0.16),
         shape([x, y, 440, 64], color, 14),
@@ -97,11 +98,11 @@ export const smartArtTemplates: readonly SmartArtTemplate[] = [
     }),
   ]),
   drawn('venn', 'Overlap', 'Relations', 760, 460, [
-    see(shape([0, 0, 460, 460], '$primary', undefined, 'circle'), 0.6),
-    see(shape([300, 0, 460, 460], '$accent', undefined, 'circle'), 0.6),
-    text([50, 205, 230, 50], 'What we do', 24),
-    text([480, 205, 230, 50], 'What they need', 24),
-    text([310, 205, 140, 50], 'Us', 26),
+    see(shape([0, 0, 460, 460], '$primary', undefined, 'circle'), 0.35),
+    see(shape([300, 0, 460, 460], '$accent', undefined, 'circle'), 0.35),
+    text([50, 205, 230, 50], 'What we do', 24, '$text'),
+    text([480, 205, 230, 50], 'What they need', 24, '$text'),
+    text([310, 205, 140, 50], 'Us', 26, '$text'),
   ]),
 ]
 

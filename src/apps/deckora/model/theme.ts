@@ -99,6 +99,7 @@ export function withTexts(value: unknown, change: (text: string, key: string) =>
 /** What people read; a colour's digits in it are theirs. */
 const words = new Set(['text', 'html', 'label', 'labels', 'code', 'rows', 'url', 'src', 'alt'])
 const hex = /#[\da-f]{6}\b/gi
+const written = new Set(['text', 'shape', 'table', 'chart'])
 
 interface Themed {
   elements: readonly SlideElement[]
@@ -126,18 +127,25 @@ export function rethemed<S extends Themed>(slide: S, before: DeckTheme, after: D
     const { content, style } = element
     const { children, ...own } = content
     const isHeading = own.level === 'h1' || own.level === 'h2'
+    // What names no font is written in the usual one.
+    const font = written.has(element.type) && { fontFamily: defaultTheme.fonts.body }
     return {
       ...element,
       content: {
         ...(withTexts(own, (text, key) => (words.has(key) ? text : recolored(text))) as Values),
         ...(Array.isArray(children) && { children: children.map(change) }),
       },
-      style: withTexts(style, (text, key) =>
+      style: withTexts({ ...font, ...style }, (text, key) =>
         key === 'fontFamily' ? fontOf(text, isHeading) : recolored(text),
       ) as Values,
     }
   }
-  const { background } = slide
+  // A slide without a ground of its own is white, and follows a theme that was.
+  const isBare = !slide.background && /^#f{6}$/i.test(before.colors.background)
+  const background: SlideBackground | null =
+    isBare && !/^#f{6}$/i.test(after.colors.background)
+      ? { type: 'solid', value: before.colors.background }
+      : slide.background
   return {
     ...slide,
     elements: slide.elements.map(change),

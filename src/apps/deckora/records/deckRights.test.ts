@@ -175,9 +175,19 @@ it('shows by link what stands on the slides: no notes, no names, and no files fr
     content: { children: [image('p', own), image('q', 'scrivana/payslips/ben.png')] },
   }
   const who = { ...place, id: 'w', type: 'image', content: { src: 'https://evil.example/who.png' } }
+  const aside = { ...text('x', 'Put aside'), x: 1920 }
+  // Turned by a quarter, the group's right side lies above the slide.
+  const turned = {
+    ...place,
+    ...{ id: 't', type: 'group', width: 800, rotation: -90 },
+    content: {
+      children: [text('y', 'Seen'), { ...text('z', 'Put above'), x: 700 }],
+      dataSource: { type: 'list', items: [{ label: 'Not drawn' }] },
+    },
+  }
   await ann.client
     .from('deckora_slides')
-    .update({ elements: [text('a', 'Hello'), group, who] } as never)
+    .update({ elements: [text('a', 'Hello'), group, who, aside, turned] } as never)
     .eq('presentation_id', deck)
   const shares = (person: TestUser) => person.client.from('deckora_shares')
   const share = { presentation_id: deck } as never
@@ -189,8 +199,10 @@ it('shows by link what stands on the slides: no notes, no names, and no files fr
   const { status, text: shown } = await openLink({ token: link.token })
   expect(status).toBe(200)
   expect(shown).toContain('Hello')
+  expect(shown).toContain('Seen')
   expect(shown).toContain(`${own}?`)
-  for (const secret of ['Only for me', 'payslip', 'evil.example', ann.id, ben.id]) {
+  const notes = ['Only for me', 'Put aside', 'Put above', 'Not drawn']
+  for (const secret of [...notes, 'payslip', 'evil.example', ann.id, ben.id]) {
     expect(shown).not.toContain(secret)
   }
   await shares(ben).update({ expires_at: '2020-01-01T00:00:00Z' }).eq('id', link.id).throwOnError()

@@ -72,11 +72,12 @@ export function useDecks() {
       const own = slidesFor
         ? await slidesFor(deck.id, workspaceId)
         : await Promise.all(slides.map((slide) => withOwnPictures(slide, deck.id, workspaceId)))
-      const added = own.map(({ elements, background, notes }, position) =>
+      const added = own.map(({ elements, background, notes, transition }, position) =>
         newSlide(deck.id, position, {
           elements: placed(elements),
           background: background ?? null,
           notes: notes ?? '',
+          transition: transition ?? 'none',
         }),
       )
       await leaveOut(() => changeKeptList(keptSlides, userId, deck.id, { added })).stored

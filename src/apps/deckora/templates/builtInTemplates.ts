@@ -97,11 +97,27 @@ const template = (
   },
 })
 
+/** Plain texts in the fonts of the plain theme, and nothing besides. */
+const words = (
+  size: number,
+  [x, y, width, height]: readonly [number, number, number, number],
+  text: string,
+  more: { level?: 'h1' | 'h2'; color?: string },
+) => {
+  const element = makeTextElement(x, y, width, height, text, size, {
+    ...more,
+    bold: more.level !== undefined,
+  })
+  const fontFamily = plain.fonts[more.level ? 'heading' : 'body']
+  return { ...element, style: { ...element.style, fontFamily } }
+}
+const ground = { type: 'solid', value: plain.colors.background } as const
 const topic = (heading: string, body: string): SlidePlan => ({
   elements: [
-    makeTextElement(160, 100, 1600, 100, heading, 68, { level: 'h2', bold: true }),
-    makeTextElement(160, 260, 1600, 680, body, 40, { color: '#475569' }),
+    words(48, [160, 100, 1600, 80], heading, { level: 'h2' }),
+    words(22, [160, 240, 1600, 700], body, { color: '#475569' }),
   ],
+  background: ground,
 })
 
 /** Whole small decks to begin with. */
@@ -322,17 +338,17 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
     slides: [
       {
         elements: [
-          makeTextElement(160, 380, 1600, 150, 'Title', 112, { level: 'h1', bold: true }),
-          makeTextElement(160, 550, 1600, 70, 'Subtitle', 40, { color: '#64748B' }),
+          words(80, [160, 400, 1600, 100], 'Title', { level: 'h1' }),
+          words(24, [160, 530, 1200, 50], 'Subtitle', { color: '#94A3B8' }),
         ],
+        background: ground,
       },
       topic('First topic', 'What there is to say about it'),
       topic('Second topic', 'What there is to say about it'),
       topic('Summary', 'What people should remember'),
       {
-        elements: [
-          makeTextElement(160, 440, 1600, 150, 'Thank you', 112, { level: 'h1', bold: true }),
-        ],
+        elements: [words(64, [160, 440, 1600, 80], 'Thank you', { level: 'h1' })],
+        background: ground,
       },
     ],
   },

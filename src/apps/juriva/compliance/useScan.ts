@@ -17,7 +17,7 @@ export function useScan(workspaceId: string) {
 
   async function scan(documentId: string, requirements: readonly Requirement[]) {
     const signal = beginWork()
-    const check = (asked: readonly Requirement[]) =>
+    const check = (asked: readonly Requirement[], readFor?: string[]) =>
       callFunction(
         'juriva-ai',
         {
@@ -29,6 +29,7 @@ export function useScan(workspaceId: string) {
             category,
             severity,
           })),
+          ...(readFor && { readFor }),
         },
         signal,
       )
@@ -36,9 +37,14 @@ export function useScan(workspaceId: string) {
       for (const [n, { asks }] of complianceSteps.entries()) {
         setScan({ step: n })
         const asked = asks ? requirements.filter(asks) : []
-        // The first step begins the report anew, and the last one shows it.
-        if (n === 0 || asked.length > 0) await check(asked)
-        if (n === complianceSteps.length - 1) await refreshTables(['juriva_findings'])
+        // The first step opens the document, and the last one closes the report.
+        if (n === complianceSteps.length - 1) {
+          await check(
+            [],
+            requirements.map(({ requirement }) => requirement),
+          )
+          await refreshTables(['juriva_findings'])
+        } else if (n === 0 || asked.length > 0) await check(asked)
       }
       setScan({})
     } catch (cause) {

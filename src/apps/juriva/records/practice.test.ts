@@ -145,6 +145,29 @@ it('finds a former client under another spelling, and keeps who decided about it
   expect(kept.data).toEqual([{ waived_by: ben.id }])
 })
 
+it('follows a conflict when the name of the other party is corrected', async () => {
+  const old = await openMatter('Mill', [{ name: 'Harbour Mills', role: 'client' }])
+  await doWork()
+  vi.setSystemTime(start + 120_000)
+  const parties = [{ name: 'Harbour Mills', role: 'opposing' }]
+  const { id } = await openMatter('Dock', parties)
+  await doWork()
+  const open = async () => {
+    const found = ann.client.from('juriva_conflicts').select('id, entity_b').eq('matter_id', id)
+    return (await found.throwOnError()).data
+  }
+  const [first] = await open()
+  const rename = async (name: string) => {
+    await ben.client.from('juriva_parties').update({ name }).eq('matter_id', old.id).throwOnError()
+    await doWork()
+  }
+  await rename('Harbor Mills')
+  expect(await open()).toEqual([{ id: first!.id, entity_b: 'Harbor Mills' }])
+  await rename('Weber Bakery')
+  expect(await open()).toEqual([])
+  vi.setSystemTime(start)
+})
+
 it('reminds by the clock at the court, and calls nothing late that is due today', async () => {
   const matter = await openMatter('Hearing', [{ name: 'Cy Tan', role: 'client' }])
   const event = {

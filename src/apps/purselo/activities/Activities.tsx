@@ -13,8 +13,8 @@ import { useDealFlowState } from '../records/dealFlow.ts'
 import { ActivityTimeline } from './ActivityTimeline.tsx'
 import { activityTypeLabel, loggedTypes } from './activityTypes.ts'
 import { FollowUpItem } from './FollowUpItem.tsx'
-import { type FollowUpGroup, groupFollowUps } from './followUps.ts'
-import { useZone } from './useZone.ts'
+import type { FollowUpGroup } from './followUps.ts'
+import { useFollowUps } from './useFollowUps.ts'
 
 const headings: Record<FollowUpGroup, string> = {
   overdue: 'Overdue',
@@ -88,9 +88,7 @@ export default function Activities() {
 }
 
 function FollowUps() {
-  const { activities, today } = useDealFlowState()
-  const zone = useZone()
-  const groups = useMemo(() => groupFollowUps(activities, today, zone), [activities, today, zone])
+  const groups = useFollowUps()
   const filled = Object.entries(groups).filter(([, own]) => own.length > 0)
   if (filled.length === 0) {
     return (

@@ -1,16 +1,17 @@
 import { CalendarClock, History } from 'lucide-react'
 import { useState } from 'react'
-import { useColleagues } from '#core/talk/useColleagues.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { useNotation, writeFigure } from '#core/ui/notation.ts'
-import { dayOf } from '#lib/day.ts'
+import { dayIn } from '#lib/zone.ts'
 import { useDesk } from '../frame/desk.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundActivity } from '../records/records.ts'
 import { activityStyle, activityTypeLabel, isNoted } from './activityTypes.ts'
 import { LinkedChip } from './LinkedChip.tsx'
+import { useZone } from './useZone.ts'
 
 const atOnce = 50
 
@@ -19,11 +20,9 @@ export function ActivityTimeline({ activities }: { activities: readonly FundActi
   const [shown, setShown] = useState(atOnce)
   const { date } = useNotation()
   const { activityRowOf } = useDealFlowState()
-  const colleagues = useColleagues()
-  const authorOf = (id: string) => {
-    const author = activityRowOf(id)?.created_by
-    return colleagues.find(({ userId }) => userId === author)?.name
-  }
+  const rows = activities.slice(0, shown)
+  const authorOf = (id: string) => activityRowOf(id)?.created_by
+  const personOf = usePeople(rows.map(({ id }) => authorOf(id)))
   if (activities.length === 0) {
     return (
       <EmptyHint
@@ -33,7 +32,6 @@ export function ActivityTimeline({ activities }: { activities: readonly FundActi
       />
     )
   }
-  const rows = activities.slice(0, shown)
   return (
     <div className="flex flex-col items-start gap-2">
       <ol className="flex w-full flex-col">
@@ -45,7 +43,10 @@ export function ActivityTimeline({ activities }: { activities: readonly FundActi
               {isFirst && (
                 <h3 className="pt-3 pb-1 font-medium text-muted-foreground text-xs">{day}</h3>
               )}
-              <ActivityTimelineItem activity={activity} author={authorOf(activity.id)} />
+              <ActivityTimelineItem
+                activity={activity}
+                author={authorOf(activity.id) && personOf(authorOf(activity.id)).name}
+              />
             </li>
           )
         })}
@@ -62,12 +63,13 @@ export function ActivityTimeline({ activities }: { activities: readonly FundActi
 interface ActivityTimelineItemProps {
   activity: FundActivity
   /** Who logged it. */
-  author: string | undefined
+  author: string | null | undefined
 }
 
 function ActivityTimelineItem({ activity, author }: ActivityTimelineItemProps) {
   const { dealOf, personOf, handleDealClick, canEdit, opened, activityRowOf } = useDealFlowState()
   const { time, shortDay } = useNotation()
+  const zone = useZone()
   const { ask } = useDesk()
   const { type, title, description, scheduledAt, followUpAt, isCompleted } = activity
   const { icon: Icon, className } = activityStyle(type)
@@ -115,7 +117,7 @@ function ActivityTimelineItem({ activity, author }: ActivityTimelineItemProps) {
           {followUpAt && (
             <span className={cn('inline-flex items-center gap-1', isLate && 'text-destructive')}>
               <CalendarClock aria-hidden className="size-3" />
-              Follow-up {shortDay(dayOf(new Date(followUpAt)))}
+              Follow-up {shortDay(dayIn(zone, followUpAt))}
             </span>
           )}
         </p>

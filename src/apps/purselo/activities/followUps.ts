@@ -4,8 +4,16 @@ import type { FundActivity } from '../records/records.ts'
 
 export type FollowUpGroup = 'overdue' | 'today' | 'upcoming' | 'completed'
 
-/** All follow-ups by their urgency: the longest overdue first, of those that are done the latest. What is due today isn't overdue, whatever its hour. */
-export function groupFollowUps(activities: readonly FundActivity[], today: Day, zone: string) {
+/**
+ * All follow-ups by their urgency: the longest overdue first, of those that are done the latest. What is due today isn't
+ * overdue, whatever its hour. Nobody comes back to a deal that was deleted.
+ */
+export function groupFollowUps(
+  activities: readonly FundActivity[],
+  today: Day,
+  zone: string,
+  dealOf: (id: string | undefined) => unknown,
+) {
   const [start, end] = [startOfDayIn(zone, today), startOfDayIn(zone, addDays(today, 1))]
   const groups: Record<FollowUpGroup, FundActivity[]> = {
     overdue: [],
@@ -15,7 +23,9 @@ export function groupFollowUps(activities: readonly FundActivity[], today: Day, 
   }
   const due = activities
     .flatMap((activity) =>
-      activity.followUpAt ? [{ activity, at: Date.parse(activity.followUpAt) }] : [],
+      activity.followUpAt && (!activity.dealId || dealOf(activity.dealId))
+        ? [{ activity, at: Date.parse(activity.followUpAt) }]
+        : [],
     )
     .sort((a, b) => a.at - b.at)
   for (const { activity, at } of due) {

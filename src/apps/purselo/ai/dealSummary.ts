@@ -32,6 +32,12 @@ export const toDealAiSummary = ({
   daysInStage,
 })
 
+/** The name as well: a stage of the fund's own has an id that says nothing. */
+export const describeDeal = (deal: FundDeal, stages: readonly FundStage[]) => ({
+  ...toDealAiSummary(deal),
+  stageName: stages.find(({ id }) => id === deal.stageId)?.name,
+})
+
 const most = 15
 
 /** The sums of a pipeline, and the deals that stand out in it: thousands would be cut in the middle of the list. */
@@ -61,7 +67,7 @@ export function pipelineSummary(deals: readonly FundDeal[], stages: readonly Fun
       }),
     },
     deals: [...standingOut].map((deal) => {
-      const { memo, ...summary } = toDealAiSummary(deal)
+      const { memo, ...summary } = describeDeal(deal, stages)
       return { ...summary, memo: memo?.slice(0, 500) }
     }),
   }

@@ -2,16 +2,16 @@ import { useAiCall } from '#core/ai/useAiCall.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundDeal } from '../records/records.ts'
-import { pipelineSummary, toDealAiSummary } from './dealSummary.ts'
+import { describeDeal, pipelineSummary } from './dealSummary.ts'
 
 /** Scores a deal and keeps the score with it. */
 export function useDealScore(deal: FundDeal) {
-  const { workspaceId = '', changeDeal } = useDealFlowState()
+  const { workspaceId = '', stages, changeDeal } = useDealFlowState()
   return useAiCall(
     (_: undefined, signal) =>
       callFunction(
         'purselo-ai',
-        { action: 'score', workspaceId, deal: toDealAiSummary(deal) },
+        { action: 'score', workspaceId, deal: describeDeal(deal, stages) },
         signal,
       ),
     ({ score, breakdown, reasoning }) =>
@@ -21,12 +21,12 @@ export function useDealScore(deal: FundDeal) {
 
 /** Drafts a memo, which is kept beside the deal's own. */
 export function useDealMemo(deal: FundDeal) {
-  const { workspaceId = '', changeDeal } = useDealFlowState()
+  const { workspaceId = '', stages, changeDeal } = useDealFlowState()
   return useAiCall(
     (_: undefined, signal) =>
       callFunction(
         'purselo-ai',
-        { action: 'memo', workspaceId, deal: toDealAiSummary(deal) },
+        { action: 'memo', workspaceId, deal: describeDeal(deal, stages) },
         signal,
       ),
     ({ text }) => changeDeal(deal.id, { drafted_memo: text }),

@@ -19,9 +19,9 @@ export function ConversionFunnelPanel({ deals, stages }: ConversionFunnelPanelPr
         Cumulative deal flow through pipeline stages
       </p>
       <ol className="flex flex-col">
-        {rows.map(({ name, color, count, value, width, conversion }, i) => (
+        {rows.map(({ id, name, color, count, value, width, conversion }, i) => (
           <li
-            key={name}
+            key={id}
             className="grid grid-cols-[minmax(3rem,7rem)_1fr_2.5rem] items-center gap-x-3"
           >
             {i > 0 && <span aria-hidden className="col-start-2 mx-auto h-1.5 w-px bg-border" />}

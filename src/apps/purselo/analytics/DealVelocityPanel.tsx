@@ -28,6 +28,7 @@ export function DealVelocityPanel({ deals, today, zone }: DealVelocityPanelProps
       description="Deals sourced, screened, and closed per month"
       className="h-[360px]"
       kind="line"
+      hasPoints
       data={points as never}
       xKey="label"
       series={series}

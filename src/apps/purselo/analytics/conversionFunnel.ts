@@ -2,6 +2,7 @@ import { exactSum } from '#lib/number.ts'
 import type { FundDeal, FundStage } from '../records/records.ts'
 
 export interface FunnelRow {
+  id: string
   name: string
   color: string
   /** Open deals in the stage. */
@@ -31,7 +32,7 @@ export function conversionFunnel(
       const cumulative = running
       running -= own.length
       const value = exactSum(own.map(({ checkSize }) => checkSize))
-      return { name, color, count: own.length, value, cumulative }
+      return { id, name, color, count: own.length, value, cumulative }
     })
   const scale = Math.max(1, ...rows.map(({ cumulative }) => cumulative))
   return rows.map((row, i) => {

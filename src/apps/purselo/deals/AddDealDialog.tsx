@@ -6,8 +6,11 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { CompanyChoice } from '../parts/CompanyChoice.tsx'
 import { MillionsInput } from '../parts/money.tsx'
+import { refuseTwin } from '../parts/refuseTwin.ts'
 import { optionsOf, roundTypes, sectors } from '../records/choices.ts'
+import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundCompany, FundDeal, FundStage } from '../records/records.ts'
+import { isSameDeal } from '../records/sameRecord.ts'
 import { type DealForm, newDeal } from './newDeal.ts'
 
 interface AddDealDialogProps {
@@ -31,6 +34,7 @@ export function AddDealDialog({
   onAdd,
   onClose,
 }: AddDealDialogProps) {
+  const { deals, handleDealClick } = useDealFlowState()
   const [form, setForm] = useState<DealForm>({
     title: '',
     companyId,
@@ -41,8 +45,15 @@ export function AddDealDialog({
   const set = (change: Partial<DealForm>) => setForm((before) => ({ ...before, ...change }))
   const add = async () => {
     const { roundType, sector, leadInvestor } = form
+    const deal = newDeal(form, { companies, stages, defaultStageId })
+    const twin = deals.find((one) => one.outcome === 'active' && isSameDeal(one, deal))
+    const show = () => {
+      onClose()
+      if (twin) handleDealClick(twin.id)
+    }
+    if (form.companyId) await refuseTwin(twin?.title, show)
     kept = { roundType, sector, leadInvestor }
-    onAdd(newDeal(form, { companies, stages, defaultStageId }))
+    onAdd(deal)
   }
   return (
     <FormDialog title="Add New Deal" submitLabel="Add Deal" onSubmit={add} onClose={onClose}>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { CommitteeTag, StageTag } from '../parts/marks.tsx'
 import { Millions } from '../parts/money.tsx'
 import type { FundDeal } from '../records/records.ts'
@@ -12,7 +13,7 @@ const rows: [string, (deal: FundDeal) => ReactNode][] = [
   [
     'Our part',
     ({ checkSize, valuation }) =>
-      valuation ? `${((checkSize / valuation) * 100).toFixed(1)}%` : '-',
+      valuation ? `${writeFigure((checkSize / valuation) * 100, 1)}%` : '-',
   ],
   ['Stage', ({ stageId }) => <StageTag stageId={stageId} />],
   ['Probability', ({ probability }) => `${probability}%`],

@@ -1,7 +1,8 @@
 import { Ban, CalendarPlus, PartyPopper, Undo2 } from 'lucide-react'
+import { useState } from 'react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
-import { useColleagues } from '#core/talk/useColleagues.ts'
+import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -29,6 +30,8 @@ export function DealPanel({ deal }: { deal: FundDeal }) {
   const { ask } = useDesk()
   const { id, title, companyId, companyName, outcome } = deal
   const own = activities.filter(({ dealId }) => dealId === id)
+  // Goes on while people look at another tab.
+  const draft = useDealMemo(deal)
   const isOpen = outcome === 'active'
   return (
     <RecordPane
@@ -104,7 +107,7 @@ export function DealPanel({ deal }: { deal: FundDeal }) {
           <DealFacts deal={deal} />
         </TabPanel>
         <TabPanel value="memo">
-          <DealMemo deal={deal} />
+          <DealMemo deal={deal} draft={draft} />
         </TabPanel>
         <TabPanel value="activities">
           <ActivityTimeline activities={own} />
@@ -143,9 +146,9 @@ function OutcomeNotice({ deal }: { deal: FundDeal }) {
 function CommitteeDecision({ deal: { id, icStatus } }: { deal: FundDeal }) {
   const { canEdit, changeDeal, dealRowOf } = useDealFlowState()
   const { date } = useNotation()
-  const colleagues = useColleagues()
   const { ic_decided_by: by, ic_decided_at: at } = dealRowOf(id) ?? {}
-  const name = colleagues.find(({ userId }) => userId === by)?.name
+  // Also of a partner who has left since.
+  const { name } = usePeople([by])(by)
   return (
     <Field
       label="Committee"
@@ -208,9 +211,16 @@ function DealFacts({ deal }: { deal: FundDeal }) {
   )
 }
 
-function DealMemo({ deal }: { deal: FundDeal }) {
+interface DealMemoProps {
+  deal: FundDeal
+  draft: ReturnType<typeof useDealMemo>
+}
+
+function DealMemo({ deal, draft }: DealMemoProps) {
   const { canEdit, changeDeal, dealRowOf } = useDealFlowState()
-  const draft = useDealMemo(deal)
+  const drafted = dealRowOf(deal.id)?.drafted_memo
+  // Closed, it is still there for colleagues and for later.
+  const [closed, setClosed] = useState<string | null>()
   const memo = useDraft(deal.memo ?? '', (text, seen) =>
     changeDeal(deal.id, { memo: text || null }, seen === undefined ? undefined : { memo: seen }),
   )
@@ -219,18 +229,25 @@ function DealMemo({ deal }: { deal: FundDeal }) {
       <Field label="Our memo" className="w-full">
         <Textarea {...memo} readOnly={!canEdit} rows={8} placeholder="Why, or why not?" />
       </Field>
-      {canEdit && (
-        <AiButton size="sm" variant="outline" call={draft} onClick={() => draft.run(undefined)}>
-          Draft a memo
-        </AiButton>
-      )}
+      <div className="flex flex-wrap gap-2 empty:hidden">
+        {canEdit && (
+          <AiButton size="sm" variant="outline" call={draft} onClick={() => draft.run(undefined)}>
+            {drafted ? 'Draft it anew' : 'Draft a memo'}
+          </AiButton>
+        )}
+        {drafted && closed === drafted && (
+          <Button size="sm" variant="outline" onClick={() => setClosed(undefined)}>
+            Show the draft
+          </Button>
+        )}
+      </div>
       <AiNotice call={draft} />
       <div className="w-full">
         <InvestmentMemoPanel
-          memo={dealRowOf(deal.id)?.drafted_memo}
+          memo={closed === drafted ? undefined : drafted}
           isLoading={draft.isRunning}
           companyName={deal.companyName}
-          onClose={() => changeDeal(deal.id, { drafted_memo: null })}
+          onClose={() => setClosed(drafted)}
         />
       </div>
     </div>

@@ -13,7 +13,7 @@ const inPercent = (value: string) =>
 
 /** What is known of a deal, apart from what its panel changes at a press. */
 export function EditDealDialog({ id, onClose }: { id: string; onClose: () => void }) {
-  const { dealRowOf, companyOf, changeDeal } = useDealFlowState()
+  const { dealRowOf, companyOf, stageOf, changeDeal } = useDealFlowState()
   const deal = dealRowOf(id)
   if (!deal) return null
   const register: Register<DealRow> = {
@@ -25,7 +25,18 @@ export function EditDealDialog({ id, onClose }: { id: string; onClose: () => voi
       () => undefined,
       (changedId, changed, seen) => {
         const company = companyOf(changed.company_id as string | undefined)
-        changeDeal(changedId, { ...changed, ...(company && { company_name: company.name }) }, seen)
+        const usual = stageOf(deal.stage_id)?.defaultProbability
+        changeDeal(
+          changedId,
+          {
+            ...changed,
+            ...('company_id' in changed && { company_name: company?.name ?? 'Unknown' }),
+            ...('probability' in changed && {
+              probability_judged: changed.probability !== usual,
+            }),
+          },
+          seen,
+        )
       },
     ),
     fields: [

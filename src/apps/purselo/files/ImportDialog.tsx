@@ -1,6 +1,8 @@
-import { useCallback } from 'react'
+import { useState } from 'react'
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
+import { Field } from '#core/ui/Field.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { counted, writeFigure } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
 import type { TableField } from '#lib/tables/fields.ts'
@@ -20,15 +22,21 @@ interface ImportDialogProps {
 /** Brings in a spreadsheet. What can't be read, and what is here already, is named before anything is stored. */
 export function ImportDialog({ kind, onClose }: ImportDialogProps) {
   const { deals, companies, people, stages, addImported } = useDealFlowState()
-  const planOf = useCallback(
-    (records: readonly { values: object }[]) =>
-      buildImportRecords(
-        kind,
-        records.map(({ values }) => values as never),
-        { deals, companies, people, stages },
-      ),
-    [kind, deals, companies, people, stages],
-  )
+  const [worth, setWorth] = useState<Readonly<Record<string, string>>>({})
+  const planOf = (records: readonly { values: object }[]) =>
+    buildImportRecords(
+      kind,
+      records.map(({ values }) => values as never),
+      {
+        deals,
+        companies,
+        people,
+        stages,
+        rates: Object.fromEntries(
+          Object.entries(worth).map(([code, dollars]) => [code, Number(dollars)]),
+        ),
+      },
+    )
   return (
     <TableImportDialog
       title={`Import ${kind}`}
@@ -46,6 +54,20 @@ export function ImportDialog({ kind, onClose }: ImportDialogProps) {
                 `; ${counted(plan.known, 'row')} left out, as they are here already`}
               .
             </p>
+            {plan.currencies.size > 0 && (
+              <div className="flex flex-wrap gap-3">
+                {[...plan.currencies].map((code) => (
+                  <Field key={code} label={`One ${code} in dollars`} className="w-44">
+                    <NumericInput
+                      step="any"
+                      prefix="$"
+                      value={worth[code] ?? ''}
+                      onChange={(dollars) => setWorth((now) => ({ ...now, [code]: dollars }))}
+                    />
+                  </Field>
+                ))}
+              </div>
+            )}
             {plan.replaced.size > 0 && (
               <Notice tone="warning" title="Some words are in none of the fund’s lists">
                 {[...plan.replaced]
@@ -60,6 +82,10 @@ export function ImportDialog({ kind, onClose }: ImportDialogProps) {
       }}
       onImport={async (records) => {
         const plan = planOf(records)
+        const unknown = [...plan.currencies].find((code) => !(Number(worth[code]) > 0))
+        if (unknown) {
+          throw new Error(`The fund counts in dollars. Say what one ${unknown} is worth in them.`)
+        }
         await addImported(plan)
         toast.success(`Imported ${plan[kind].length} ${kind}`, {
           description: 'Data has been added to your workspace.',

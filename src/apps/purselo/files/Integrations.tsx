@@ -33,7 +33,7 @@ export default function Integrations() {
     <>
       <p className="text-muted-foreground">
         Bring in the spreadsheet that the fund has kept so far, as CSV or Excel, and take your deals
-        out again at any time.
+        out again at any time. Amounts are in dollars unless the file names another currency.
       </p>
       <div className="grid @2xl/view:grid-cols-2 @5xl/view:grid-cols-3 gap-4">
         {kinds.map(({ kind, label, icon: Icon, hint }) => (

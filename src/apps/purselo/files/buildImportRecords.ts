@@ -1,7 +1,9 @@
-import { normalizeEntityName, stripLegalSuffix } from '#lib/compare/names.ts'
+import { roundTo } from '#lib/number.ts'
+import { currencyOfSign } from '#lib/tables/amountCurrency.ts'
 import { nameKey } from '#lib/text.ts'
 import { roundTypes, sectors } from '../records/choices.ts'
 import type { FundCompany, FundContact, FundDeal, FundStage } from '../records/records.ts'
+import { companyKey, dealKey, isSamePerson } from '../records/sameRecord.ts'
 import type { ImportKind } from './importFields.ts'
 
 /** What was read of a row; numbers are null where the cell is empty. */
@@ -12,6 +14,8 @@ interface Known {
   companies: readonly FundCompany[]
   people: readonly FundContact[]
   stages: readonly FundStage[]
+  /** What one unit of other currencies is worth in dollars. */
+  rates?: Readonly<Record<string, number>>
 }
 
 export interface ImportPlan {
@@ -22,9 +26,10 @@ export interface ImportPlan {
   known: number
   /** Rounds and sectors that no list has, and what they become. */
   replaced: Map<string, string>
+  /** Other currencies than dollars in which the file has amounts. */
+  currencies: Set<string>
 }
 
-const companyKey = (name: string) => stripLegalSuffix(normalizeEntityName(name)) || nameKey(name)
 const text = (value: string | number | null | undefined) => String(value ?? '').trim()
 const given = (value: string | number | null | undefined) => text(value) || undefined
 const figure = (value: string | number | null | undefined) =>
@@ -37,7 +42,7 @@ const figure = (value: string | number | null | undefined) =>
 export function buildImportRecords(
   kind: ImportKind,
   rows: readonly Values[],
-  { deals, companies, people, stages }: Known,
+  { deals, companies, people, stages, rates = {} }: Known,
   now = new Date(),
 ): ImportPlan {
   const createdAt = now.toISOString()
@@ -47,6 +52,7 @@ export function buildImportRecords(
     people: [],
     known: 0,
     replaced: new Map(),
+    currencies: new Set(),
   }
   const byName = new Map<string, { id: string; name: string }>(
     companies.map((one) => [companyKey(one.name), one]),
@@ -67,17 +73,17 @@ export function buildImportRecords(
   const companyNamed = (name: string, sector?: string) =>
     name ? (byName.get(companyKey(name)) ?? addCompany(name, sector ? { sector } : {})) : undefined
 
-  const seen = new Set(
-    kind === 'deals'
-      ? deals.map((one) => `${nameKey(one.title)}\n${companyKey(one.companyName)}`)
-      : people.flatMap((one) => personKeys(one.name, one.companyName, one.email)),
+  const knownDeals = new Map(
+    [...Map.groupBy(deals, dealKey)].map(([key, own]) => [key, own.map((one) => one.roundType)]),
   )
-  /** Whether one with these keys was there before; from now on there is. */
-  const isKnown = (keys: readonly string[]) => {
-    const found = keys.some((key) => seen.has(key))
-    if (found) plan.known += 1
-    for (const key of keys) seen.add(key)
-    return found
+  const knownPeople = Map.groupBy(people, ({ name }) => nameKey(name))
+  /** An amount in dollars, whatever the file has it in. */
+  const dollars = (amount: string | number | null | undefined, currency: string) => {
+    const value = figure(amount)
+    const code = currencyOfSign(currency, 'USD') ?? 'USD'
+    if (!value || code === 'USD') return value
+    plan.currencies.add(code)
+    return roundTo(value * (rates[code] ?? 0), 2)
   }
 
   for (const values of rows) {
@@ -94,15 +100,19 @@ export function buildImportRecords(
         stage: given(values.stage) ?? 'Seed',
         headcount: figure(values.headcount) || undefined,
         founded: figure(values.founded) || undefined,
-        fundingTotal: figure(values.fundingTotal),
+        fundingTotal: dollars(values.fundingTotal, text(values.currency)),
         hq: given(values.hq),
         description: given(values.description),
       })
     } else if (kind === 'people') {
       const email = given(values.email)
-      if (isKnown(personKeys(name, companyName, email))) continue
+      const namesakes = knownPeople.get(nameKey(name)) ?? []
+      if (namesakes.some((one) => isSamePerson(one, { email, companyName }))) {
+        plan.known += 1
+        continue
+      }
       const company = companyNamed(companyName)
-      plan.people.push({
+      const person = {
         id: crypto.randomUUID(),
         name,
         email,
@@ -115,10 +125,20 @@ export function buildImportRecords(
         warmth: 'warm',
         notes: given(values.notes),
         tags: [],
-      })
+      }
+      plan.people.push(person)
+      knownPeople.set(nameKey(name), [...namesakes, person])
     } else {
       const title = text(values.title)
-      if (isKnown([`${nameKey(title)}\n${companyKey(companyName || 'Unknown')}`])) continue
+      const roundType = listed(text(values.roundType), roundTypes, 'Seed')
+      const key = dealKey({ title, companyName: companyName || 'Unknown' })
+      const rounds = knownDeals.get(key) ?? []
+      // A row that names no round means the deal that is there.
+      if (values.roundType ? rounds.includes(roundType) : rounds.length > 0) {
+        plan.known += 1
+        continue
+      }
+      knownDeals.set(key, [...rounds, roundType])
       const sector = listed(text(values.sector), sectors, 'Other')
       const company = companyNamed(companyName, sector)
       plan.deals.push({
@@ -126,9 +146,9 @@ export function buildImportRecords(
         title,
         companyId: company?.id ?? '',
         companyName: company?.name ?? 'Unknown',
-        roundType: listed(text(values.roundType), roundTypes, 'Seed'),
-        checkSize: figure(values.checkSize) ?? 0,
-        valuation: figure(values.valuation) || undefined,
+        roundType,
+        checkSize: dollars(values.checkSize, text(values.currency)) ?? 0,
+        valuation: dollars(values.valuation, text(values.currency)) || undefined,
         leadInvestor: false,
         stageId: stages[0]?.id ?? 'sourced',
         probability: 10,
@@ -145,8 +165,3 @@ export function buildImportRecords(
   }
   return plan
 }
-
-const personKeys = (name: string, companyName = '', email = '') => [
-  `${nameKey(name)}\n${companyKey(companyName)}`,
-  ...(email ? [nameKey(email)] : []),
-]

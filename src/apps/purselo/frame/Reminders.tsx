@@ -1,22 +1,16 @@
 import { AlarmClock } from 'lucide-react'
-import { useMemo } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Popover } from '#core/ui/Popover.tsx'
 import { FollowUpItem } from '../activities/FollowUpItem.tsx'
-import { groupFollowUps } from '../activities/followUps.ts'
-import { useZone } from '../activities/useZone.ts'
+import { useFollowUps } from '../activities/useFollowUps.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 
 const most = 20
 
 /** What should have been done, and what is due today, from any view. */
 export function Reminders() {
-  const { activities, today, setActiveView } = useDealFlowState()
-  const zone = useZone()
-  const { overdue, today: dueToday } = useMemo(
-    () => groupFollowUps(activities, today, zone),
-    [activities, today, zone],
-  )
+  const { setActiveView } = useDealFlowState()
+  const { overdue, today: dueToday } = useFollowUps()
   const count = overdue.length + dueToday.length
   return (
     <Popover

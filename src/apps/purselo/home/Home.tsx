@@ -9,8 +9,7 @@ import { exactSum } from '#lib/number.ts'
 import { shortAge } from '#lib/relativeTime.ts'
 import { activityEmoji } from '../activities/activityTypes.ts'
 import { FollowUpItem } from '../activities/FollowUpItem.tsx'
-import { groupFollowUps } from '../activities/followUps.ts'
-import { useZone } from '../activities/useZone.ts'
+import { useFollowUps } from '../activities/useFollowUps.ts'
 import { useDesk } from '../frame/desk.ts'
 import { StageTag } from '../parts/marks.tsx'
 import { useMillions } from '../parts/money.tsx'
@@ -21,12 +20,11 @@ import { useDealFlowState } from '../records/dealFlow.ts'
 /** What a partner sees in the morning: what is due, what waits, and what colleagues did. */
 export default function Home() {
   const state = useDealFlowState()
-  const { deals, companies, activities, holdings, today, canEdit, setActiveView } = state
+  const { deals, companies, activities, holdings, canEdit, setActiveView } = state
   const { ask } = useDesk()
   const { millions, whole } = useMillions()
   const { figure } = useNotation()
-  const zone = useZone()
-  const due = useMemo(() => groupFollowUps(activities, today, zone), [activities, today, zone])
+  const due = useFollowUps()
   const open = useMemo(() => deals.filter(({ outcome }) => outcome === 'active'), [deals])
   const waiting = useMemo(
     () =>
@@ -54,7 +52,7 @@ export default function Home() {
     )
   }
   const planned = exactSum(open.map(({ checkSize }) => checkSize))
-  const { invested, worth } = portfolioSums(holdings)
+  const { worth, multiple } = portfolioSums(holdings)
   const dueNow = [
     ...due.overdue.map((activity) => ({ activity, group: 'overdue' as const })),
     ...due.today.map((activity) => ({ activity, group: 'today' as const })),
@@ -73,7 +71,11 @@ export default function Home() {
           label="Portfolio"
           value={millions(worth)}
           exact={whole(worth)}
-          detail={`${millions(invested)} invested`}
+          detail={
+            multiple === undefined
+              ? 'Nothing invested yet'
+              : `${figure(multiple, 1)}x of what was paid`
+          }
         />
       </FigureRow>
       <div className="grid @4xl/view:grid-cols-2 items-start gap-4">

@@ -17,7 +17,7 @@ const addressOf = (text: string | undefined) =>
 
 /** A company beside the view, with its deals, its people and what happened there. */
 export function CompanyPanel({ company }: { company: FundCompany }) {
-  const { deals, people, activities, open, removeCompany } = useDealFlowState()
+  const { deals, people, activities, dealOf, personOf, open, removeCompany } = useDealFlowState()
   const { ask } = useDesk()
   const { figure } = useNotation()
   const { id, name } = company
@@ -26,7 +26,10 @@ export function CompanyPanel({ company }: { company: FundCompany }) {
   const ids = new Set([...ownDeals, ...ownPeople].map((one) => one.id))
   const happened = activities.filter(
     ({ companyId, dealId = '', personId = '' }) =>
-      companyId === id || ids.has(dealId) || ids.has(personId),
+      ids.has(dealId) ||
+      ids.has(personId) ||
+      // A deal or a person may belong to another company by now.
+      (companyId === id && !dealOf(dealId) && !personOf(personId)),
   )
   const link = (text: string | undefined, label = text) => {
     const address = addressOf(text)

@@ -2,10 +2,13 @@ import { UserRound } from 'lucide-react'
 import { keptRecords } from '#core/registers/keptRecords.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { defineRegister } from '#core/registers/register.ts'
+import { nameKey } from '#lib/text.ts'
 import { CompanyChoice } from '../parts/CompanyChoice.tsx'
+import { refuseTwin } from '../parts/refuseTwin.ts'
 import { labelled, optionsOf, personRoles, warmths } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import { newPersonRow, type PersonRow, personRows } from '../records/rows.ts'
+import { isSamePerson } from '../records/sameRecord.ts'
 
 const people = defineRegister<PersonRow>({
   id: 'purselo-person',
@@ -65,20 +68,33 @@ interface PersonDialogProps {
 }
 
 export function PersonDialog({ id, onClose }: PersonDialogProps) {
-  const { workspaceId = '', personRowOf, companyOf } = useDealFlowState()
+  const { workspaceId = '', people: known, personRowOf, companyOf, open } = useDealFlowState()
   const { records } = people
   /** The name of the company shows before the database has looked it up. */
   const named = <Values extends { company_id?: string | null }>(values: Values) =>
     'company_id' in values
       ? { ...values, company_name: companyOf(values.company_id ?? undefined)?.name ?? null }
       : values
+  const add = async (values: PersonRow) => {
+    const row = named(values)
+    const met = { email: row.email ?? undefined, companyName: row.company_name ?? undefined }
+    const twin = known.find(
+      (one) => nameKey(one.name) === nameKey(row.name) && isSamePerson(one, met),
+    )
+    const show = () => {
+      onClose()
+      if (twin) open({ kind: 'person', id: twin.id })
+    }
+    await refuseTwin(twin?.name, show)
+    return records.add(row as never)
+  }
   return (
     <RegisterDialog
       register={{
         ...people,
         records: {
           ...records,
-          add: (values: object) => records.add(named(values) as never),
+          add: add as never,
           merge: (values: object, seen: never) => records.merge!(named(values) as never, seen),
         },
       }}

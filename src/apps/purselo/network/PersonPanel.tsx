@@ -90,7 +90,7 @@ export function PersonPanel({ person }: { person: FundContact }) {
       </section>
       {isGraph && (
         <Suspense>
-          <RelationshipGraphView around={companyId} onClose={() => setGraph(false)} />
+          <RelationshipGraphView around={id} onClose={() => setGraph(false)} />
         </Suspense>
       )}
     </RecordPane>

@@ -54,9 +54,11 @@ export default function RelationshipGraphView({
     return { ...graph, nodes: layoutRelationshipGraph(graph.nodes, graph.edges), isWhole }
   }, [centre, companies, people, deals])
   const places = new Map(nodes.map((node) => [node.id, node]))
+  // Until somebody points at another one, it is about the chosen one.
+  const focus = hovered ?? (places.has(centre) ? centre : undefined)
   const lit = new Set(
     edges.flatMap(({ source, target }) =>
-      source === hovered || target === hovered ? [source, target] : [],
+      source === focus || target === focus ? [source, target] : [],
     ),
   )
   const show = ({ type, id }: GraphNode) => {
@@ -104,15 +106,14 @@ export default function RelationshipGraphView({
                 y2={b.y}
                 className={cn(
                   'stroke-border',
-                  (source === hovered || target === hovered) && 'stroke-primary',
+                  (source === focus || target === focus) && 'stroke-primary',
                 )}
               />
             )
           })}
           {nodes.map((node) => {
             const { id, x, y, radius, color, label, meta, type } = node
-            const isNamed =
-              nodes.length <= 60 || type === 'company' || id === hovered || lit.has(id)
+            const isNamed = nodes.length <= 60 || type === 'company' || id === focus || lit.has(id)
             return (
               // biome-ignore lint/a11y/useSemanticElements: a drawing has no buttons.
               <g
@@ -121,7 +122,7 @@ export default function RelationshipGraphView({
                 tabIndex={0}
                 aria-label={[label, meta].filter(Boolean).join(', ')}
                 className="cursor-pointer outline-none focus-visible:[&>circle]:stroke-ring"
-                opacity={hovered && id !== hovered && !lit.has(id) ? 0.25 : 1}
+                opacity={focus && id !== focus && !lit.has(id) ? 0.25 : 1}
                 onPointerEnter={() => setHovered(id)}
                 onPointerLeave={() => setHovered(undefined)}
                 onClick={() => show(node)}
@@ -148,7 +149,7 @@ export default function RelationshipGraphView({
                     className="pointer-events-none fill-foreground"
                   >
                     {label.length > 24 ? `${label.slice(0, 22)}…` : label}
-                    {id === hovered && meta ? ` · ${meta}` : ''}
+                    {id === focus && meta ? ` · ${meta}` : ''}
                   </text>
                 )}
               </g>

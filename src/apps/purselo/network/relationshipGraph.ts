@@ -143,9 +143,9 @@ export function networkAround(chosen: string | undefined, { companies, people, d
   const peopleAt = Map.groupBy(people, ({ companyId }) => companyId)
   const dealsOf = Map.groupBy(open, ({ companyId }) => companyId)
   const byId = new Map(companies.map((company) => [company.id, company]))
-  const own =
-    chosen &&
-    (byId.has(chosen) ? chosen : [...people, ...open].find(({ id }) => id === chosen)?.companyId)
+  const person = people.find(({ id }) => id === chosen)
+  const place = person?.companyId ?? open.find(({ id }) => id === chosen)?.companyId ?? chosen
+  const own = place && byId.has(place) ? place : undefined
   const order = new Set([
     ...(own ? [own] : []),
     ...open.map(({ companyId }) => companyId),
@@ -156,15 +156,16 @@ export function networkAround(chosen: string | undefined, { companies, people, d
     people: [] as FundContact[],
     deals: [] as FundDeal[],
   }
-  const single = own ? undefined : people.find(({ id }) => id === chosen)
-  if (single) around.people.push(single)
+  // However many work there.
+  if (person) around.people.push(person)
   let room = most - around.people.length
   for (const id of order) {
     const company = byId.get(id)
     if (!company) continue
     if (room < 1) break
     around.companies.push(company)
-    const [there, theirs] = [peopleAt.get(id) ?? [], dealsOf.get(id) ?? []]
+    const there = (peopleAt.get(id) ?? []).filter((one) => one !== person)
+    const theirs = dealsOf.get(id) ?? []
     around.deals.push(...theirs.slice(0, room - 1))
     around.people.push(...there.slice(0, Math.max(0, room - 1 - theirs.length)))
     room = most - around.companies.length - around.people.length - around.deals.length

@@ -13,9 +13,9 @@ import { holdingStatuses } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { ReportEntry } from '../records/entries.ts'
 import type { PortfolioHolding } from '../records/records.ts'
-import { holdings } from './holdings.tsx'
+import { holdings, writeMultiple } from './holdings.tsx'
 import { metrics, reportsOf } from './reports.ts'
-import { worthOf } from './worth.ts'
+import { irrOf, multipleOf, worthOf } from './worth.ts'
 
 /** A holding beside the view: what it is worth, and what the company reports. */
 export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
@@ -27,13 +27,13 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
     open,
     dealOf,
     companyOf,
+    today,
   } = useDealFlowState()
   const { day, figure } = useNotation()
   const [edited, setEdited] = useState<ReportEntry | 'holding' | 'report'>()
   const { id, companyName, companyId, status } = holding
   const row = holdingRowOf(id)
   const deal = dealOf(row?.deal_id ?? undefined)
-  const register = useMemo(() => reportsOf(id), [id])
   const own = useMemo(
     () =>
       reports
@@ -41,8 +41,17 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
         .toSorted((a, b) => (a.period < b.period ? -1 : 1)),
     [reports, id],
   )
+  const register = useMemo(
+    () =>
+      reportsOf(
+        id,
+        own.filter((one) => one !== edited),
+      ),
+    [id, own, edited],
+  )
   const look = holdingStatuses[status]
   const worth = worthOf(holding)
+  const irr = irrOf(holding, today)
   const close = () => setEdited(undefined)
   const remove = async () => {
     const agreed = await confirm({
@@ -77,11 +86,12 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
           ],
           ['Invested', <Millions key="invested" amount={holding.investedAmount} />],
           [
-            'Worth today',
+            status === 'exited' ? 'Returned' : 'Worth today',
             worth === undefined ? 'Not valued yet' : <Millions key="worth" amount={worth} />,
           ],
           ['Ownership', holding.ownershipPct ? `${figure(holding.ownershipPct)}%` : undefined],
-          ['IRR', holding.irr === undefined ? undefined : `${figure(holding.irr)}%`],
+          ['Multiple', writeMultiple(multipleOf(holding))],
+          ['IRR', irr === undefined ? undefined : `${figure(irr)}%`],
           ['Invested on', holding.investedAt && day(holding.investedAt)],
           ['Board seat', holding.boardSeat ? 'Yes' : 'No'],
         ]}

@@ -12,7 +12,10 @@ export default function Portfolio() {
   const { workspaceId, canEdit, open, holdings } = useDealFlowState()
   const { millions, whole } = useMillions()
   const { figure } = useNotation()
-  const { invested, worth, multiple, atCost } = useMemo(() => portfolioSums(holdings), [holdings])
+  const { invested, worth, returned, multiple, atCost } = useMemo(
+    () => portfolioSums(holdings),
+    [holdings],
+  )
   const watched = holdings.filter(({ status }) => status === 'watch' || status === 'at_risk').length
   return (
     <>
@@ -33,7 +36,7 @@ export default function Portfolio() {
           <Figure
             label="Multiple"
             value={multiple === undefined ? '—' : `${figure(multiple, 1)}x`}
-            detail="Of what was paid"
+            detail={returned > 0 ? `With ${millions(returned)} from exits` : 'Of what was paid'}
           />
           <Figure label="To watch" value={figure(watched)} detail="On watch or at risk" />
         </FigureRow>

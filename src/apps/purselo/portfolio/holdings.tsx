@@ -1,12 +1,18 @@
 import { BriefcaseBusiness } from 'lucide-react'
 import { keptRecords } from '#core/registers/keptRecords.ts'
 import { defineRegister } from '#core/registers/register.ts'
+import { writeFigure } from '#core/ui/notation.ts'
+import { localToday } from '#lib/day.ts'
 import { CompanyChoice } from '../parts/CompanyChoice.tsx'
 import { SectorTag } from '../parts/marks.tsx'
 import { Millions, MillionsInput } from '../parts/money.tsx'
 import { holdingStatuses, labelled, optionsOf, roundTypes, sectors } from '../records/choices.ts'
 import { type HoldingRow, holdingOf, holdingRows, newHoldingRow } from '../records/rows.ts'
-import { worthOf } from './worth.ts'
+import { irrOf, multipleOf } from './worth.ts'
+
+/** "2.5x", or nothing while nobody knows. */
+export const writeMultiple = (multiple: number | undefined) =>
+  multiple === undefined ? '' : `${writeFigure(multiple, 1)}x`
 
 export const holdings = defineRegister<HoldingRow>({
   id: 'purselo-holding',
@@ -74,15 +80,17 @@ export const holdings = defineRegister<HoldingRow>({
       kind: 'decimal',
       help: 'What it is worth, in times of what was paid. Worked out from the valuation without it.',
       width: 100,
-      cell: (row) => {
-        const holding = holdingOf(row)
-        const worth = worthOf(holding)
-        return worth === undefined || !holding.investedAmount
-          ? ''
-          : `${(worth / holding.investedAmount).toFixed(1)}x`
-      },
+      cell: (row) => writeMultiple(multipleOf(holdingOf(row))),
     },
-    { key: 'irr', label: 'IRR (%)', kind: 'decimal', allowNegative: true, list: 'more' },
+    {
+      key: 'irr',
+      label: 'IRR (%)',
+      kind: 'decimal',
+      allowNegative: true,
+      list: 'more',
+      help: 'Worked out from the second year on without it.',
+      cell: (row) => writeFigure(irrOf(holdingOf(row), localToday())),
+    },
     { key: 'invested_at', label: 'Invested on', kind: 'day', width: 120 },
     { key: 'board_seat', label: 'We have a board seat', kind: 'flag', list: false },
     { key: 'notes', label: 'Notes', kind: 'long', list: false, form: 'change' },

@@ -13,7 +13,11 @@ export function quarterBefore(day: string): string {
 }
 
 /** What a company of the portfolio reports each quarter. */
-export const reportsOf = (holdingId: string): Register<ReportEntry> =>
+export const reportsOf = (
+  holdingId: string,
+  /** Those that are there, without the one that is being changed. */
+  others: readonly ReportEntry[] = [],
+): Register<ReportEntry> =>
   defineRegister<ReportEntry>({
     id: 'purselo-report',
     noun: 'figure',
@@ -39,7 +43,12 @@ export const reportsOf = (holdingId: string): Register<ReportEntry> =>
         isKept: true,
         initial: () => quarterBefore(localToday()),
         placeholder: '2027-Q1',
-        check: (value) => (/^\d{4}-Q[1-4]$/.test(value) ? undefined : 'As in 2027-Q1.'),
+        check: (value, { metric_name }) =>
+          !/^\d{4}-Q[1-4]$/.test(value)
+            ? 'As in 2027-Q1.'
+            : others.some((one) => one.period === value && one.metric_name === metric_name)
+              ? 'This quarter has its figure. Press it to correct it.'
+              : undefined,
       },
       {
         key: 'metric_value',

@@ -121,7 +121,7 @@ export function DealFlowProvider({ children }: { children: ReactNode }) {
     workspaceId: scope,
     today,
     stageOf: stageNamed,
-    dealOf: deals.of,
+    dealRowOf: deals.rowOf,
     ...lists,
   })
 

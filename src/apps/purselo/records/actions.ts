@@ -23,7 +23,7 @@ interface Sources {
   workspaceId: string
   today: Day
   stageOf: (id: string) => FundStage | undefined
-  dealOf: (id: string) => FundDeal | undefined
+  dealRowOf: (id: string) => DealRow | undefined
   deals: Changing<DealRow>
   companies: Changing<CompanyRow>
   people: Changing<PersonRow>
@@ -61,7 +61,7 @@ export function dealFlowActions({
   workspaceId,
   today,
   stageOf,
-  dealOf,
+  dealRowOf,
   deals,
   companies,
   people,
@@ -85,12 +85,15 @@ export function dealFlowActions({
 
     /** The chance of closing follows the stage, unless somebody has judged it for this deal. */
     moveDeal(id: string, stageId: string) {
-      const deal = dealOf(id)
-      if (!deal || deal.stageId === stageId) return
-      const [former, next] = [stageOf(deal.stageId), stageOf(stageId)]
-      const isUsual = !former || deal.probability === former.defaultProbability
-      const probability = isUsual && next ? { probability: next.defaultProbability } : {}
-      deals.change(changing([id], { stage_id: stageId, ...probability }))
+      const deal = dealRowOf(id)
+      if (!deal || deal.stage_id === stageId) return
+      const next = stageOf(stageId)
+      const usual = next &&
+        !deal.probability_judged && {
+          probability: next.defaultProbability,
+          probability_judged: false,
+        }
+      deals.change(changing([id], { stage_id: stageId, ...usual }))
     },
 
     /** Invests in a deal or passes on it. The database adds the day, and begins the holding of an investment. */

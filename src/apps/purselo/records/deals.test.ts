@@ -98,7 +98,45 @@ it('counts the days in a stage from the move, logs each, and forgives a slip of 
     'Screening → Sourced',
   ])
   const times = await ann.client.rpc('purselo_stage_times', { p_workspace_id: workspace_id })
-  expect(times.data).toMatchObject([{ stage_id: 'screening', moves: 2 }])
+  expect(times.data).toMatchObject([{ stage_id: 'screening', moves: 1, days: 1 }])
+})
+
+it('takes up a deal again without the weeks in which it was lost, and forgives a slip there, too', async () => {
+  await ann.client.from('workspaces').update({ timezone: 'UTC' }).eq('id', workspace_id)
+  const { id } = await addDeal('Echo', { check_size: 1e6, company_name: 'Unknown' })
+  const invested = { outcome: 'invested', outcome_reason: null }
+  await change(id, invested)
+  // Forty days ago it came in, and thirty days ago it was decided.
+  await backend.context.engine.asOwner((db) =>
+    db.exec(`set session_replication_role = replica;
+    update public.purselo_deals set stage_since = stage_since - 40, closed_at = closed_at - interval '30 days' where id = '${id}';
+    update public.purselo_activities set scheduled_at = scheduled_at - interval '30 days' where deal_id = '${id}';
+    set session_replication_role = origin`),
+  )
+  const before = await change(id, { title: 'Echo Seed' })
+  const again = await change(id, { outcome: 'active', outcome_reason: null })
+  expect(Date.parse(again.stage_since) - Date.parse(before.stage_since)).toBe(30 * 864e5)
+  expect(await change(id, invested)).toMatchObject({
+    closed_at: before.closed_at,
+    stage_since: before.stage_since,
+  })
+  expect(await holdings(id)).toMatchObject([
+    { company_name: 'Echo Seed', invested_at: before.closed_at!.slice(0, 10) },
+  ])
+})
+
+it('lets nobody make a decision of a colleague’s note', async () => {
+  const { id } = await addDeal('Foxtrot')
+  const note = { workspace_id, deal_id: id, title: 'Lunch' }
+  const { data } = await ann.client.from('purselo_activities').insert(note).select().single()
+  const forged = { type: 'ic_presentation', details: { committee: 'approved' } }
+  const log = () => ben.client.from('purselo_activities')
+  for (const forging of [
+    log().update(forged).eq('id', data!.id),
+    log().insert({ ...note, ...forged }),
+  ]) {
+    expect((await forging).error).toMatchObject({ code: '42501' })
+  }
 })
 
 it('keeps deals and people with a company that gets another name, and last contacts with what was logged', async () => {

@@ -102,6 +102,7 @@ export const dealRows = keptTable({
     'lead_investor',
     'stage_id',
     'probability',
+    'probability_judged',
     'thesis_tags',
     'memo',
     'drafted_memo',
@@ -118,6 +119,7 @@ export const dealRows = keptTable({
   latestWins: ['ai_score', 'ai_details', 'drafted_memo'],
   together: [
     ['company_id', 'company_name'],
+    ['probability', 'probability_judged'],
     ['outcome', 'outcome_reason'],
   ],
   texts: ['memo'],
@@ -262,6 +264,7 @@ export const newDealRow = (workspaceId: string, today: Day, deal: FundDeal): Dea
   former_stage: null,
   former_since: null,
   probability: 5,
+  probability_judged: false,
   thesis_tags: [],
   memo: null,
   drafted_memo: null,

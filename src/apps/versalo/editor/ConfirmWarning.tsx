@@ -49,8 +49,11 @@ export function ConfirmWarning({
           )}
         </ul>
       </div>
-      <Button size="sm" variant="outline" onClick={onConfirmAnyway}>
-        Confirm anyway
+      <Button size="sm" variant="outline" onClick={onConfirmAnyway} aria-keyshortcuts="Alt+Enter">
+        Confirm anyway{' '}
+        <kbd aria-hidden className="text-muted-foreground">
+          Alt ↵
+        </kbd>
       </Button>
       <IconButton icon={X} size="icon-sm" label="Dismiss" onClick={onDismiss} />
     </div>

@@ -1,5 +1,10 @@
+import { useQuery } from '@tanstack/react-query'
 import { FolderX } from 'lucide-react'
+import { useEffect } from 'react'
 import { useSearchParams } from 'react-router'
+import { supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -8,6 +13,22 @@ import { files, translations } from '../records/files.ts'
 import { projects } from '../records/projects.ts'
 import { LoadingSegments } from './LoadingSegments.tsx'
 import { SegmentEditor } from './SegmentEditor.tsx'
+
+/** The segment that goes on with one of a former version. */
+const nextOf = (formerId = '') =>
+  tableQuery({
+    key: ['versalo-next', formerId],
+    tables: ['versalo_translations'],
+    enabled: formerId !== '',
+    read: async () =>
+      dataOf(
+        await supabase
+          .from('versalo_segments')
+          .select('id, translation_id')
+          .eq('former_id', formerId)
+          .limit(1),
+      )?.[0] ?? null,
+  })
 
 /** One file in one language, full-window. */
 export default function EditorView() {
@@ -18,7 +39,14 @@ export default function EditorView() {
   const allProjects = projects.useList(workspaceId)
   const [id] = detail.split(/[/?]/)
   const [params] = useSearchParams()
+  const segmentId = params.get('segment') ?? undefined
   const read = [all.query, allFiles.query, allProjects.query]
+  const isGone = all.query.data !== undefined && !all.rows.some((each) => each.id === id)
+  // Notices lead to the version of the file that there was when they were written.
+  const { data: next } = useQuery(nextOf(isGone ? segmentId : undefined))
+  useEffect(() => {
+    if (next) open(`editor/${next.translation_id}?segment=${next.id}`)
+  }, [next, open])
   return (
     <QueryView
       query={{
@@ -51,7 +79,7 @@ export default function EditorView() {
             translation={translation}
             file={file}
             project={project}
-            segmentId={params.get('segment') ?? undefined}
+            segmentId={segmentId}
           />
         )
       }}

@@ -1,24 +1,13 @@
-import { Check, RotateCcw, ThumbsDown, Undo2 } from 'lucide-react'
+import { RotateCcw } from 'lucide-react'
 import { useState } from 'react'
 import { Discussion } from '#core/talk/Discussion.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { verdicts } from '../parts/verdicts.ts'
 import { reviewSegment, segmentComments, type Verdict } from '../records/comments.ts'
 import type { Segment } from '../records/segments.ts'
-
-const verdicts = [
-  { value: 'approved', label: 'Approve', told: 'Approved', icon: Check, tone: 'success' },
-  {
-    value: 'changes_requested',
-    label: 'Request changes',
-    told: 'Changes requested',
-    icon: Undo2,
-    tone: 'warning',
-  },
-  { value: 'rejected', label: 'Reject', told: 'Rejected', icon: ThumbsDown, tone: 'destructive' },
-] as const
 
 interface ReviewPanelProps {
   segment: Segment

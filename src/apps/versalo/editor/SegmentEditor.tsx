@@ -22,6 +22,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { compareTags } from '#lib/localisation/tags.ts'
 import { readNumber } from '#lib/read.ts'
 import { ReturnedFileDialog } from '../exchange/ReturnedFileDialog.tsx'
 import type { TmMatch } from '../memory/matches.ts'
@@ -29,7 +30,7 @@ import { countUse, useMatches } from '../memory/useMatches.ts'
 import { repetitionMap } from '../parts/repetitions.ts'
 import { useVersalo } from '../parts/useVersalo.ts'
 import { useFileIssues } from '../qa/useFileIssues.ts'
-import { useCommentCounts } from '../records/comments.ts'
+import { reviewSegment, useCommentCounts } from '../records/comments.ts'
 import type { SourceFile, Translation } from '../records/files.ts'
 import { useMachineRun } from '../records/machineRuns.ts'
 import type { Project } from '../records/projects.ts'
@@ -185,6 +186,18 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
   useEditorKeys({
     confirmAndNext: () => canEdit && confirm(true),
     confirm: () => canEdit && confirm(false),
+    confirmAnyway: () => canEdit && confirmAnyway(),
+    async approve() {
+      if (!active?.target_text || !canEdit) return
+      if (editor.typed.current) return toast.info('It is being stored. Try again in a moment.')
+      await reviewSegment(active.id, active.target_text, 'approved', '')
+      editor.goToNext()
+    },
+    insertTag() {
+      const own = editor.field.current?.value ?? ''
+      const [tag] = active ? compareTags(active.source_text, own).missingTags : []
+      if (tag) editor.insert(tag)
+    },
     next: editor.goToNext,
     previous: editor.goToPrev,
     toggleLock: () => active && canEdit && editor.toggleLock(active.id),
@@ -324,7 +337,12 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
             />
           )}
           {selected && (
-            <SegmentSelection editor={editor} selected={selected} onSelect={setSelected} />
+            <SegmentSelection
+              editor={editor}
+              selected={selected}
+              onSelect={setSelected}
+              issues={bySegment}
+            />
           )}
         </div>
         {panel && active && (

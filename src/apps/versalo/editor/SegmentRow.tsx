@@ -8,6 +8,7 @@ import { isRightToLeft } from '#lib/localisation/languages.ts'
 import type { RepetitionInfo } from '../parts/repetitions.ts'
 import { SegmentText } from '../parts/SegmentText.tsx'
 import { statusLook, statusOptions } from '../parts/statuses.ts'
+import { verdicts } from '../parts/verdicts.ts'
 import type { QaIssue } from '../qa/runQaChecks.ts'
 import type { Segment, SegmentStatus } from '../records/segments.ts'
 
@@ -76,6 +77,7 @@ export function SegmentRow({
     tags,
   } = segment
   const { repetition, commentCount, issues, isBookmarked, peer } = marks
+  const verdict = verdicts.find(({ value }) => value === segment.review_status)
   const about = [
     context_before && `Context: ${context_before}`,
     // The key of a text often says where it is used.
@@ -177,6 +179,11 @@ export function SegmentRow({
             >
               <TriangleAlert aria-hidden className="size-3" />
               {issues.length}
+            </span>
+          )}
+          {verdict && (
+            <span title={verdict.told} className={verdict.color}>
+              <verdict.icon aria-label={verdict.told} className="size-3.5" />
             </span>
           )}
           {commentCount > 0 && (

@@ -16,6 +16,7 @@ import { HistoryPanel } from './HistoryPanel.tsx'
 import { type ModelCall, ModelProposal } from './ModelProposal.tsx'
 import { ReviewPanel } from './ReviewPanel.tsx'
 import { SegmentNotes } from './SegmentNotes.tsx'
+import { TagChips } from './TagChips.tsx'
 import type { Editor } from './useEditor.ts'
 import { WordAlignment } from './WordAlignment.tsx'
 
@@ -98,20 +99,8 @@ export function SidePanel({ tab, onTab, onClose, active, editor, ...props }: Sid
               canApply={canWrite}
               onApply={(text, match) => onApplyMatch(match, text)}
             />
-            <TermChips
-              matches={terms}
-              onUse={
-                canWrite
-                  ? (term) => {
-                      const own =
-                        editor.typed.current?.id === active.id
-                          ? editor.typed.current.text
-                          : active.target_text
-                      editor.put(active.id, [own.trimEnd(), term].filter(Boolean).join(' '))
-                    }
-                  : undefined
-              }
-            />
+            <TermChips matches={terms} onUse={canWrite ? editor.insert : undefined} />
+            {canWrite && <TagChips source={active.source_text} onUse={editor.insert} />}
             {canWrite && (
               <ModelProposal
                 segmentId={active.id}

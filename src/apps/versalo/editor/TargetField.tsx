@@ -2,6 +2,7 @@ import { BookOpenText, Database } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { doAgain, takeBack } from '#core/live/offerUndo.ts'
 import { cn } from '#core/ui/cn.ts'
+import { putText } from '#core/ui/putText.ts'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { isRightToLeft } from '#lib/localisation/languages.ts'
 import type { TmMatch } from '../memory/matches.ts'
@@ -24,6 +25,19 @@ interface TargetFieldProps {
   disabled: boolean
 }
 
+/** Changes a field as if it was typed: what stands behind the cursor stays there, and Ctrl+Z takes it back. */
+function writeOver(field: HTMLTextAreaElement, next: string) {
+  const { value, selectionStart } = field
+  let from = 0
+  while (from < value.length && value[from] === next[from]) from += 1
+  let [to, end] = [value.length, next.length]
+  while (to > Math.max(from, selectionStart) && end > from && value[to - 1] === next[end - 1]) {
+    to -= 1
+    end -= 1
+  }
+  putText(field, next.slice(from, end), { from, to })
+}
+
 /** Where somebody writes the translation. It is kept after a pause and on leaving, and never lost. */
 export function TargetField({
   segment,
@@ -36,8 +50,7 @@ export function TargetField({
   disabled,
 }: TargetFieldProps) {
   const { id, target_text } = segment
-  const { typed, type } = editor
-  const field = useRef<HTMLTextAreaElement>(null)
+  const { typed, type, field } = editor
   const draft = useDraft(target_text, (text, seen) => {
     // A command may have stored it already.
     if (typed.current?.id === id) typed.current = undefined
@@ -45,6 +58,8 @@ export function TargetField({
   })
   /** Whether the field has something of its own to take back. */
   const isTyped = useRef(false)
+  /** While a snippet is put in: its text may hold its own name. */
+  const isExpanding = useRef(false)
   const [cursor, setCursor] = useState(0)
   const [offered, setOffered] = useState(false)
   const [chosen, setChosen] = useState(0)
@@ -53,7 +68,7 @@ export function TargetField({
     if (!own || own.disabled) return
     own.focus({ preventScroll: true })
     own.setSelectionRange(own.value.length, own.value.length)
-  }, [])
+  }, [field])
   const completions = offered
     ? completionsOf({
         value: draft.value,
@@ -74,7 +89,7 @@ export function TargetField({
     draft.onChange({ target: { value: text } })
   }
   const accept = ({ text }: Completion) => {
-    set(text)
+    if (field.current) writeOver(field.current, text)
     setOffered(false)
   }
   const follow = (event: KeyboardEvent) => {
@@ -107,10 +122,19 @@ export function TargetField({
         disabled={disabled}
         value={draft.value}
         onChange={({ target }) => {
-          set(expand(target.value) ?? target.value)
+          set(target.value)
           setCursor(target.selectionStart)
           setOffered(true)
           setChosen(0)
+          const expanded = isExpanding.current ? undefined : expand(target.value)
+          if (expanded === undefined) return
+          // Once the page has taken up what was typed: else it would write the field anew, which can't be undone.
+          setTimeout(() => {
+            if (target.value !== typed.current?.text) return
+            isExpanding.current = true
+            writeOver(target, expanded)
+            isExpanding.current = false
+          })
         }}
         onKeyDown={follow}
         onBlur={() => {

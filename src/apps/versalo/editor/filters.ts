@@ -34,8 +34,11 @@ export function matchesFilterCondition(
 export interface SegmentFilter {
   search: string
   conditions: readonly FilterCondition[]
-  /** Those that a check found something about, that people talk about, or that are marked. */
-  only?: 'issues' | 'comments' | 'bookmarks'
+  /**
+   * Those that a check found something about, that people talk about, that are marked, that wait for a reviewer, or that
+   * one sent back.
+   */
+  only?: 'issues' | 'comments' | 'bookmarks' | 'unreviewed' | 'returned'
 }
 
 export const noFilter: SegmentFilter = { search: '', conditions: [] }
@@ -68,5 +71,7 @@ export const builtInPresets: readonly FilterPreset[] = [
   preset('long', 'Long texts', { conditions: [{ type: 'word_count', min: 30, max: 1e9 }] }),
   preset('issues', 'With issues', { only: 'issues' }),
   preset('comments', 'With comments', { only: 'comments' }),
+  preset('unreviewed', 'Waits for review', { only: 'unreviewed' }),
+  preset('returned', 'Sent back by review', { only: 'returned' }),
   preset('bookmarks', 'Bookmarked', { only: 'bookmarks' }),
 ]

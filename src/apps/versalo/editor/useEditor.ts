@@ -1,6 +1,8 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
+import { refreshTables } from '#core/data/queries.ts'
 import type { ChangeOptions } from '#core/live/keptList.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
+import { putText } from '#core/ui/putText.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { rowPlaces } from '#lib/databases/model.ts'
 import { plural } from '#lib/text.ts'
@@ -21,6 +23,9 @@ interface EditorOptions {
   isShown?: (segment: Segment) => boolean
 }
 
+/** Words that stand without blanks between them. */
+const isUnspaced = (text: string) => /[\u0e00-\u0eff\u3040-\u9fff]/.test(text)
+
 export const segmentIn = (rows: readonly Segment[], id: string | undefined): Segment | undefined =>
   id === undefined ? undefined : rows[rowPlaces(rows).get(id) ?? -1]
 
@@ -38,6 +43,7 @@ export function useEditor({
   const [chosen, setChosen] = useState({ id: segmentId, isShown })
   /** What stands in the field that has the keyboard; it is stored after a pause. */
   const typed = useRef<{ id: string; text: string }>(undefined)
+  const field = useRef<HTMLTextAreaElement>(null)
   /** Written by a command, so that the field takes it up. */
   const [writes, setWrites] = useState(0)
 
@@ -56,7 +62,7 @@ export function useEditor({
     (id: string, changed: Written, options?: ChangeOptions) => {
       if (!canEdit) return
       if (id === latest.current.active?.id) goToId(id)
-      change({ changed: new Map([[id, changed]]) }, options)
+      return change({ changed: new Map([[id, changed]]) }, options).stored
     },
     [change, canEdit, goToId],
   )
@@ -135,7 +141,11 @@ export function useEditor({
       if (!segment || segment.status === 'locked') return
       if (segment.status !== 'confirmed') {
         const seen = new Map([[id, { target_text: segment.target_text }]])
-        write(id, { status: 'confirmed' }, { seen, isOne: true })
+        // The next sentence often resembles this one.
+        write(id, { status: 'confirmed' }, { seen, isOne: true })?.then(
+          () => refreshTables(['versalo_translation_memory']),
+          () => {},
+        )
       }
       if (!propagates || !segment.target_text.trim()) return
       const repeated = propagations(latest.current.rows, { ...segment, status: 'confirmed' })
@@ -145,8 +155,12 @@ export function useEditor({
   )
 
   const setStatus = useCallback(
-    (ids: readonly string[], status: SegmentStatus) => {
-      for (const id of ids) settled(id)
+    (chosen: readonly string[], status: SegmentStatus) => {
+      // Nobody can have translated or confirmed what isn't there.
+      const isEmpty = status === 'untranslated' || status === 'locked'
+      const ids = chosen.filter((id) => settled(id)?.target_text.trim() || isEmpty)
+      if (ids.length < chosen.length) toast.info('What is empty isn’t translated yet')
+      if (ids.length === 0) return
       const changed = new Map(ids.map((id) => [id, { status }]))
       change({ changed }, ids.length > 1 ? { givesWay: true } : undefined)
     },
@@ -158,7 +172,8 @@ export function useEditor({
       const segment = segmentIn(latest.current.rows, id)
       if (!segment) return
       const open = segment.target_text ? 'translated' : 'untranslated'
-      setStatus([id], segment.status === 'locked' ? open : 'locked')
+      const before = (segment.open_status as SegmentStatus | null) ?? open
+      setStatus([id], segment.status === 'locked' ? before : 'locked')
     },
     [setStatus],
   )
@@ -177,7 +192,16 @@ export function useEditor({
     shown,
     active,
     typed,
+    field,
     writes,
+    /** Puts a term or a tag where somebody writes. */
+    insert(text: string) {
+      const own = field.current
+      if (!own || own.disabled) return
+      const before = own.value.slice(0, own.selectionStart)
+      const isWord = /^[\p{L}\p{N}]/u.test(text) && /[\p{L}\p{N},.;:]$/u.test(before)
+      putText(own, isWord && !isUnspaced(text) ? ` ${text}` : text)
+    },
     goTo,
     goToId,
     goToNext: () => step(1),

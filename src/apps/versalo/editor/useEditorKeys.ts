@@ -4,6 +4,12 @@ import { isOverlayOpen } from '#core/ui/keyboardScope.ts'
 export interface EditorKeys {
   confirmAndNext: () => unknown
   confirm: () => unknown
+  /** Though the checks found something. */
+  confirmAnyway: () => unknown
+  /** Says that the translation may go out, and goes on. */
+  approve: () => unknown
+  /** Puts in the next tag of the source that the translation lacks. */
+  insertTag: () => unknown
   next: () => unknown
   previous: () => unknown
   toggleLock: () => unknown
@@ -28,6 +34,9 @@ export function editorStep(event: KeyboardEvent): keyof EditorKeys | undefined {
   const key = event.key.toLowerCase()
   const inText = event.target instanceof HTMLTextAreaElement
   if (ctrlKey && key === 'enter') return shiftKey ? 'confirm' : 'confirmAndNext'
+  if (altKey && key === 'enter') return 'confirmAnyway'
+  if (ctrlKey && shiftKey && key === 'a') return 'approve'
+  if (ctrlKey && key === ',') return 'insertTag'
   if (altKey && key === 'arrowdown') return 'next'
   if (altKey && key === 'arrowup') return 'previous'
   if (ctrlKey && shiftKey && key === 'l') return 'toggleLock'
@@ -38,6 +47,8 @@ export function editorStep(event: KeyboardEvent): keyof EditorKeys | undefined {
   if (ctrlKey && !shiftKey && key === 'b' && !inText) return 'toggleBookmark'
   return key === 'escape' ? 'close' : undefined
 }
+
+const mayRepeat = new Set<keyof EditorKeys>(['next', 'previous'])
 
 /** The editor's keys, wherever the focus is but in a field of one line. */
 export function useEditorKeys(keys: EditorKeys): void {
@@ -55,6 +66,8 @@ export function useEditorKeys(keys: EditorKeys): void {
       const step = editorStep(event)
       if (!step || step === 'applyMatch') return
       if (step !== 'close') event.preventDefault()
+      // A key that is held down would confirm sentences that nobody has read.
+      if (event.repeat && !mayRepeat.has(step)) return
       latest.current[step]()
     }
     window.addEventListener('keydown', follow)
@@ -72,10 +85,13 @@ export const shortcutGroups: readonly {
     shortcuts: [
       { action: 'Confirm and go on', keys: ['Ctrl', 'Enter'] },
       { action: 'Confirm and stay', keys: ['Ctrl', 'Shift', 'Enter'] },
+      { action: 'Confirm though checks warn', keys: ['Alt', 'Enter'] },
+      { action: 'Put in the next tag', keys: ['Ctrl', ','] },
       { action: 'Copy the source', keys: ['Ctrl', 'Insert'] },
       { action: 'Ask the model', keys: ['Ctrl', 'Shift', 'M'] },
       { action: 'Take a match', keys: ['Alt', '1–9'] },
       { action: 'Lock or unlock', keys: ['Ctrl', 'Shift', 'L'] },
+      { action: 'Approve and go on', keys: ['Ctrl', 'Shift', 'A'] },
     ],
   },
   {

@@ -20,6 +20,10 @@ export function useSegmentFilter(
       if (only === 'bookmarks' && !bookmarked.has(segment.id)) return false
       if (only === 'comments' && !commented.has(segment.id)) return false
       if (only === 'issues' && !withIssues.current.has(segment.id)) return false
+      const { review_status, status } = segment
+      const isReady = status === 'translated' || status === 'confirmed'
+      if (only === 'unreviewed' && (review_status || !isReady)) return false
+      if (only === 'returned' && (!review_status || review_status === 'approved')) return false
       return conditions.every((condition) => matchesFilterCondition(segment, condition))
     },
     [filter, bookmarked, commented, isChecked],

@@ -14,6 +14,7 @@ import { type CsvColumns, guessColumns } from '#lib/localisation/csvFile.ts'
 import { getLanguage, getLanguageName, languageCode } from '#lib/localisation/languages.ts'
 import { LanguageChoice } from '../parts/LanguageChoice.tsx'
 import { languageOptions } from '../parts/LanguageName.tsx'
+import { type SourceFile, files as sourceFiles } from '../records/files.ts'
 import { type Project, projects } from '../records/projects.ts'
 import { useUserSettings } from '../settings/userSettings.ts'
 import { type FileLook, workOnFile } from './fileWork.ts'
@@ -31,6 +32,8 @@ interface ImportDialogProps {
 interface Choices {
   columns?: CsvColumns
   own?: string
+  /** The file whose newer version it is; empty for none. */
+  formerId?: string
 }
 
 /** Brings files in: what they hold is shown at once, and little is asked. */
@@ -61,9 +64,18 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   })
   const found = looks.map(({ data }) => data)
   const source = chosenSource ?? found[0]?.sourceLanguage ?? settings.default_source_language
-  const named = found.map((look) => look?.targetLanguage).find((code) => code && code !== source)
+  const named = [
+    ...new Set(found.flatMap((look) => look?.languages ?? look?.targetLanguage ?? [])),
+  ].filter((code) => code !== source)
   const targets =
-    chosenTargets ?? [named ?? settings.default_target_language].filter((code) => code !== source)
+    chosenTargets ??
+    (named.length ? named : [settings.default_target_language]).filter((code) => code !== source)
+  const { rows: allFiles } = sourceFiles.useList(project?.workspace_id)
+  const earlier = allFiles.filter(({ project_id }) => project_id === project?.id)
+  const formerOf = (i: number) =>
+    choices[i]!.formerId ??
+    earlier.findLast(({ original_name }) => original_name === files[i]!.name)?.id ??
+    ''
   // One that can't be read doesn't keep the others out.
   const readable = files.filter((_, i) => (found[i]?.count ?? 0) > 0)
   const isReady = readable.length > 0 && looks.every(({ isPending }) => !isPending)
@@ -92,7 +104,12 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
         for (const [i, file] of files.entries()) {
           if (!readable.includes(file)) continue
           const own = found[i]!.hasTranslations ? (choices[i]!.own ?? targets[0]) : undefined
-          const wanted = { file, options: { ...optionsOf(choices[i]!), own }, languages: targets }
+          const wanted = {
+            file,
+            options: { ...optionsOf(choices[i]!), own },
+            languages: targets,
+            formerId: formerOf(i) || undefined,
+          }
           const { fileId } = await importFile(place, wanted, (share) =>
             setProgress(((i + share) / files.length) * 100),
           )
@@ -126,6 +143,8 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
             error={looks[i]!.error}
             choices={choices[i]!}
             targets={targets}
+            earlier={earlier}
+            formerId={formerOf(i)}
             onChoose={(choice) => choose(i, choice)}
           />
         ))}
@@ -149,10 +168,22 @@ interface FileFoundProps {
   error: Error | null
   choices: Choices
   targets: readonly string[]
+  /** What is in the project already. */
+  earlier: readonly SourceFile[]
+  formerId: string
   onChoose: (choice: Choices) => void
 }
 
-function FileFound({ file, look, error, choices, targets, onChoose }: FileFoundProps) {
+function FileFound({
+  file,
+  look,
+  error,
+  choices,
+  targets,
+  earlier,
+  formerId,
+  onChoose,
+}: FileFoundProps) {
   const columns = choices.columns ?? guessColumns(look?.columns ?? [])
   const options = look?.columns?.map((text, i) => ({
     value: String(i),
@@ -176,6 +207,29 @@ function FileFound({ file, look, error, choices, targets, onChoose }: FileFoundP
           No translatable segments found in this file
         </p>
       )}
+      {look && look.count > 0 && earlier.length > 0 && (
+        <Field
+          label="It is"
+          help={
+            formerId
+              ? 'What was translated stays with the same texts. Changed texts keep theirs as a draft.'
+              : undefined
+          }
+        >
+          <Select
+            size="sm"
+            options={[
+              { value: '', label: 'A file of its own' },
+              ...earlier.map(({ id, original_name }) => ({
+                value: id,
+                label: `The newer version of ${original_name}`,
+              })),
+            ]}
+            value={formerId}
+            onValueChange={(value) => onChoose({ formerId: value ?? '' })}
+          />
+        </Field>
+      )}
       {options && (
         <div className="grid grid-cols-2 gap-3">
           <Field label="Texts stand in">
@@ -188,7 +242,10 @@ function FileFound({ file, look, error, choices, targets, onChoose }: FileFoundP
               }
             />
           </Field>
-          <Field label="Translations go into">
+          <Field
+            label="Translations go into"
+            help={look?.languages && 'Each language goes into its own column.'}
+          >
             <Select
               size="sm"
               options={[...options, { value: '', label: 'A new column' }]}

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Segment } from '../records/segments.ts'
 import { exportJson, exportPo, exportXliff12, exportXliff21, exportYaml } from './exportFormats.ts'
+import { withFormer } from './formerTexts.ts'
 import { returnedChanges } from './returnedChanges.ts'
 import { matchReimportUnits, parseXliffForReimport } from './returnedFile.ts'
 import { buildTbx, type GlossaryRow, parseTbx } from './tbx.ts'
@@ -97,6 +98,49 @@ it('takes a returned file in, but for what was written here since it went out', 
   ])
   expect(stays).toBe(2)
   expect(() => parseXliffForReimport('<a/>')).toThrow('No <file> element found in XLIFF')
+})
+
+it('finds what a newer version of a file goes on with', () => {
+  const was = (number: number, key: string, source_text: string) => ({
+    id: key,
+    segment_number: number,
+    plural_form: 0,
+    source_text,
+    context_before: null,
+    tags: [key],
+  })
+  const is = (number: number, key: string, source: string) => ({
+    number,
+    source,
+    tags: [key],
+    words: 1,
+    chars: 1,
+  })
+  const former = [
+    was(1, 'title', 'Welcome'),
+    was(2, 'open', 'Open'),
+    was(3, 'menu.open', 'Open'),
+    was(4, 'hint', 'The register is kept by the company.'),
+    was(5, 'gone', 'Good bye'),
+  ]
+  const units = [
+    is(1, 'home.title', 'Welcome'),
+    is(2, 'menu.open', 'Open'),
+    is(3, 'added', 'Open'),
+    is(4, 'hint', 'The register is kept by the board.'),
+    is(5, 'gone', 'Print'),
+    is(6, 'third', 'Open'),
+  ]
+  const found = withFormer(units, ['de', 'fr'], new Map([['de', former]]))
+  expect(found.slice(0, 6).map((unit) => [unit.former, unit.percent])).toEqual([
+    ['title', undefined],
+    ['menu.open', undefined],
+    ['open', undefined],
+    ['hint', 86],
+    [undefined, undefined],
+    [undefined, undefined],
+  ])
+  expect(found.slice(6).every((unit) => unit.only === 'fr' && !unit.former)).toBe(true)
 })
 
 it('reads and writes memories', () => {

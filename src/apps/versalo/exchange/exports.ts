@@ -1,6 +1,5 @@
 import { supabase } from '#core/data/client.ts'
 import { write } from '#core/data/write.ts'
-import { s3Bucket } from '#core/files/s3Bucket.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import type { SourceOptions } from '#lib/localisation/readSource.ts'
@@ -18,6 +17,7 @@ import {
   exportYaml,
 } from './exportFormats.ts'
 import { workOnFile } from './fileWork.ts'
+import { originalOf } from './originalOf.ts'
 
 export interface ExportedFile {
   file: SourceFile
@@ -52,14 +52,8 @@ export async function saveTranslatedFile(
   textOf = ({ target_text }: Segment) => target_text,
 ): Promise<void> {
   const { file, translation, segments } = wanted
-  const bucket = s3Bucket('versalo', file.workspace_id)
-  const { data, error } = await bucket.createSignedUrl(file.storage_path, 300)
-  if (error) throw error
-  const answer = await fetch(data.signedUrl)
-  if (!answer.ok)
-    throw new Error(`The original could not be read: the file store answered ${answer.status}.`)
   const content = await workOnFile('write', {
-    file: await answer.blob(),
+    file: await originalOf(file),
     name: file.original_name,
     options: readObject(readObject(file.metadata).options) as SourceOptions,
     language: translation.language,

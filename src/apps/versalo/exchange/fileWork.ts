@@ -20,6 +20,8 @@ export interface FileLook {
   count: number
   sourceLanguage?: string
   targetLanguage?: string
+  /** Of a table with several languages. */
+  languages?: string[]
   hasTranslations: boolean
   texts: { source_text: string; target_text?: string }[]
   /** Of a table. */

@@ -11,11 +11,13 @@ import type { FileAnswers, FileWork } from './fileWork.ts'
 const work: { [Name in keyof FileWork]: (asked: FileWork[Name]) => Promise<FileAnswers[Name]> } = {
   async look({ file, options }) {
     const bytes = new Uint8Array(await file.arrayBuffer())
-    const { segments, source_language, target_language } = parseSource(file.name, bytes, options)
+    const parsed = parseSource(file.name, bytes, options)
+    const { segments, source_language, target_language, languages } = parsed
     return {
       count: segments.length,
       sourceLanguage: source_language,
       targetLanguage: target_language,
+      languages,
       hasTranslations: segments.some(
         ({ target_text, plural }) => target_text || plural?.targets.some(Boolean),
       ),

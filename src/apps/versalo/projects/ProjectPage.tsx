@@ -1,4 +1,4 @@
-import { ArrowLeft, Download, FileText, FileUp, FolderX, Trash2 } from 'lucide-react'
+import { ArrowLeft, Download, FileText, FileUp, FolderX, Plus, Trash2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { saveStoredFile } from '#core/files/saveStoredFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -16,10 +16,13 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { PageHeader, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { useBusy } from '#core/ui/useBusy.ts'
 import type { Day } from '#lib/day.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
+import { getLanguageName } from '#lib/localisation/languages.ts'
 import { sourceFileTypes } from '#lib/localisation/readSource.ts'
 import { ImportDialog } from '../exchange/ImportDialog.tsx'
+import { addLanguages } from '../exchange/importFile.ts'
 import { LanguageName } from '../parts/LanguageName.tsx'
 import { StatusBar, StatusLegend, sizeOf } from '../parts/ProgressParts.tsx'
 import { useVersalo } from '../parts/useVersalo.ts'
@@ -61,7 +64,11 @@ export function ProjectPage({ id }: { id: string }) {
   )
 }
 
-const words = { file_added: 'added a file' }
+const words = {
+  file_added: 'added a file',
+  file_replaced: 'brought a newer version of a file',
+  language_added: 'added a language to a file',
+}
 const writeValue = (field: string, value: unknown) =>
   field === 'status' ? projectStatuses[String(value)]?.label : undefined
 
@@ -132,6 +139,7 @@ function ProjectFiles({ project }: { project: Project }) {
                 <FileCard
                   key={file.id}
                   file={file}
+                  languages={project.target_languages}
                   translations={own.filter(({ file_id }) => file_id === file.id)}
                   canEdit={canEdit}
                 />
@@ -174,12 +182,16 @@ function ProjectFiles({ project }: { project: Project }) {
 
 interface FileCardProps {
   file: SourceFile
+  /** Those of its project. */
+  languages: readonly string[]
   translations: readonly Translation[]
   canEdit: boolean
 }
 
-function FileCard({ file, translations: own, canEdit }: FileCardProps) {
+function FileCard({ file, languages, translations: own, canEdit }: FileCardProps) {
   const { open } = useFrame()
+  const [busy, run] = useBusy()
+  const missing = languages.filter((code) => !own.some(({ language }) => language === code))
   const commands: Command[] = [
     {
       id: `versalo.file.save.${file.id}`,
@@ -238,6 +250,20 @@ function FileCard({ file, translations: own, canEdit }: FileCardProps) {
               </li>
             )
           })}
+          {canEdit &&
+            own.length > 0 &&
+            missing.map((code) => (
+              <li key={code}>
+                <Button
+                  variant="ghost"
+                  className="h-full w-full justify-start border border-dashed"
+                  disabled={busy}
+                  onClick={() => run(() => addLanguages(file, [code]))}
+                >
+                  <Plus aria-hidden /> Translate into {getLanguageName(code)}
+                </Button>
+              </li>
+            ))}
         </ul>
       </Card>
     </li>

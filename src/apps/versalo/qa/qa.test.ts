@@ -50,6 +50,12 @@ it('compares tags by their texts, and lets an earlier kind win', () => {
     '<a title="{y}">',
   ])
   expect(extractTags('Save 50% of it, 10%')).toEqual([])
+  // Each language has its own forms, with words of its own.
+  const english = 'You have {n, plural, =0 {none} one {one file} other {{n} files}}, {name}'
+  const polish =
+    '{name}, masz {n, plural, =0 {nic} one {{n} plik} few {{n} pliki} many {{n} plików} other {{n} pliku}}'
+  expect(compareTags(english, polish).valid).toBe(true)
+  expect(compareTags(english, 'Masz {n} plików').missingTags).toEqual(['{n, plural,', '{name}'])
 })
 
 it.each([

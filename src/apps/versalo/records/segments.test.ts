@@ -175,6 +175,136 @@ it('fills in what the memory knows, as a proposal where the words may mean somet
   ])
 })
 
+it('takes nothing that only a model wrote for read, and no own work for known', async () => {
+  const { id } = await fileWith(['Share register', 'Cap table'])
+  const known = () => call(ann, 'versalo_known_segments', { p_translation_id: id })
+  const place = { p_workspace_id: workspaceId, p_from: 'en', p_to: 'de' }
+  const p_pairs = [{ source: 'Share register', target: 'Aktienbuch' }]
+  await backend.service.rpc('remember_translations', { ...place, p_pairs }).throwOnError()
+  await call(ann, 'versalo_fill_known', { p_translation_id: id })
+  const [first, second] = await segmentsOf(id)
+  expect(first).toMatchObject({ target_text: 'Aktienbuch', status: 'draft' })
+  await change(ann, id, { [second!.id]: { target_text: 'Beteiligungen', status: 'confirmed' } })
+  expect(await known()).toEqual([first!.id])
+  const other = await fileWith(['Cap table'])
+  expect(await call(ann, 'versalo_known_segments', { p_translation_id: other.id })).toHaveLength(1)
+
+  // A term that came later asks the model again, and a confirmed pair stays.
+  const recall = async () =>
+    (
+      await backend.service
+        .rpc('recall_translations', { ...place, p_texts: ['Share register', 'Cap table'] })
+        .throwOnError()
+    ).data
+  expect(await recall()).toHaveLength(2)
+  await ann.client
+    .from('versalo_glossary_terms')
+    .insert(
+      ['register', 'table'].map((source_term) => ({
+        workspace_id: workspaceId,
+        source_term,
+        target_term: 'Register',
+        source_language: 'en',
+        target_language: 'de',
+      })),
+    )
+    .throwOnError()
+  expect(await recall()).toEqual([{ source: 'Cap table', target: 'Beteiligungen' }])
+})
+
+it('goes on in a newer version of a file, and in more languages', async () => {
+  const old = await fileWith(['Save', 'Open', 'Quit'], ['de'], [{}, { before: 'menu' }, {}])
+  const [save, open] = await segmentsOf(old.id)
+  await change(ann, old.id, { [save!.id]: { target_text: 'Speichern', status: 'confirmed' } })
+  await change(ann, old.id, { [open!.id]: { target_text: 'Öffnen', status: 'translated' } })
+  await call(ben, 'versalo_review', {
+    p_segment_id: save!.id,
+    p_text: 'Speichern',
+    p_verdict: 'approved',
+    p_comment: 'Short and good',
+  })
+  const p_file_id = await call(ann, 'versalo_begin_file', {
+    p_project_id: old.projectId,
+    p_languages: ['de'],
+    p_file: {
+      name: 'a',
+      original_name: 'a.json',
+      file_type: 'text',
+      file_size: 10,
+      storage_path: `${old.projectId}/b.json`,
+      source_language: 'en',
+    },
+  })
+  const unit = (number: number, source: string, more: object = {}) => ({
+    number,
+    source,
+    words: 1,
+    chars: 1,
+    only: 'de',
+    ...more,
+  })
+  const p_units = [
+    unit(1, 'New'),
+    unit(2, 'Open file', { former: open!.id, percent: 44 }),
+    unit(3, 'Save', { former: save!.id }),
+  ]
+  await call(ann, 'versalo_add_units', { p_file_id, p_units })
+  // Somebody still worked in the former one.
+  await change(ben, old.id, { [save!.id]: { target_text: 'Sichern', status: 'draft' } })
+  await call(ann, 'versalo_open_file', { p_file_id, p_count: 3, p_former_id: old.fileId })
+  const { data: files } = await ben.client
+    .from('versalo_files')
+    .select('id, versalo_translations(id, untranslated, draft)')
+    .eq('project_id', old.projectId)
+    .throwOnError()
+  expect(files).toMatchObject([
+    { id: p_file_id, versalo_translations: [{ untranslated: 1, draft: 2 }] },
+  ])
+  const id = files![0]!.versalo_translations[0]!.id
+  expect(await segmentsOf(id)).toMatchObject([
+    { target_text: '', status: 'untranslated' },
+    { target_text: 'Öffnen', status: 'draft' },
+    { target_text: 'Sichern', status: 'draft' },
+  ])
+  // What was said and written there is told here.
+  expect((await backend.service.functions.invoke('run-due-work')).error).toBeNull()
+  const { data: said } = await ben.client
+    .from('versalo_segment_comments')
+    .select('comment_text, versalo_segments(source_text)')
+    .eq('translation_id', id)
+    .throwOnError()
+  expect(said).toEqual([
+    { comment_text: 'Short and good', versalo_segments: { source_text: 'Save' } },
+  ])
+
+  await call(ben, 'versalo_begin_languages', { p_file_id, p_languages: ['fr'] })
+  const french = p_units.map(({ number, source }) => unit(number, source, { only: 'fr' }))
+  await call(ben, 'versalo_add_units', { p_file_id, p_units: french })
+  await call(ben, 'versalo_open_file', { p_file_id, p_count: 3, p_languages: ['fr'] })
+  const { data: all } = await ann.client
+    .from('versalo_translations')
+    .select('language, untranslated')
+    .eq('file_id', p_file_id)
+    .order('language')
+  expect(all).toEqual([
+    { language: 'de', untranslated: 1 },
+    { language: 'fr', untranslated: 3 },
+  ])
+  // Nobody puts texts into what is open already.
+  await expect(call(ben, 'versalo_add_units', { p_file_id, p_units: french })).rejects.toThrow(
+    'isn’t coming in',
+  )
+})
+
+it('is what it was before once it is unlocked', async () => {
+  const { id } = await fileWith(['Draft of it'])
+  const [segment] = await segmentsOf(id)
+  await change(ann, id, { [segment!.id]: { target_text: 'Entwurf', status: 'draft' } })
+  await change(ann, id, { [segment!.id]: { status: 'locked' } })
+  const rows = await call(ann, 'versalo_read_segments', { p_translation_id: id })
+  expect((rows as unknown[][])[0]!.at(-1)).toBe('draft')
+})
+
 it('lets no confirmation and no verdict land on words that came a moment before', async () => {
   const { id } = await fileWith(['Save'])
   const [segment] = await segmentsOf(id)
@@ -204,7 +334,11 @@ it('lets no confirmation and no verdict land on words that came a moment before'
     .from('versalo_segment_comments')
     .insert({ segment_id: segment!.id, comment_text: 'Fine, @ann?' } as never)
     .throwOnError()
-  const { data: notices } = await ann.client.from('notices').select('event, place').throwOnError()
+  const { data: notices } = await ann.client
+    .from('notices')
+    .select('event, place')
+    .eq('event', 'commented')
+    .throwOnError()
   expect(notices).toEqual([{ event: 'commented', place: `editor/${id}?segment=${segment!.id}` }])
   expect(await segmentsOf(id)).toMatchObject([
     { target_text: 'Speichern', status: 'draft', review_status: 'approved' },

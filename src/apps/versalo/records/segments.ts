@@ -36,6 +36,7 @@ const columns = [
   'revision_type',
   'created_at',
   'updated_at',
+  'open_status',
 ] as const satisfies readonly (keyof Segment)[]
 
 const atOnce = 5000

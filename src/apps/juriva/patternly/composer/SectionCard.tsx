@@ -21,6 +21,8 @@ interface SectionCardProps {
   commentCount: number
   isOpen: boolean
   onFocus: () => void
+  /** The keyboard went elsewhere, so colleagues may write here. */
+  onLeave: () => void
   onChange: (changed: Partial<TemplateSection>) => void
   onRemove: () => void
   onComments: () => void
@@ -36,6 +38,7 @@ export function SectionCard({
   commentCount,
   isOpen,
   onFocus,
+  onLeave,
   onChange,
   onRemove,
   onComments,
@@ -47,6 +50,9 @@ export function SectionCard({
   return (
     <section
       aria-label={name}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) onLeave()
+      }}
       className={cn(
         'group/section rounded-lg border bg-card transition-colors',
         isOpen && 'border-ring',
@@ -90,7 +96,7 @@ export function SectionCard({
       <div
         className={cn('px-5 py-3.5', !isOpen && 'cursor-text')}
         tabIndex={isOpen ? undefined : 0}
-        onFocus={isOpen ? undefined : onFocus}
+        onFocus={onFocus}
         onPointerDown={({ clientX, clientY }) => {
           if (!isOpen) setPressedAt({ left: clientX, top: clientY })
         }}

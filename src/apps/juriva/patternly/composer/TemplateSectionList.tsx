@@ -14,6 +14,8 @@ interface TemplateSectionListProps {
   sectionLocks: ReadonlyMap<string | null, readonly Writer[]>
   commentCounts: ReadonlyMap<string, number>
   onFocusSection: (id: string | null) => void
+  /** Somebody wrote in a section, or gave it another title. */
+  onEditSection: (id: string) => void
   onOpenSectionComments: (id: string) => void
   onDraftSection?: (section: TemplateSection) => void
 }
@@ -26,6 +28,7 @@ export function TemplateSectionList({
   sectionLocks,
   commentCounts,
   onFocusSection,
+  onEditSection,
   onOpenSectionComments,
   onDraftSection,
 }: TemplateSectionListProps) {
@@ -38,7 +41,8 @@ export function TemplateSectionList({
       </div>
     )
   }
-  const edit = (id: string, changed: Partial<TemplateSection>) =>
+  const edit = (id: string, changed: Partial<TemplateSection>) => {
+    onEditSection(id)
     onChange(
       sections.map((section) => {
         if (section.id !== id) return section
@@ -46,6 +50,7 @@ export function TemplateSectionList({
         return { ...next, variables: variablesIn(next) }
       }),
     )
+  }
   return (
     <SortableList
       items={sections}
@@ -66,6 +71,7 @@ export function TemplateSectionList({
             setOpenId(section.id)
             onFocusSection(section.id)
           }}
+          onLeave={() => onFocusSection(null)}
           onChange={(changed) => edit(section.id, changed)}
           onRemove={() => onRemove(section)}
           onComments={() => onOpenSectionComments(section.id)}

@@ -4,16 +4,18 @@ import { write } from '#core/data/write.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { recordSession } from '../records/sessions.ts'
+import type { Template } from '../records/templates.ts'
 
 interface VersionDialogProps {
-  templateId: string
+  template: Template
   /** Stores first what is only typed yet. */
   save: (() => Promise<unknown>) | undefined
   onClose: () => void
 }
 
 /** Keeps the text as it stands now, to come back to and to compare with. */
-export function VersionDialog({ templateId, save, onClose }: VersionDialogProps) {
+export function VersionDialog({ template, save, onClose }: VersionDialogProps) {
   const [changelog, setChangelog] = useState('')
   return (
     <FormDialog
@@ -26,12 +28,17 @@ export function VersionDialog({ templateId, save, onClose }: VersionDialogProps)
         await write({
           run: () =>
             callDatabase('save_patternly_version', {
-              p_template_id: templateId,
+              p_template_id: template.id,
               p_changelog: changelog,
             }),
           changes: ['patternly_templates', 'patternly_template_versions', 'history'],
           success: (version) => `Version ${version} saved`,
-        })
+        }).then((version) =>
+          recordSession(template, {
+            event_type: 'version_create',
+            payload: { version, changelog: changelog.trim() || null },
+          }),
+        )
       }}
     >
       <Field label="What has changed" optional>

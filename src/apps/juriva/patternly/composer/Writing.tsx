@@ -9,7 +9,7 @@ import {
   Save,
   Undo2,
 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { offerUndo, useUndoKey } from '#core/live/offerUndo.ts'
 import { usePresence } from '#core/talk/presence.ts'
@@ -26,6 +26,7 @@ import { GenerateDialog } from '../generate/GenerateDialog.tsx'
 import { TemplateDialog } from '../library/TemplateDialog.tsx'
 import { TemplateBadges } from '../parts/TemplateBadges.tsx'
 import { templateComments } from '../records/comments.ts'
+import { recordSession } from '../records/sessions.ts'
 import type { Template, TemplateText } from '../records/templates.ts'
 import { useVariableRegistry } from '../records/variables.ts'
 import { RunDialog } from '../runs/RunDialog.tsx'
@@ -55,6 +56,21 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   const registry = useVariableRegistry(template.id, template.workspace_id ?? undefined)
   const comments = templateComments.useComments(template.id)
   const { people, update } = usePresence('patternly-presence-', template.id, nowhere)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit, whatever changes meanwhile.
+  useEffect(() => {
+    recordSession(template, { event_type: 'joined' })
+    return () => recordSession(template, { event_type: 'left' })
+  }, [template.id])
+  const enterSection = useCallback(
+    (section: string | null) => {
+      update({ section })
+      recordSession(template, {
+        event_type: section ? 'section_lock' : 'section_unlock',
+        section_id: section,
+      })
+    },
+    [update, template],
+  )
   const [shown, setShown] = useState<PanelKey | undefined>(
     () =>
       panelKeys.find((key) => key === panel) ??
@@ -67,7 +83,10 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   const [isTold, setTold] = useState(text.hasDraft)
   const close = () => setOpen(undefined)
 
-  const others = people.filter((person) => person.userId !== userId)
+  const own = people.find((person) => person.userId === userId)?.section
+  const besides = people
+    .filter(({ userId: id, section }) => id !== userId && section && section === own)
+    .map(({ displayName }) => displayName)
   const sectionLocks = useMemo(
     () =>
       Map.groupBy(
@@ -103,7 +122,10 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
     icon: Save,
     shortcut: '⌘S',
     available: isDirty && !isSaving,
-    run: save,
+    run: async () => {
+      await save()
+      recordSession(template, { event_type: 'save' })
+    },
   }
   const commands: Command[] = [
     {
@@ -181,11 +203,8 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
                 }
               />
             )}
-            <ConflictNotice
-              names={others
-                .filter(({ section }) => section && section === ownSection(people, userId))
-                .map(({ displayName }) => displayName)}
-            />
+            {/* Whoever closed it hears of it again when somebody comes or goes. */}
+            <ConflictNotice key={besides.length} names={besides} />
             <TemplateSectionList
               sections={sections}
               onChange={setSections}
@@ -193,7 +212,10 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
               registry={registry}
               sectionLocks={sectionLocks}
               commentCounts={commentCounts}
-              onFocusSection={(section) => update({ section })}
+              onFocusSection={enterSection}
+              onEditSection={(section_id) =>
+                recordSession(template, { event_type: 'section_edit', section_id })
+              }
               onOpenSectionComments={(id) => {
                 setAboutSection(id)
                 setShown('comments')
@@ -221,7 +243,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
         )}
       </div>
       {open === 'version' && (
-        <VersionDialog templateId={template.id} save={isDirty ? save : undefined} onClose={close} />
+        <VersionDialog template={template} save={isDirty ? save : undefined} onClose={close} />
       )}
       {open === 'details' && (
         <TemplateDialog
@@ -251,20 +273,15 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   )
 }
 
-const ownSection = (
-  people: readonly { userId: string; section: string | null }[],
-  userId: string,
-) => people.find((person) => person.userId === userId)?.section
-
 function ConflictNotice({ names }: { names: readonly string[] }) {
-  const [closedFor, setClosedFor] = useState(0)
-  if (names.length === 0 || closedFor === names.length) return null
+  const [isClosed, setClosed] = useState(false)
+  if (names.length === 0 || isClosed) return null
   return (
     <Notice
       tone="warning"
       title="Two people in one section"
       actions={
-        <Button size="sm" variant="ghost" onClick={() => setClosedFor(names.length)}>
+        <Button size="sm" variant="ghost" onClick={() => setClosed(true)}>
           Close
         </Button>
       }

@@ -11,7 +11,7 @@ import { validateTemplateContext } from '#lib/templates/checkValues.ts'
 import { fillTemplate, formatsOf } from '#lib/templates/fillTemplate.ts'
 import type { SigningParty } from '#lib/templates/html.ts'
 import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
-import type { FieldValues } from '#lib/templates/variable.ts'
+import { type FieldValues, untouched } from '#lib/templates/variable.ts'
 import { useDocumentCurrency } from '../parts/useDocumentCurrency.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import { generateDocument } from '../records/documents.ts'
@@ -64,9 +64,13 @@ function Generating({ template, text }: { template: Template; text: TemplateText
   const [format, setFormat] = useState(template.output_formats[0] as PaperFormat)
   const [made, setMade] = useState<Made>()
   const keys = useMemo(() => collectVariableKeys(text.body), [text.body])
+  const given = useMemo(
+    (): FieldValues => ({ ...untouched(keys.flatMap((key) => registry[key] ?? [])), ...values }),
+    [keys, registry, values],
+  )
   const validation = useMemo(
-    () => validateTemplateContext(text.body, registry, values),
-    [text.body, registry, values],
+    () => validateTemplateContext(text.body, registry, given),
+    [text.body, registry, given],
   )
   const preview = useMemo(
     () =>
@@ -76,12 +80,12 @@ function Generating({ template, text }: { template: Template; text: TemplateText
         body: fillTemplate(
           text.body,
           registry,
-          values,
+          given,
           formatsOf(notation, currency, template.primary_language),
         ).document,
         parties,
       }),
-    [text.body, registry, values, notation, currency, parties, title, template],
+    [text.body, registry, given, notation, currency, parties, title, template],
   )
 
   const submit = async () => {
@@ -91,7 +95,7 @@ function Generating({ template, text }: { template: Template; text: TemplateText
       title: title.trim() || template.title,
       format,
       values: Object.fromEntries(
-        Object.entries(values).filter(
+        Object.entries(given).filter(
           (entry): entry is [string, NonNullable<unknown> & string] => entry[1] !== undefined,
         ),
       ),

@@ -64,6 +64,7 @@ export function TemplateVariablesForm({
               <VariableField
                 key={key}
                 variable={variable}
+                kind={registry[key]?.variable_type ?? 'unknown'}
                 value={value}
                 isRequired={variable.validation?.required}
                 // A required field that is still empty is no mistake yet.

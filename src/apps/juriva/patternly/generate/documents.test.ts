@@ -11,6 +11,7 @@ import { diffTemplateVersions } from '#lib/templates/diffVersions.ts'
 import { fillTemplate, formatsOf, readRegistry } from '#lib/templates/fillTemplate.ts'
 import { renderTemplateHtml } from '#lib/templates/html.ts'
 import { docToSections, sectionsToDoc } from '#lib/templates/sections.ts'
+import { untouched } from '#lib/templates/variable.ts'
 import { bulkFields, bulkRow } from '../runs/bulkRows.ts'
 import { writeDocument } from './writeDocument.ts'
 
@@ -96,6 +97,27 @@ it('says the same in a PDF, a Word file and on a page', async () => {
   expect(html).toContain('“Welcome” & <b>good luck</b>')
   expect(spoken(plain(word))).toBe(spoken(html))
   expect(spoken(await pdfWords(await bytes('pdf')))).toBe(spoken(html))
+})
+
+it('counts a list from the number with which it begins, in each format', async () => {
+  const list = { type: 'orderedList', attrs: { start: 3 }, content: [item(p(words('Third')))] }
+  const written = { title: 'List', language: 'en', body: doc(list), parties: [] }
+  const bytes = async (format: 'pdf' | 'docx') =>
+    new Uint8Array(await (await writeDocument(written, format)).arrayBuffer())
+  expect(await (await writeDocument(written, 'html')).text()).toContain('<ol start="3"><li>')
+  expect(await pdfWords(await bytes('pdf'))).toMatch(/3\.\s+Third/)
+  const numbers = new TextDecoder().decode(unzipSync(await bytes('docx'))['word/numbering.xml'])
+  expect(numbers).toContain('<w:startOverride w:val="3"/>')
+})
+
+it('writes a switch as it stands in the form, touched or not', () => {
+  const fields = readRegistry([
+    { key: 'pets', label: 'Pets', variable_type: 'boolean' },
+    { key: 'garden', label: 'Garden', variable_type: 'boolean', default_value: 'yes' },
+  ])
+  const given = untouched([fields.pets!, fields.garden!])
+  const text = doc(p(words('Pets: {{pets}}, garden: {{garden}}')))
+  expect(fillTemplate(text, fields, given, german).text).toBe('Pets: No, garden: Yes')
 })
 
 it('runs and fetches nothing that a template holds', () => {

@@ -60,7 +60,7 @@ export function Usage() {
       <QueryView
         query={query}
         failure="The documents could not be counted."
-        isEmpty={({ kpis }) => !kpis.documents}
+        isEmpty={({ kpis }) => !kpis.documents && !kpis.delivered}
         empty={
           <EmptyState
             icon={ChartNoAxesColumn}

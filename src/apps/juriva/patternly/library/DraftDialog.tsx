@@ -47,7 +47,7 @@ export function DraftDialog({ workspaceId, onAdded, onClose }: DraftDialogProps)
     })),
   )
   if (isTaken) {
-    const draft = { title, summary, body }
+    const draft = { title, summary, body, language, places }
     return (
       <TemplateDialog workspaceId={workspaceId} draft={draft} onAdded={onAdded} onClose={onClose} />
     )

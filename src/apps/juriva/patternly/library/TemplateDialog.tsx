@@ -23,7 +23,7 @@ interface TemplateDialogProps {
   /** The one whose details are changed. */
   template?: Template
   /** What a new one begins with. */
-  draft?: { title: string; summary: string; body: RichDocument }
+  draft?: { title: string; summary: string; body: RichDocument; language: string; places: string[] }
   onAdded?: (id: string) => void
   onClose: () => void
 }
@@ -47,10 +47,10 @@ export function TemplateDialog({
   const [form, setForm] = useState({
     title: template?.title ?? draft?.title ?? '',
     summary: template?.summary ?? draft?.summary ?? '',
-    description: template?.description ?? '',
+    description: template?.description ?? draft?.summary ?? '',
     category_id: template?.category_id ?? 'business',
-    primary_language: template?.primary_language ?? 'en',
-    jurisdiction_codes: template?.jurisdiction_codes ?? [],
+    primary_language: template?.primary_language ?? draft?.language ?? 'en',
+    jurisdiction_codes: template?.jurisdiction_codes ?? draft?.places ?? [],
     tags: template?.tags.join(', ') ?? (draft ? 'ai-generated' : ''),
     estimated_minutes: String(template?.estimated_minutes ?? ''),
     difficulty: template?.difficulty ?? 'standard',

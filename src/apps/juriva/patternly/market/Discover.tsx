@@ -1,12 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
-import { Compass, Star, TrendingUp } from 'lucide-react'
+import { Compass, SearchX, Star, TrendingUp } from 'lucide-react'
+import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useFixed } from '#core/ui/numberLocale.ts'
-import { Section } from '#core/ui/Page.tsx'
+import { Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
 import { counted } from '#lib/text.ts'
+import { cardGrid } from '../library/TemplateList.tsx'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import {
@@ -17,18 +21,53 @@ import {
   type TemplateCollection,
 } from '../records/market.ts'
 import { Cover } from './Cover.tsx'
+import { MarketCard } from './MarketCard.tsx'
 
 const shelf = 'flex gap-3 overflow-x-auto pb-2'
 
-/** What others install at the moment, and the shelves that curators put together. */
+/** Finds a template by its words; before that, what others install at the moment, and the shelves of the curators. */
 export default function Discover(_: LibraryTabProps) {
   const { workspaceId } = usePatternly()
   const { open } = useFrame()
+  const [search, setSearch] = useState('')
+  const settled = useSettled(search.trim())
+  const found = useQuery({
+    ...marketplace(workspaceId, { search: settled, limit: 30 }),
+    enabled: Boolean(workspaceId && settled),
+  })
   const trending = useQuery(marketplace(workspaceId, { order: 'trending', limit: 12 }))
   const { data: collections = [] } = useQuery(allCollections)
   const show = (id: string) => open(`templates/marketplace/${id}`)
+  const tools = (
+    <Toolbar>
+      <SearchField label="Search the marketplace" value={search} onValueChange={setSearch} />
+    </Toolbar>
+  )
+  if (settled) {
+    return (
+      <>
+        {tools}
+        <QueryView
+          query={found}
+          failure="The marketplace could not be loaded."
+          empty={<EmptyState icon={SearchX} title="No templates found" />}
+        >
+          {(rows) => (
+            <ul className={cardGrid}>
+              {rows.map((row) => (
+                <li key={row.template_id}>
+                  <MarketCard row={row} onOpen={() => show(row.template_id)} />
+                </li>
+              ))}
+            </ul>
+          )}
+        </QueryView>
+      </>
+    )
+  }
   return (
     <>
+      {tools}
       <Section title="Trending" description="What people looked at and installed this month.">
         <QueryView
           query={trending}

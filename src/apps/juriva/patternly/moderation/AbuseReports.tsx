@@ -46,10 +46,10 @@ function Report({ report }: { report: AbuseReport }) {
       <div className="flex items-start gap-2">
         <div className="min-w-0 flex-1">
           <h3 dir="auto" className="font-medium">
-            {report.listing.title}
+            {report.title}
           </h3>
           <p className="text-muted-foreground text-xs">
-            {report.listing.publisher} · {moment(report.created_at)}
+            {report.publisher} · {moment(report.created_at)}
           </p>
         </div>
         <Badge tone={isOpen ? 'warning' : 'neutral'}>
@@ -73,22 +73,29 @@ function Report({ report }: { report: AbuseReport }) {
             >
               Nothing wrong
             </Button>
-            <Button
-              size="sm"
-              variant="destructive"
-              onClick={async () => {
-                const isSure = await confirm({
-                  title: `Take “${report.listing.title}” off the marketplace?`,
-                  confirmLabel: 'Take off',
-                  destructive: true,
-                })
-                if (!isSure) return
-                await resolveReport(report.id, 'resolved', notes)
-                await withdrawListing(report.template_id)
-              }}
-            >
-              Take it off
-            </Button>
+            {report.is_listed ? (
+              <Button
+                size="sm"
+                variant="destructive"
+                onClick={async () => {
+                  const isSure = await confirm({
+                    title: `Take “${report.title}” off the marketplace?`,
+                    confirmLabel: 'Take off',
+                    destructive: true,
+                  })
+                  if (!isSure) return
+                  // It is only answered once nobody can buy it any more.
+                  await withdrawListing(report.template_id)
+                  await resolveReport(report.id, 'resolved', notes)
+                }}
+              >
+                Take it off
+              </Button>
+            ) : (
+              <Button size="sm" onClick={() => void resolveReport(report.id, 'resolved', notes)}>
+                It is off already
+              </Button>
+            )}
           </div>
         </>
       ) : (

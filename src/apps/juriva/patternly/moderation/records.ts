@@ -36,22 +36,16 @@ export const decideRequest = (p_id: string, p_decision: 'approved' | 'rejected',
   })
 
 export interface AbuseReport extends Row<'patternly_abuse_reports'> {
-  listing: Pick<Row<'patternly_listings'>, 'title' | 'publisher'>
+  title: string
+  publisher: string
+  /** Whether it is still in the marketplace. */
+  is_listed: boolean
 }
 
 export const abuseReports = tableQuery<AbuseReport[]>({
   key: ['patternly-abuse-reports'],
   tables: ['patternly_abuse_reports', 'patternly_listings'],
-  read: async () =>
-    dataOf(
-      await supabase
-        .from('patternly_abuse_reports')
-        .select('*, listing:patternly_listings!inner(title, publisher)')
-        .order('status')
-        .order('created_at', { ascending: false })
-        .order('id')
-        .limit(200),
-    ) ?? [],
+  read: async () => (await callDatabase('patternly_reports', {})) as unknown as AbuseReport[],
 })
 
 export const resolveReport = (p_id: string, p_status: string, p_notes: string) =>

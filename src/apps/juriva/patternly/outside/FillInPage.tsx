@@ -8,7 +8,8 @@ import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import type { PaperFormat } from '#core/papers/savePaper.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import type { RichDocument } from '#lib/richText/document.ts'
-import type { FieldValues, TemplateVariable } from '#lib/templates/variable.ts'
+import type { SigningParty } from '#lib/templates/html.ts'
+import { type TemplateVariable, untouched } from '#lib/templates/variable.ts'
 import { VisitorField } from './VisitorField.tsx'
 
 interface Form {
@@ -27,6 +28,8 @@ interface Made {
   language: string
   format: PaperFormat
   body: RichDocument
+  /** Who signs it. */
+  parties: SigningParty[]
   thanks: string | null
 }
 
@@ -105,7 +108,7 @@ interface FillInProps {
 }
 
 function FillIn({ form, token, password, onMade }: FillInProps) {
-  const [values, setValues] = useState<FieldValues>({})
+  const [values, setValues] = useState(() => untouched(form.fields))
   const [name, setName] = useState('')
   const [email, setEmail] = useState('')
   const [failure, setFailure] = useState<string>()
@@ -179,10 +182,10 @@ function FillIn({ form, token, password, onMade }: FillInProps) {
   )
 }
 
-async function save({ title, language, body, format }: Made) {
+async function save({ title, language, body, parties, format }: Made) {
   // What writes the file weighs more than the page.
   const { saveDocument } = await import('../generate/writeDocument.ts')
-  await saveDocument({ title, language, body, parties: [] }, format)
+  await saveDocument({ title, language, body, parties }, format)
 }
 
 const Done = ({ made }: { made: Made }) => (

@@ -77,6 +77,14 @@ export const listing = (templateId: string, workspaceId: string | undefined) =>
     },
   })
 
+/** How often a workspace's own template was looked at, day by day, the oldest first. */
+export const templateViewSeries = (templateId: string, days = 30) =>
+  tableQuery({
+    key: ['patternly-view-series', templateId, days],
+    tables: ['patternly_listings'],
+    read: () => callDatabase('patternly_view_series', { p_template_id: templateId, p_days: days }),
+  })
+
 export const rateTemplate = (template_id: string, user_id: string, rating: number) =>
   write({
     run: async () =>

@@ -251,3 +251,42 @@ it('tells each person where they want to hear of something', async () => {
   await choose(false, false)
   expect(await hear()).toEqual({ seen: 0, kept: 0, mailed: 0 })
 })
+
+it('counts a document on the day on which it was made, and on the one on which it was delivered', async () => {
+  const { id } = await addTemplate('Hello')
+  const wish = { templateId: id, workspaceId, title: 'Old letter', format: 'pdf', values: {} }
+  const made = await ask('patternly-generate', wish, ann.client)
+  const now = Date.now()
+  const dayOf = (ago: number) => new Date(now - ago * 86_400_000).toISOString()
+  const row = backend.service.from('patternly_generated_documents')
+  await row
+    .update({ created_at: dayOf(10), delivered_at: dayOf(1), delivery_status: 'delivered' })
+    .eq('id', made.id)
+    .throwOnError()
+  const within = async (from: number, to: number) => {
+    const place = { p_workspace_id: workspaceId, p_from: dayOf(from), p_to: dayOf(to) }
+    const { data } = await ann.client.rpc('patternly_insights', place).throwOnError()
+    const { kpis, templates } = data as { kpis: object; templates: { template_id: string }[] }
+    return { kpis, own: templates.find(({ template_id }) => template_id === id) }
+  }
+  expect(await within(3, 0)).toMatchObject({ own: { uses: 0, delivered: 1 } })
+  expect(await within(12, 8)).toMatchObject({
+    kpis: { documents: 1, delivered: 0 },
+    own: { uses: 1, delivered: 0 },
+  })
+})
+
+it('notes who worked on a template in their own name alone, and shows it to colleagues', async () => {
+  const { id: template_id } = await addTemplate('Hello')
+  const row = { template_id, workspace_id: workspaceId, event_type: 'joined' }
+  const events = ({ client }: TestUser) => client.from('patternly_session_events')
+  await events(ben).insert(row).throwOnError()
+  const forged = await events(ben).insert({ ...row, user_id: ann.id } as never)
+  expect([forged.error?.code, (await events(stranger).insert(row)).error?.code]).toEqual([
+    '42501',
+    '42501',
+  ])
+  const seenBy = async (who: TestUser) =>
+    (await events(who).select('user_id').eq('template_id', template_id)).data
+  expect([await seenBy(ann), await seenBy(stranger)]).toEqual([[{ user_id: ben.id }], []])
+})

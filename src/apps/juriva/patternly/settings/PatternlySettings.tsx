@@ -7,10 +7,10 @@ import { VariableList } from './VariableList.tsx'
 import { Webhooks } from './Webhooks.tsx'
 
 const parts = {
-  fields: { label: 'Fields', Part: VariableList },
-  links: { label: 'Public links', Part: PublicLinks },
   notifications: { label: 'Notifications', Part: NotificationPreferencesPanel },
   webhooks: { label: 'Webhooks', Part: Webhooks },
+  links: { label: 'Public links', Part: PublicLinks },
+  fields: { label: 'Fields', Part: VariableList },
 }
 type PartKey = keyof typeof parts
 
@@ -18,7 +18,7 @@ type PartKey = keyof typeof parts
 export default function PatternlySettings({ detail, onShow }: LibraryTabProps) {
   const { isAdmin } = usePatternly()
   const keys = (Object.keys(parts) as PartKey[]).filter((key) => key !== 'webhooks' || isAdmin)
-  const shown = keys.find((key) => key === detail) ?? 'fields'
+  const shown = keys.find((key) => key === detail) ?? 'notifications'
   const { Part } = parts[shown]
   return (
     <>

@@ -10,8 +10,9 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import type { Day } from '#lib/day.ts'
-import { createLink } from '../records/links.ts'
+import { type Day, dayOf } from '#lib/day.ts'
+import { isEmail } from '#lib/email.ts'
+import { createLink, publicLinks, type TemplatePublicLink } from '../records/links.ts'
 import { templates } from '../records/templates.ts'
 
 /** The page's own. */
@@ -19,50 +20,69 @@ const usualColor = '#1d4ed8'
 
 interface PublicLinkDialogProps {
   workspaceId: string
+  /** The one that is changed. Whoever has it goes on with it. */
+  link?: TemplatePublicLink
   onMade: (linkId: string) => void
   onClose: () => void
 }
 
-export function PublicLinkDialog({ workspaceId, onMade, onClose }: PublicLinkDialogProps) {
+export function PublicLinkDialog({ workspaceId, link, onMade, onClose }: PublicLinkDialogProps) {
   const { rows } = templates.useList(workspaceId)
-  const [templateId, setTemplateId] = useState<string>()
-  const [title, setTitle] = useState('')
-  const [format, setFormat] = useState<PaperFormat>('pdf')
+  const [templateId, setTemplateId] = useState(link?.template_id)
+  const [title, setTitle] = useState(link?.title ?? '')
+  const [format, setFormat] = useState((link?.output_format ?? 'pdf') as PaperFormat)
   const [password, setPassword] = useState('')
-  const [uses, setUses] = useState('')
-  const [until, setUntil] = useState<Day | null>(null)
-  const [asksEmail, setAsksEmail] = useState(true)
-  const [color, setColor] = useState(usualColor)
-  const [thanks, setThanks] = useState('')
-  const [told, setTold] = useState('')
+  const [hasPassword, setHasPassword] = useState(link?.require_password ?? false)
+  const [uses, setUses] = useState(String(link?.max_uses ?? ''))
+  const [until, setUntil] = useState<Day | null>(
+    link?.expires_at ? dayOf(new Date(link.expires_at)) : null,
+  )
+  const [asksEmail, setAsksEmail] = useState(link?.collect_email ?? true)
+  const [color, setColor] = useState(link?.brand_color ?? usualColor)
+  const [thanks, setThanks] = useState(link?.thank_you_message ?? '')
+  const [told, setTold] = useState(link?.notify_emails.join(', ') ?? '')
   const submit = async () => {
     if (!templateId) return { template: 'Pick a template' }
-    const { id } = await createLink({
-      template_id: templateId,
-      workspace_id: workspaceId,
-      title: title.trim() || undefined,
+    const notify_emails = told.split(/[\s,;]+/).filter(Boolean)
+    const wrong = notify_emails.find((address) => !isEmail(address))
+    if (wrong) return { told: `“${wrong}” is no e-mail address.` }
+    const wish = {
       output_format: format,
       collect_email: asksEmail,
-      password: password || null,
       max_uses: Number.parseInt(uses, 10) || null,
       // To the end of that day, where whoever sets it is.
       expires_at: until && new Date(`${until}T23:59:59`).toISOString(),
       brand_color: color === usualColor ? null : color,
       thank_you_message: thanks.trim() || null,
-      notify_emails: told.split(/[\s,]+/).filter(Boolean),
+      notify_emails,
+    }
+    const place = { workspace_id: workspaceId, password: password || null }
+    if (link) {
+      await publicLinks.update({ id: link.id, ...wish, title: title.trim() || null })
+      if (password || hasPassword !== link.require_password) {
+        await createLink({ link_id: link.id, ...place })
+      }
+      return
+    }
+    const { id } = await createLink({
+      template_id: templateId,
+      ...place,
+      ...wish,
+      title: title.trim() || undefined,
     })
     onMade(id)
   }
   return (
     <FormDialog
-      title="New public link"
-      submitLabel="Create link"
+      title={link ? 'Public link' : 'New public link'}
+      submitLabel={link ? 'Save' : 'Create link'}
       onSubmit={submit}
       onClose={onClose}
     >
       <Field label="Template" name="template" className="col-span-2">
         <Combobox
           value={templateId ?? null}
+          disabled={Boolean(link)}
           placeholder="Pick a template…"
           options={rows.map(({ id, title: text }) => ({ value: id, text }))}
           onValueChange={setTemplateId}
@@ -82,14 +102,28 @@ export function PublicLinkDialog({ workspaceId, onMade, onClose }: PublicLinkDia
           ]}
         />
       </Field>
-      <Field label="Password" optional>
-        <Input
-          type="password"
-          autoComplete="new-password"
-          value={password}
-          onValueChange={setPassword}
+      {link?.require_password && (
+        <Checkbox
+          className="col-span-2"
+          label="It has a password"
+          checked={hasPassword}
+          onCheckedChange={setHasPassword}
         />
-      </Field>
+      )}
+      {(hasPassword || !link?.require_password) && (
+        <Field
+          label="Password"
+          optional
+          help={link?.require_password && 'Leave it empty to keep the present one.'}
+        >
+          <Input
+            type="password"
+            autoComplete="new-password"
+            value={password}
+            onValueChange={setPassword}
+          />
+        </Field>
+      )}
       <Field label="Most uses" optional>
         <NumericInput value={uses} step="1" onChange={(value) => setUses(String(value))} />
       </Field>
@@ -99,7 +133,13 @@ export function PublicLinkDialog({ workspaceId, onMade, onClose }: PublicLinkDia
       <FieldGroup label="Colour">
         <ColorButton label="Colour" value={color} onChange={setColor} />
       </FieldGroup>
-      <Field label="Tell of each document" optional className="col-span-2" help="E-mail addresses.">
+      <Field
+        label="Tell of each document"
+        name="told"
+        optional
+        className="col-span-2"
+        help="E-mail addresses."
+      >
         <Input value={told} placeholder="legal@example.com" onValueChange={setTold} />
       </Field>
       <Field label="Thank-you message" optional className="col-span-2">

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Copy, ExternalLink, Link2, Link2Off, List, Plus, Trash2 } from 'lucide-react'
+import { Copy, ExternalLink, Link2, Link2Off, List, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
@@ -33,7 +33,7 @@ export function PublicLinks() {
   const { date } = useNotation()
   const { query, rows } = publicLinks.useList(workspaceId)
   const { rows: own } = templates.useList(workspaceId)
-  const [isAdding, setAdding] = useState(false)
+  const [edited, setEdited] = useState<TemplatePublicLink | 'new'>()
   const [shownId, setShownId] = useState<string>()
   const shown = rows.find(({ id }) => id === shownId)
   const titleOf = (link: TemplatePublicLink) =>
@@ -43,7 +43,7 @@ export function PublicLinks() {
     label: 'New link',
     icon: Plus,
     available: canEdit,
-    run: () => setAdding(true),
+    run: () => setEdited('new'),
   }
   const columns: Column<TemplatePublicLink>[] = [
     { id: 'title', header: 'For', cell: titleOf },
@@ -97,6 +97,13 @@ export function PublicLinks() {
       run: () => setShownId(link.id),
     },
     {
+      id: `template.link.edit.${link.id}`,
+      label: 'Edit',
+      icon: Pencil,
+      available: canEdit && link.is_active,
+      run: () => setEdited(link),
+    },
+    {
       id: `template.link.end.${link.id}`,
       label: 'End link',
       icon: Link2Off,
@@ -146,11 +153,12 @@ export function PublicLinks() {
           />
         }
       />
-      {isAdding && workspaceId && (
+      {edited && workspaceId && (
         <PublicLinkDialog
           workspaceId={workspaceId}
+          link={edited === 'new' ? undefined : edited}
           onMade={setShownId}
-          onClose={() => setAdding(false)}
+          onClose={() => setEdited(undefined)}
         />
       )}
       {shown && (

@@ -9,7 +9,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { isQuickPattern } from '#lib/templates/checkValues.ts'
-import { readFinite } from '#lib/templates/formatValue.ts'
+import { isYes, readFinite } from '#lib/templates/formatValue.ts'
 import { keyPattern, type VariableKind } from '#lib/templates/variable.ts'
 import { kindNames } from '../parts/kindNames.ts'
 import { type StoredVariable, variables } from '../records/variables.ts'
@@ -173,11 +173,22 @@ export function VariableDialog({
         />
       </Field>
       <Field label="Usually" optional help="Stands there until somebody fills in something else.">
-        <Input
-          dir="auto"
-          value={form.default_value}
-          onValueChange={(default_value) => set({ default_value })}
-        />
+        {kind === 'boolean' ? (
+          <Select
+            options={[
+              { value: '', label: 'No' },
+              { value: 'yes', label: 'Yes' },
+            ]}
+            value={isYes(form.default_value) ? 'yes' : ''}
+            onValueChange={(default_value) => set({ default_value })}
+          />
+        ) : (
+          <Input
+            dir="auto"
+            value={form.default_value}
+            onValueChange={(default_value) => set({ default_value })}
+          />
+        )}
       </Field>
       {kind === 'enum' && (
         <Field label="Choices" help="One a line." className="col-span-2">

@@ -11,6 +11,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { readFinite } from '#lib/templates/formatValue.ts'
+import { ListingFigures } from '../../market/ListingFigures.tsx'
 import { Price } from '../../market/Price.tsx'
 import { usePatternly } from '../../parts/usePatternly.ts'
 import {
@@ -68,6 +69,7 @@ export function PublishPanel({ template, text }: PanelProps) {
           Others see the version that was approved. Submit it anew to show them a later one.
         </Notice>
       )}
+      {template.is_published && <ListingFigures templateId={template.id} />}
       {isSuccess && (
         <PriceForm
           key={`${price?.price_minor} ${price?.currency}`}

@@ -16,12 +16,13 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { useDraft } from '#core/ui/useDraft.ts'
 import type { RichNode } from '#lib/richText/document.ts'
 import { sectionsToDoc, type TemplateSection } from '#lib/templates/sections.ts'
 import { sourceMark } from '#lib/templates/sourceMark.ts'
 import { plural } from '#lib/text.ts'
 import { languageName, languageOptions } from '../../parts/choices.ts'
-import { type Template, templates } from '../../records/templates.ts'
+import { copyTemplate, type Template, templates } from '../../records/templates.ts'
 import { locales, sectionTranslations, type TemplateLocale } from '../../records/translations.ts'
 import type { PanelProps } from '../ComposerPanel.tsx'
 import { templateViews } from '../templateKit.tsx'
@@ -94,6 +95,33 @@ const statuses = [
   { value: 'approved', label: 'Approved' },
 ] as const
 
+/** What the template is called and said to be in that language, where its own words won't do. */
+const overrides = [
+  { key: 'title_override', label: 'Title', of: 'title', most: 300 },
+  { key: 'summary_override', label: 'Summary', of: 'summary', most: 1000 },
+  { key: 'description_override', label: 'Description', of: 'description', most: 5000 },
+] as const
+
+interface OverrideProps {
+  row: TemplateLocale
+  field: (typeof overrides)[number]['key']
+  label: string
+  /** The template's own words. */
+  usual: string
+  most: number
+}
+
+function Override({ row, field, label, usual, most }: OverrideProps) {
+  const draft = useDraft(row[field] ?? '', (text) =>
+    locales.update({ id: row.id, [field]: text.trim() || null }),
+  )
+  return (
+    <Field label={label} optional>
+      <Input dir="auto" placeholder={usual} maxLength={most} {...draft} />
+    </Field>
+  )
+}
+
 /** By which each section knows its present words. */
 const marksOf = (templateId: string, sections: readonly TemplateSection[]) =>
   tableQuery({
@@ -110,7 +138,6 @@ const marksOf = (templateId: string, sections: readonly TemplateSection[]) =>
 function Translation({ template, sections, row, isSaved, save, onOpen }: TranslationProps) {
   const { data: done = [] } = useQuery(sectionTranslations(template.id, row.locale))
   const { data: marks } = useQuery(marksOf(template.id, sections))
-  const [title, setTitle] = useState(row.title_override ?? '')
   const [busy, run] = useBusy()
   const call = useAiCall(async (_: string, signal) => {
     if (!isSaved) await save()
@@ -142,20 +169,15 @@ function Translation({ template, sections, row, isSaved, save, onOpen }: Transla
           }
         }),
       )
-      const { id } = await templates.add({
-        workspace_id: template.workspace_id,
+      // As a copy it keeps its own fields, its writers, and from whom it was bought.
+      const id = await copyTemplate(template.id, template.workspace_id ?? '', 'Template created')
+      await templates.update({
+        id,
         title: row.title_override || `${template.title} (${languageName(row.locale)})`,
         summary: row.summary_override ?? template.summary,
         description: row.description_override ?? template.description,
-        category_id: template.category_id,
         primary_language: row.locale,
         languages: [row.locale],
-        jurisdiction_codes: template.jurisdiction_codes,
-        output_formats: template.output_formats,
-        signature_required: template.signature_required,
-        signature_party_keys: template.signature_party_keys,
-        is_personal: template.is_personal,
-        tags: template.tags,
         body_tiptap: body as unknown as Json,
       })
       onOpen(id)
@@ -176,20 +198,9 @@ function Translation({ template, sections, row, isSaved, save, onOpen }: Transla
           onClick={() => locales.remove(row.id)}
         />
       </div>
-      <Field label="Title" optional>
-        <Input
-          dir="auto"
-          value={title}
-          placeholder={template.title}
-          maxLength={300}
-          onValueChange={setTitle}
-          onBlur={() => {
-            if (title !== (row.title_override ?? '')) {
-              void locales.update({ id: row.id, title_override: title.trim() || null })
-            }
-          }}
-        />
-      </Field>
+      {overrides.map(({ key, of, ...field }) => (
+        <Override key={key} row={row} field={key} usual={template[of] ?? ''} {...field} />
+      ))}
       <div className="flex flex-wrap items-center gap-2">
         <AiButton call={call} size="sm" disabled={open === 0} onClick={() => call.run(row.locale)}>
           {`Translate ${plural(open, 'section')}`}

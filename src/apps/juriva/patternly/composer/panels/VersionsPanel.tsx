@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { GitCompareArrows } from 'lucide-react'
+import { BookmarkPlus, GitCompareArrows } from 'lucide-react'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { queryClient } from '#core/data/queries.ts'
@@ -13,6 +13,7 @@ import { plural } from '#lib/text.ts'
 import { type TemplateVersion, templateVersions, versionText } from '../../records/versions.ts'
 import { CompareDialog } from '../CompareDialog.tsx'
 import type { PanelProps } from '../ComposerPanel.tsx'
+import { VersionDialog } from '../VersionDialog.tsx'
 
 /** Every version that was kept, to go back to and to compare. */
 export function VersionsPanel({ template, text }: PanelProps) {
@@ -20,6 +21,7 @@ export function VersionsPanel({ template, text }: PanelProps) {
   const query = useQuery(templateVersions(template.id))
   const { shortMoment } = useNotation()
   const [isComparing, setComparing] = useState(false)
+  const [isSaving, setSaving] = useState(false)
   const nameOf = usePeople(query.data?.flatMap(({ created_by }) => created_by ?? []) ?? [])
   const restore = async ({ id, version }: TemplateVersion) => {
     const isSure = await confirm({
@@ -36,20 +38,20 @@ export function VersionsPanel({ template, text }: PanelProps) {
           <header className="flex items-center gap-2">
             <h3 className="font-medium">Version History</h3>
             <Badge>{plural(versions.length, 'snapshot')}</Badge>
+          </header>
+          <div className="flex flex-wrap gap-2">
+            <Button size="sm" variant="outline" onClick={() => setSaving(true)}>
+              <BookmarkPlus aria-hidden /> Save snapshot
+            </Button>
             {versions.length > 0 && (
-              <Button
-                size="sm"
-                variant="outline"
-                className="ml-auto"
-                onClick={() => setComparing(true)}
-              >
+              <Button size="sm" variant="outline" onClick={() => setComparing(true)}>
                 <GitCompareArrows aria-hidden /> Compare
               </Button>
             )}
-          </header>
+          </div>
           {versions.length === 0 && (
             <p className="text-muted-foreground">
-              No snapshots yet. Choose “Save version…” to create one.
+              No snapshots yet. Click "Save snapshot" to create one.
             </p>
           )}
           <ol className="flex flex-col gap-2">
@@ -89,6 +91,13 @@ export function VersionsPanel({ template, text }: PanelProps) {
               )
             })}
           </ol>
+          {isSaving && (
+            <VersionDialog
+              template={template}
+              save={text.isDirty ? text.save : undefined}
+              onClose={() => setSaving(false)}
+            />
+          )}
           {isComparing && (
             <CompareDialog
               versions={versions}
