@@ -1,4 +1,4 @@
-import { Handshake } from 'lucide-react'
+import { CalendarPlus, Handshake } from 'lucide-react'
 import { useMemo } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { useNotation } from '#core/ui/notation.ts'
@@ -65,9 +65,18 @@ export function CompanyPanel({ company }: { company: FundCompany }) {
         removeCompany(id)
       }}
       actions={
-        <Button size="sm" onClick={() => ask({ kind: 'deal', companyId: id })}>
-          <Handshake aria-hidden /> Add deal
-        </Button>
+        <>
+          <Button size="sm" onClick={() => ask({ kind: 'deal', companyId: id })}>
+            <Handshake aria-hidden /> Add deal
+          </Button>
+          <Button
+            size="sm"
+            variant="outline"
+            onClick={() => ask({ kind: 'activity', companyId: id })}
+          >
+            <CalendarPlus aria-hidden /> Log
+          </Button>
+        </>
       }
     >
       {twin && (

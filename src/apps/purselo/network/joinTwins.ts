@@ -24,6 +24,12 @@ export function joinCompanies(state: DealFlowState, id: string, otherId: string)
   for (const event of state.events.filter(({ company_id }) => company_id === otherId)) {
     void eventEntries.update({ id: event.id, company_id: id } as never)
   }
+  // The others belong to a deal or a person.
+  for (const activity of state.activities.filter(isTheirs)) {
+    if (!activity.dealId && !activity.personId) {
+      state.changeActivity(activity.id, { company_id: id })
+    }
+  }
   const more = joinedFields(stays, goes, [...aboutCompany.split(' '), 'description', 'tags'])
   if (Object.keys(more).length > 0) void companies.records.update({ id, ...more } as never)
   state.removeCompany(otherId)
