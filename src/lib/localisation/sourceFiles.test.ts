@@ -245,6 +245,12 @@ it('writes the forms that a language has for other numbers', () => {
   expect(into('a.json', json)).toBe('{"one": "one", "other": "other", "more": "more"}')
 })
 
+it('loses no text with signs that end lines elsewhere', () => {
+  const texts = ['A\u2028B', 'Next']
+  const catalogue = texts.map((text) => `msgid "${text}"\nmsgstr "${text}"\n`).join('\n')
+  expect(through('a.po', catalogue, {}).texts).toEqual(texts)
+})
+
 it('takes letters that a text speaks of for no letters of the file', () => {
   const json = '{"head": "<meta charset=iso-8859-1>", "a": "Grüße"}'
   expect(through('a.json', json, {}).texts).toContain('Grüße')

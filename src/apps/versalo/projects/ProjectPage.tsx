@@ -13,7 +13,7 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation } from '#core/ui/notation.ts'
 import { PageHeader, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
@@ -123,6 +123,7 @@ function ProjectFiles({ project }: { project: Project }) {
             <p className="font-semibold text-xl tabular-nums">{progress.done}%</p>
             <p className="text-muted-foreground">
               {sizeOf(progress)}, {progress.translated}% translated
+              {progress.wordsLeft > 0 && `, ${counted(progress.wordsLeft, 'word')} left to confirm`}
             </p>
             {project.deadline && <p className="ml-auto">Due {day(project.deadline as Day)}</p>}
           </div>
@@ -241,7 +242,10 @@ function FileCard({ file, languages, translations: own, canEdit }: FileCardProps
                 >
                   <span className="flex items-center justify-between gap-2">
                     <LanguageName code={translation.language} />
-                    <span className="text-muted-foreground text-xs tabular-nums">
+                    <span
+                      className="text-muted-foreground text-xs tabular-nums"
+                      title={`${counted(progress.wordsLeft, 'word')} left to confirm`}
+                    >
                       {progress.done}% of {progress.segments}
                     </span>
                   </span>
