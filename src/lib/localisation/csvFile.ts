@@ -45,6 +45,10 @@ export function guessColumns(header: readonly string[]): CsvColumns {
   return found >= 0 ? { source, target: found } : { source }
 }
 
+/** Whether a table has columns for several languages, by the names of its columns. */
+export const holdsLanguages = (header: readonly string[], columns = guessColumns(header)) =>
+  languageColumns(header, columns.source).size > 1
+
 /** The columns that are named after a language, but for that of the texts. "No" and "ID" in front of them count lines. */
 function languageColumns(header: readonly string[], source: number): Map<string, number> {
   const found = new Map<string, number>()
