@@ -1,4 +1,5 @@
 import { type CellPlace, disarm, scanCsv } from '#lib/csv.ts'
+import { blanksAround } from './blanks.ts'
 import { getLanguage, languageCode, languageNamed } from './languages.ts'
 import {
   type Edit,
@@ -63,8 +64,7 @@ function languageColumns(header: readonly string[], source: number): Map<string,
 }
 
 /** Blanks and lines around a text belong to the file, as a column of a table on a screen does. */
-const withBlanksOf = (cell: string, text: string) =>
-  /^\s*/.exec(cell)![0] + text + /\s*$/.exec(cell)![0]
+const withBlanksOf = (cell: string, text: string) => blanksAround(cell).join(text)
 
 export function parseCsv(text: string, name: string, chosen?: CsvColumns): ParsedFile {
   const [head, ...rows] = csvRows(text)

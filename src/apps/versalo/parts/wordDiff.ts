@@ -5,6 +5,13 @@ export interface DiffToken {
 
 /** What was taken away and what was added, along the longest run that both lists share. */
 function difference(old: readonly string[], now: readonly string[]): DiffToken[] {
+  // Nobody compares books word by word, and the table would be larger than the window's room.
+  if (old.length * now.length > 9_000_000) {
+    return [
+      { text: old.join(''), type: 'removed' },
+      { text: now.join(''), type: 'added' },
+    ]
+  }
   const width = now.length + 1
   const table = new Uint16Array((old.length + 1) * width)
   for (let i = 1; i <= old.length; i += 1) {
