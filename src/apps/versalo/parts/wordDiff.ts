@@ -7,9 +7,11 @@ export interface DiffToken {
 function difference(old: readonly string[], now: readonly string[]): DiffToken[] {
   // Nobody compares books word by word, and the table would be larger than the window's room.
   if (old.length * now.length > 9_000_000) {
+    const whole = (pieces: readonly string[]) =>
+      pieces.join(pieces.some((each) => !each.trim()) ? '' : ' ')
     return [
-      { text: old.join(''), type: 'removed' },
-      { text: now.join(''), type: 'added' },
+      { text: whole(old), type: 'removed' },
+      { text: whole(now), type: 'added' },
     ]
   }
   const width = now.length + 1
