@@ -183,6 +183,27 @@ it('scores what has a right answer, once, and shows no key on the way', async ()
   ])
 })
 
+it('counts chosen, written and ordered answers as given, and none that were taken back', async () => {
+  const { id } = await assessment([...closed, essay])
+  const { token, id: invitationId } = await invite(id)
+  const questions = await begin(token)
+  const of = (type: string) => ofType(questions, type)
+  await take(token, [
+    entry(of('multiple_choice').id, [optionOf(of('multiple_choice'), '4')]),
+    entry(
+      of('ranking').id,
+      of('ranking').options.map((option) => option.id),
+    ),
+    entry(of('open_ended').id, 'Because'),
+    entry(of('likert').id, null),
+    entry(of('numeric').id, { text: '', locale: 'en' }),
+  ])
+  const { data } = await max.client
+    .rpc('examora_running', { p_workspace_id: workspace_id })
+    .throwOnError()
+  expect(data.find((running) => running.id === invitationId)?.answered).toBe(3)
+})
+
 it('shows no ranking as it should be, since untouched it counts as unanswered', async () => {
   const pair = { type: 'ranking', content: { text: 'In order' }, options: ['1', '2'].map(wrong) }
   const { id } = await assessment(Array.from({ length: 8 }, () => pair))
@@ -291,6 +312,12 @@ it('has no result before a person has read what was written, who doesn’t learn
     .throwOnError()
   const waiting = queue.find(({ answer }) => answer === said)!
   expect(JSON.stringify(queue)).not.toMatch(/Person|outside\.example/)
+  await max.client.rpc('examora_take_up', { p_id: waiting.id }).throwOnError()
+  const states = [max, rev].map(async ({ client }) => {
+    const { data } = await client.rpc('examora_to_grade', { p_workspace_id: workspace_id })
+    return data?.find(({ id }) => id === waiting.id)?.state
+  })
+  expect(await Promise.all(states)).toEqual(['pending', 'in_review'])
   const tables = ['candidates', 'invitations', 'results', 'responses', 'questions'] as const
   for (const table of tables) {
     const { data } = await rev.client.from(`examora_${table}`).select('id').limit(1)

@@ -88,9 +88,13 @@ it('brings together what two people do on one slide, and lets nobody else in', a
   // Nor does an editor carry it off to a deck that colleagues can't open.
   const own = { id: randomUUID(), workspace_id: await backend.workspace(ben), title: 'Mine' }
   await ben.client.from('deckora_presentations').insert(own).throwOnError()
-  const slides = ben.client.from('deckora_slides')
-  await slides.update({ presentation_id: own.id }).eq('id', slide)
+  const move = (presentation_id: string) =>
+    ben.client.from('deckora_slides').update({ presentation_id }).eq('id', slide)
+  expect((await move(own.id)).error?.code).toBe('42501')
   expect(await slidesOf(deck)).toHaveLength(1)
+  const { deck: next } = await openDeck()
+  await move(next).throwOnError()
+  expect(await slidesOf(next)).toHaveLength(2)
 })
 
 it('lets everybody comment in their own name, and nobody rewrite a colleague', async () => {

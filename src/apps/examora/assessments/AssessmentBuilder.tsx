@@ -15,11 +15,11 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { Tabs } from '#core/ui/Tabs.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { AssessmentSettings } from '#lib/assessments/assessmentSettings.ts'
 import { readBoolean, readObject, readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
+import { StepFrame } from '../parts/StepFrame.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import {
   type Assessment,
@@ -142,7 +142,6 @@ function Building({ held, begin }: { held: Assessment | undefined; begin: Built 
     setBuilt((before) => ({ ...before, ...values }))
     mark(true)
   }
-  const place = steps.findIndex(({ value }) => value === step)
   const save = async () => {
     if (!built.title.trim()) return void toast.error('Please enter a title')
     if (built.tests.length === 0) return void toast.error('Add at least one test')
@@ -161,32 +160,20 @@ function Building({ held, begin }: { held: Assessment | undefined; begin: Built 
     }
   }
   return (
-    <div className="mx-auto flex w-full max-w-3xl flex-col gap-5">
-      <Tabs label="Steps" tabs={[...steps]} value={step} onValueChange={setStep} />
+    <StepFrame
+      steps={steps}
+      step={step}
+      onStepChange={setStep}
+      saveLabel={held ? 'Save' : 'Create'}
+      isSaving={isSaving}
+      onSave={save}
+    >
       {step === 'info' && <Info built={built} onChange={change} />}
       {step === 'tests' && <Tests built={built} onChange={change} />}
       {step === 'settings' && <Settings built={built} onChange={change} />}
       {step === 'branding' && <Branding built={built} onChange={change} />}
       {step === 'review' && <Review built={built} />}
-      <footer className="flex gap-2">
-        {place > 0 && (
-          <Button variant="outline" onClick={() => setStep(steps[place - 1]!.value)}>
-            Back
-          </Button>
-        )}
-        <Button
-          className="ml-auto"
-          variant={step === 'review' ? 'default' : 'outline'}
-          busy={isSaving}
-          onClick={save}
-        >
-          {held ? 'Save' : 'Create'}
-        </Button>
-        {place < steps.length - 1 && (
-          <Button onClick={() => setStep(steps[place + 1]!.value)}>Next</Button>
-        )}
-      </footer>
-    </div>
+    </StepFrame>
   )
 }
 

@@ -14,17 +14,17 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { Tabs } from '#core/ui/Tabs.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import {
   difficultyLevels,
-  optionsOf,
   type QuestionType,
   questionTypes,
   testCategories,
 } from '#lib/assessments/vocabulary.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { plural } from '#lib/text.ts'
 import { CategoryChip, DifficultyChip } from '../parts/chips.tsx'
+import { StepFrame } from '../parts/StepFrame.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { QuestionEditor } from '../questions/QuestionEditor.tsx'
 import { newQuestion, problemOf, storedDraft, textIn } from '../questions/questionDraft.ts'
@@ -106,7 +106,6 @@ function Building({ id, begin, questions }: BuildingProps) {
     setTest((held) => ({ ...held, ...values }))
     setDirty(true)
   }
-  const place = steps.findIndex(({ value }) => value === step)
 
   const save = async () => {
     const problem = !test.title.trim()
@@ -131,8 +130,14 @@ function Building({ id, begin, questions }: BuildingProps) {
     }
   }
   return (
-    <div className="mx-auto flex w-full max-w-3xl flex-col gap-5">
-      <Tabs label="Steps" tabs={[...steps]} value={step} onValueChange={setStep} />
+    <StepFrame
+      steps={steps}
+      step={step}
+      onStepChange={setStep}
+      saveLabel="Save test"
+      isSaving={isSaving}
+      onSave={save}
+    >
       {step === 'info' && <Info test={test} onChange={change} />}
       {step === 'questions' && (
         <Questions
@@ -145,25 +150,7 @@ function Building({ id, begin, questions }: BuildingProps) {
       )}
       {step === 'settings' && <Settings test={test} onChange={change} />}
       {step === 'review' && <Review test={test} rows={rows} />}
-      <footer className="flex gap-2">
-        {place > 0 && (
-          <Button variant="outline" onClick={() => setStep(steps[place - 1]!.value)}>
-            Back
-          </Button>
-        )}
-        <Button
-          className="ml-auto"
-          variant={step === 'review' ? 'default' : 'outline'}
-          busy={isSaving}
-          onClick={save}
-        >
-          Save test
-        </Button>
-        {place < steps.length - 1 && (
-          <Button onClick={() => setStep(steps[place + 1]!.value)}>Next</Button>
-        )}
-      </footer>
-    </div>
+    </StepFrame>
   )
 }
 
