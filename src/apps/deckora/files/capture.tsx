@@ -281,10 +281,16 @@ async function withLaidOut<T>(
 }
 
 /** A stored slide as a picture, without being shown. */
-export const captureSlideImage = (slide: DrawnSlide, sharpness = 2): Promise<HTMLCanvasElement> =>
-  withLaidOut(<SlideDrawing slide={slide} />, slideWidth, slideHeight, (node) =>
-    captureNodeAsSvgImage(node, slideWidth, slideHeight, sharpness),
+export function captureSlideImage(slide: DrawnSlide, sharpness = 2): Promise<HTMLCanvasElement> {
+  // An empty frame for a picture is no part of a talk.
+  const elements = slide.elements.filter(({ type }) => type !== 'placeholder')
+  return withLaidOut(
+    <SlideDrawing slide={{ ...slide, elements }} />,
+    slideWidth,
+    slideHeight,
+    (node) => captureNodeAsSvgImage(node, slideWidth, slideHeight, sharpness),
   )
+}
 
 /** How far an element's shadow, its glow or its arrowheads may reach beyond its box. */
 export const reachOf = ({ style }: SlideElement): number =>
