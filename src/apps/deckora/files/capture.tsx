@@ -287,7 +287,7 @@ export async function captureSlideImage(
   slide: DrawnSlide,
   sharpness = 2,
 ): Promise<HTMLCanvasElement> {
-  await loadFonts(slideFonts([slide]))
+  await loadFonts(slideFonts([slide])).catch(() => {})
   // An empty frame for a picture is no part of a talk.
   const elements = slide.elements.filter(({ type }) => type !== 'placeholder')
   return withLaidOut(
@@ -307,7 +307,7 @@ export async function captureElement(
   element: SlideElement,
   sharpness = 2,
 ): Promise<HTMLCanvasElement> {
-  await loadFonts(slideFonts([{ elements: [element] }]))
+  await loadFonts(slideFonts([{ elements: [element] }])).catch(() => {})
   const reach = reachOf(element)
   const [width, height] = [element.width + 2 * reach, element.height + 2 * reach]
   return withLaidOut(
