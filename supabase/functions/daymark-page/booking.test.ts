@@ -277,6 +277,10 @@ it('lets no colleague close somebody’s hours with a meeting that nothing can w
     .single()
     .throwOnError()
   expect(changed.data.people).toEqual([ben.id])
+  // Whoever planned it hears when somebody else calls it off.
+  await ann.client.from('workspace_meetings').delete().eq('id', planned.data.id).throwOnError()
+  const { data: told } = await ben.client.from('notices').select('title').eq('event', 'deleted')
+  expect(told).toEqual([{ title: 'A meeting is cancelled' }])
 }, 60_000)
 
 it('shows nothing to whom it doesn’t belong', async () => {
