@@ -13,8 +13,8 @@ interface Write<T> {
   /** The title of the failure toast, with the reason below; without it the reason alone. False is silent. */
   failure?: string | false
   /**
-   * Ends only once the screen shows the change. For what the next press is compared with: whoever has just corrected a
-   * figure and approves at once would be told that somebody else has changed it.
+   * Succeeds only once the screen shows the change. For what the next step is compared with: whoever corrects a figure
+   * and approves at once would be told that somebody else has changed it, and a second list would add people again.
    */
   untilShown?: boolean
   /** Shows the expected result at once and takes it back when the write fails. */
@@ -34,8 +34,11 @@ export function write<T>(options: Write<T>): Promise<T> {
 async function perform<T>(options: Write<T>): Promise<T> {
   const { run, changes, success, failure, untilShown, expect } = options
   const undo = expect && (await showExpected(expect))
+  let isShown = false
   try {
     const result = await run()
+    if (untilShown) await refreshTables(changes)
+    isShown = Boolean(untilShown)
     if (success) toast.success(typeof success === 'string' ? success : success(result))
     return result
   } catch (cause) {
@@ -46,8 +49,7 @@ async function perform<T>(options: Write<T>): Promise<T> {
     throw error
   } finally {
     // After a failure too: the page may have shown rows that are no longer there.
-    const shown = refreshTables(changes)
-    if (untilShown) await shown
+    if (!isShown) void refreshTables(changes)
   }
 }
 
