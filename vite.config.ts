@@ -32,11 +32,12 @@ function pdfParts(): Plugin {
 /** Letters of other continents for documents, in pieces that are asked for by name. */
 function fontPieces(): Plugin {
   const fonts = new URL('./node_modules/@fontsource/', import.meta.url)
-  const isPiece = /^noto-sans-[a-z]+-(?!latin|cyrillic|vietnamese)[a-z\d]+-400-normal\.woff$/
+  const isPiece =
+    /^noto-(?:emoji|sans-[a-z]+)-(?!latin|cyrillic|vietnamese)[a-z\d]+-400-normal\.woff$/
   return {
     name: 'font-pieces',
     generateBundle() {
-      for (const font of readdirSync(fonts).filter((name) => name.startsWith('noto-sans-'))) {
+      for (const font of readdirSync(fonts).filter((name) => name.startsWith('noto-'))) {
         const files = new URL(`${font}/files/`, fonts)
         for (const file of readdirSync(files).filter((name) => isPiece.test(name))) {
           const source = readFileSync(new URL(file, files))
@@ -47,7 +48,7 @@ function fontPieces(): Plugin {
     configureServer: ({ middlewares }) =>
       void middlewares.use('/fonts', (request, response) => {
         const [, file = '', font] =
-          /^\/((noto-sans-[a-z]+)-[\w-]+\.woff)$/.exec(request.url ?? '') ?? []
+          /^\/((noto-(?:emoji|sans-[a-z]+))-[\w-]+\.woff)$/.exec(request.url ?? '') ?? []
         response.end(font && readFileSync(new URL(`${font}/files/${file}`, fonts)))
       }),
   }

@@ -42,6 +42,8 @@ export async function startDueWork(
           headers: { authorization: `Bearer ${serviceKey}` },
         })
         const response = await run('run-due-work', request)
+        // It has ended, whatever became of its work, and everybody's letters may be among that.
+        if (response?.status === 500) await tryAgainSoon()
         if (!response?.ok) throw new Error(`run-due-work answered ${response?.status}`)
         await response.body?.cancel()
       }
@@ -51,6 +53,13 @@ export async function startDueWork(
       sleepUntil(Date.now() + longestSleep)
     }
   }
+
+  const tryAgainSoon = () =>
+    engine.asOwner((db) =>
+      db.query(
+        `select public.finish_work(id, 'It was stopped before it could finish.') from public.due_work where status = 'running'`,
+      ),
+    )
 
   async function nextDue(): Promise<number> {
     const { rows } = await engine.asOwner((db) =>

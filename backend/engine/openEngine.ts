@@ -155,7 +155,7 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
     }
     const answer = await copy.read(caller, sql, params, limit)
     // It was the machine that was slow, or there is less to read than there was or than it seemed.
-    if (!answer || answer.time < longRead / 2) remember(sql, false)
+    if (!answer || answer.time < longRead) remember(sql, false)
     return answer?.result ?? inTurn(() => limited(run(), limit), caller)
   }
 

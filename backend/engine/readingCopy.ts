@@ -1,4 +1,6 @@
 import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { logFolder } from './copyFolder.ts'
 import type { Caller, TextResult } from './engine.ts'
 import { openThreadedDatabase, type ThreadedDatabase } from './threadedDatabase.ts'
 
@@ -35,12 +37,15 @@ export function openReadingCopy(folder: string, source: Source) {
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 
-  /** What can't be removed now goes before the next copy is made, or there is none. */
-  const tryToDiscard = () => inTurn(discard).catch(() => {})
+  /** What can't be removed now goes another time. */
+  const tryToRemove = () => discard().catch(() => undefined)
+  const tryToDiscard = () => inTurn(tryToRemove)
 
   async function current(): Promise<ThreadedDatabase> {
     if (thread && !thread.ended && (await source.position()) === position) return thread
-    await discard()
+    // What hasn't changed since the last copy stays, but for its own log.
+    await thread?.kill()
+    await rm(join(folder, logFolder), { recursive: true, force: true, maxRetries: 5 })
     position = await source.copyTo(folder)
     thread = openThreadedDatabase({ folder, isCopy: true }, () => {})
     // Answers when the data is open, so that opening it is no statement's delay.
@@ -57,7 +62,7 @@ export function openReadingCopy(folder: string, source: Source) {
       limit: number,
     ): Promise<{ result: TextResult; time: number } | undefined> =>
       inTurn(async () => {
-        const copy = await current().catch(() => undefined)
+        const copy = await current().catch(() => tryToRemove())
         if (!copy) return undefined
         const began = performance.now()
         try {

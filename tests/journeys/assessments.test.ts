@@ -100,10 +100,12 @@ it('leaves the end of a test to the server, which may have given more time', asy
   await bo.page.clock.install()
   await bo.page.getByRole('button', { name: 'Begin' }).click()
   await bo.page.getByRole('navigation', { name: 'Questions' }).waitFor()
+  // This device's clock goes wrong. The server knows how much time there is.
+  const asked = bo.page.waitForResponse(/examora-quiz/)
   await bo.page.clock.fastForward('25:00')
-  await bo.page.getByText('Time is up.').waitFor()
-  await bo.page.clock.runFor(3000)
-  await bo.page.getByText('Time is up.').waitFor({ state: 'detached' })
+  await asked
+  await bo.page.getByText(/^(20:00|19:\d\d)$/).waitFor()
+  expect(await bo.page.getByText('Time is up.').isVisible()).toBe(false)
   const { data } = await db.from('examora_invitations').select('status').single()
   expect(data).toEqual({ status: 'started' })
 })

@@ -163,10 +163,10 @@ it('imports deals with the companies that they name, and nothing the second time
     },
     { roundType: 'Seed', sector: 'SaaS', companyId: first.companies[0]!.id },
   ])
-  expect([first.known, [...first.replaced]]).toEqual([1, [['Series Z', 'Seed']]])
+  expect([first.known, [...first.replaced]]).toEqual([['Acme A'], [['Series Z', 'Seed']]])
   const then = { ...known, deals: first.deals, companies: first.companies as never }
   const second = buildImportRecords('deals', rows as never, then)
-  expect([second.deals, second.companies, second.known]).toEqual([[], [], 3])
+  expect([second.deals, second.companies, second.known.length]).toEqual([[], [], 3])
 })
 
 it('keeps what only looks the same apart: the next round of a company, and people of one name', () => {
@@ -176,7 +176,7 @@ it('keeps what only looks the same apart: the next round of a company, and peopl
     roundType,
   }))
   const { deals, known: twice } = buildImportRecords('deals', rows(rounds), known)
-  expect([deals.map(({ roundType }) => roundType), twice]).toEqual([['Seed', 'Series A'], 1])
+  expect([deals.map(({ roundType }) => roundType), twice]).toEqual([['Seed', 'Series A'], ['Acme']])
 
   const people = [
     { name: 'Ada Lind', email: 'hello@acme.com', companyName: 'Acme' },
@@ -188,7 +188,7 @@ it('keeps what only looks the same apart: the next round of a company, and peopl
     { name: 'ada lind', email: 'ada@acme.com', companyName: 'Acme GmbH' },
   ]
   const first = buildImportRecords('people', rows(people), known)
-  expect([first.people.length, first.known]).toEqual([4, 1])
+  expect([first.people.length, first.known]).toEqual([4, ['ada lind']])
   const then = { ...known, people: first.people as never, companies: first.companies as never }
   expect(buildImportRecords('people', rows(people), then).people).toEqual([])
 })

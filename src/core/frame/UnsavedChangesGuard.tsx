@@ -9,12 +9,15 @@ import {
   useState,
 } from 'react'
 import { guardClose } from '#core/desktop/closeGuards.ts'
-import { confirm } from '#core/ui/confirm.tsx'
+import { confirm, type Question } from '#core/ui/confirm.tsx'
 import { publishGuard } from './unsavedChanges.ts'
+
+/** What is asked of whoever leaves: a sentence about what would be lost, or other words altogether. */
+type LeaveQuestion = string | Question
 
 interface UnsavedChanges {
   isDirty: boolean
-  setDirty: (source: string, dirty: boolean, question?: string) => void
+  setDirty: (source: string, dirty: boolean, question?: LeaveQuestion) => void
   /** True to go on and drop the edits. */
   confirmLeave: () => Promise<boolean>
 }
@@ -33,24 +36,27 @@ const settingsQuestion =
 /** Keeps typed work from being lost without a question. */
 export function UnsavedChangesGuard({ children }: { children: ReactNode }) {
   /** What is typed and not saved, each with the question to ask. */
-  const edits = useRef(new Map<string, string>())
+  const edits = useRef(new Map<string, LeaveQuestion>())
   const [isDirty, setIsDirty] = useState(false)
 
-  const setDirty = useCallback((source: string, dirty: boolean, question = settingsQuestion) => {
-    if (dirty) edits.current.set(source, question)
-    else edits.current.delete(source)
-    setIsDirty(edits.current.size > 0)
-  }, [])
+  const setDirty = useCallback(
+    (source: string, dirty: boolean, question: LeaveQuestion = settingsQuestion) => {
+      if (dirty) edits.current.set(source, question)
+      else edits.current.delete(source)
+      setIsDirty(edits.current.size > 0)
+    },
+    [],
+  )
 
   const confirmLeave = useCallback(async () => {
     const [question] = edits.current.values()
     if (question === undefined) return true
     const leave = await confirm({
       title: 'Discard unsaved changes?',
-      description: question,
       confirmLabel: 'Discard changes',
       cancelLabel: 'Keep editing',
       destructive: true,
+      ...(typeof question === 'string' ? { description: question } : question),
     })
     if (leave) {
       edits.current.clear()
@@ -83,7 +89,7 @@ export function UnsavedChangesGuard({ children }: { children: ReactNode }) {
  * Reports whether a screen holds edits that were not saved, under a name of its own. Whoever goes
  * elsewhere is asked first, with the question given or the one for settings.
  */
-export function useDirtyFlag(source: string, dirty: boolean, question?: string): void {
+export function useDirtyFlag(source: string, dirty: boolean, question?: LeaveQuestion): void {
   const { setDirty } = useUnsavedChanges()
   useEffect(() => {
     setDirty(source, dirty, question)

@@ -477,6 +477,14 @@ it('merges JSON by its keys and by the items of its lists, and texts by their wo
   close()
 })
 
+it('counts what each of two people adds to a sum, also the same amount', async () => {
+  const paid = { settings: { paid: 1500 } }
+  const { there, close } = await meet({ settings: { paid: 1000 } }, paid, paid)
+  await expect.poll(stored).toMatchObject([{ settings: { paid: 2000 } }])
+  await expect.poll(there.rows).toMatchObject([{ settings: { paid: 2000 } }])
+  close()
+})
+
 it('asks about words in an item that somebody deleted, and brings it back whole', async () => {
   const item = { id: 'a', x: 1, words: 'Old' }
   const typed = { elements: [{ ...item, words: 'Mine' }] }

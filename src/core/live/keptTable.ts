@@ -4,7 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
 import { orderKey, pathOf, readPart, withPart } from '#lib/jsonParts.ts'
 import { windowId } from './deviceQueue.ts'
-import { type FieldRules, groupOf, merging } from './fieldRules.ts'
+import { type FieldRules, groupOf, isNamed, merging } from './fieldRules.ts'
 import { type KeptRow, packed, type Waiting } from './keptChange.ts'
 import type { KeptListKind } from './listKind.ts'
 import { readOutcome } from './readOutcome.ts'
@@ -151,6 +151,7 @@ export function keptTable<T extends TableName>({
       const { id, change, before, isOne } = packed(waiting)
       const names = namesIn(waiting)
       const groups = isOne ? [names] : groupsOf({ latestWins, together }, names)
+      const added = names.filter((name) => isNamed(sums, name))
       const answer = await callDatabase('change_kept_rows', {
         p_list: table,
         p_scope: scope,
@@ -159,6 +160,7 @@ export function keptTable<T extends TableName>({
           ...change,
           before,
           ...(groups.length && { together: groups }),
+          ...(added.length && { sums: added }),
           is_undo: waiting.isUndo,
         } as never,
         p_author: userId,

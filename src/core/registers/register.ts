@@ -79,6 +79,10 @@ export interface RegisterField<Row> {
   width?: number
   /** A look of its own in the list. */
   cell?: (row: Row) => ReactNode
+  /** What the list sorts by, where a cell shows more than its column holds. */
+  sortBy?: (row: Row) => number | string | null | undefined
+  /** Where the list has no room for all columns, the lowest go first. */
+  spare?: number
   /** A control of its own in the dialog. */
   input?: (props: {
     value: string

@@ -78,9 +78,10 @@ export function registerColumns<Row extends Entry>(
         width: field.width ?? widths[field.kind ?? 'text'],
         align: /number|decimal|money/.test(field.kind ?? '') ? 'right' : 'left',
         hidden: field.list === 'more',
+        spare: field.spare,
         // The database knows an id, but not the name that it stands for.
         ...(!(isLong && field.choices && field.choices.length > 12) && {
-          sort: (row: Row) => sortValue(row, field),
+          sort: field.sortBy ?? ((row: Row) => sortValue(row, field)),
         }),
         cell: (row) => (field.cell ? field.cell(row) : shown(row, field, write)),
       }),

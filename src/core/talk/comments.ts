@@ -62,13 +62,44 @@ interface CommentsOptions<T extends AnnouncedTable> {
     range: TextRange | undefined,
     recordId: string,
   ) => Partial<NewRow<T>>
-  resolve: (isResolved: boolean, userId: string) => RowChange<T>
+  /** Unless its columns are called as in `resolved`. */
+  resolve?: (isResolved: boolean, userId: string) => RowChange<T>
   /** Where authors may change what they wrote. */
   edit?: (text: string) => RowChange<T>
   /** What succeeds without a message is silent. */
-  messages: Partial<Record<Told, string>>
-  failures: Record<Failed, string>
+  messages?: Partial<Record<Told, string>>
+  failures?: Record<Failed, string>
 }
+
+const resolved = (is_resolved: boolean, userId: string) => ({
+  is_resolved,
+  resolved_by: is_resolved ? userId : null,
+  resolved_at: is_resolved ? new Date().toISOString() : null,
+})
+
+const usualFailures: Record<Failed, string> = {
+  add: 'The comment could not be added',
+  reply: 'The reply could not be added',
+  resolve: 'The comment could not be changed',
+  remove: 'The comment could not be deleted',
+}
+
+/** A comment whose table names its columns as most do. */
+export const readComment = (row: {
+  id: string
+  body: string
+  author_id: string | null
+  parent_id: string | null
+  is_resolved: boolean
+  created_at: string
+}): Comment => ({
+  id: row.id,
+  text: row.body,
+  authorId: row.author_id,
+  parentId: row.parent_id,
+  isResolved: row.is_resolved,
+  createdAt: row.created_at,
+})
 
 const none: Comment[] = []
 
@@ -77,7 +108,7 @@ const none: Comment[] = []
  * shows, kept in step with what others write.
  */
 export function defineComments<T extends AnnouncedTable>(options: CommentsOptions<T>) {
-  const { table, key, about, read, messages, failures } = options
+  const { table, key, about, read, messages = {}, failures = usualFailures } = options
   // The library can't type a table that is itself a type parameter; the options above do that here.
   const rows = () => (supabase as unknown as SupabaseClient).from(table)
   const changes = [table]
@@ -131,7 +162,7 @@ export function defineComments<T extends AnnouncedTable>(options: CommentsOption
       run: async () => {
         const { data } = await supabase.auth.getSession()
         if (!data.session) throw new BackendError('unauthorized', 'Not authenticated')
-        const change = options.resolve(isResolved, data.session.user.id)
+        const change = (options.resolve ?? resolved)(isResolved, data.session.user.id)
         kept(
           dataOf(
             await rows()

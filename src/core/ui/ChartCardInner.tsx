@@ -37,7 +37,7 @@ export interface ChartProps {
   /** Anything but these names draws bars side by side. A radar's values go from 0 to 100. */
   kind: 'pie' | 'line' | 'area' | 'radar' | 'stacked' | (string & {})
   data: Record<string, unknown>[]
-  /** The field that names a record. */
+  /** The field that names a record. Those of a pie may bring their `fill`. */
   xKey: string
   series: ChartSeries[]
   unit?: string
@@ -98,7 +98,7 @@ export default function ChartCardInner({
       <ResponsiveContainer>
         <PieChart accessibilityLayer={false}>
           <Pie
-            data={data.map((record, i) => ({ ...record, fill: chartColor(i) }))}
+            data={data.map((record, i) => ({ fill: chartColor(i), ...record }))}
             dataKey={series[0]?.key ?? 'value'}
             nameKey={xKey}
             innerRadius="48%"

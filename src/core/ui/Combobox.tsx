@@ -1,7 +1,7 @@
 import { Combobox as BaseCombobox } from '@base-ui/react/combobox'
 import { Check, ChevronsUpDown, Search } from 'lucide-react'
 import { type ComponentProps, type ReactElement, type ReactNode, useMemo, useState } from 'react'
-import { matchesSearch } from '#lib/text.ts'
+import { matchesSearch, nameKey } from '#lib/text.ts'
 import { cn } from './cn.ts'
 import { controlClass } from './controlClass.ts'
 import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
@@ -35,6 +35,8 @@ interface ComboboxProps {
   emptyText?: string
   /** Of thousands, no more than these are listed; a search finds the others. */
   most?: number
+  /** With `most`: offers what was typed as a new entry, where none is called so. */
+  onAdd?: (name: string) => void
   /** A button of its own in place of the usual field. */
   trigger?: ReactElement
   name?: string
@@ -49,6 +51,8 @@ interface ComboboxProps {
 /** More than anybody scrolls through. Of ten thousand deals, all at once would take seconds to draw. */
 const mostShown = 500
 
+const newEntry = 'new entry'
+
 /** A choice from a long list, with a search over it. */
 export function Combobox({
   options,
@@ -58,6 +62,7 @@ export function Combobox({
   searchPlaceholder = 'Search…',
   emptyText = 'Nothing found.',
   most,
+  onAdd,
   trigger,
   id,
   className,
@@ -66,6 +71,7 @@ export function Combobox({
   ...props
 }: ComboboxProps) {
   const [search, setSearch] = useState('')
+  const canAdd = onAdd !== undefined
   const groups = useMemo(() => {
     const isGrouped = (all: ComboboxProps['options']): all is OptionGroup[] =>
       all[0] !== undefined && 'options' in all[0]
@@ -77,8 +83,11 @@ export function Combobox({
     }
     if (!most) return bestFirst(options, search)
     const found = options.filter((option) => matchesSearch(search, [option.text, option.keywords]))
-    return bestFirst(found, search).slice(0, most)
-  }, [options, search, most])
+    const shown = bestFirst(found, search).slice(0, most)
+    const name = search.trim()
+    if (!canAdd || !name || found.some(({ text }) => nameKey(text) === nameKey(name))) return shown
+    return [...shown, { value: newEntry, text: name, row: `Add “${name}”` }]
+  }, [options, search, most, canAdd])
   const chosen = useMemo(
     () =>
       options
@@ -111,7 +120,10 @@ export function Combobox({
       items={groups}
       filter={findsOption}
       value={chosen}
-      onValueChange={(option: SearchOption | null) => option && onValueChange(option.value)}
+      onValueChange={(option: SearchOption | null) => {
+        if (option?.value === newEntry) onAdd?.(option.text)
+        else if (option) onValueChange(option.value)
+      }}
       itemToStringLabel={({ text, keywords = '' }: SearchOption) => `${text} ${keywords}`}
       itemToStringValue={(option: SearchOption) => option.value}
       isItemEqualToValue={(a: SearchOption, b: SearchOption) => a.value === b.value}

@@ -12,6 +12,8 @@ interface FormDialogProps {
   isAdaptive?: boolean
   /** The verb of the button that saves; the title where there is none. */
   submitLabel?: string
+  /** Where "Cancel" could mean what the form does. */
+  closeLabel?: string
   /** False while there is nothing to save. */
   canSubmit?: boolean
   /** What it does can't be taken back. */
@@ -38,6 +40,7 @@ export function FormDialog({
   size,
   isAdaptive,
   submitLabel = title,
+  closeLabel = 'Cancel',
   canSubmit = true,
   destructive,
   aside,
@@ -76,7 +79,7 @@ export function FormDialog({
         </DialogBody>
         <DialogFooter>
           {aside && <div className="mr-auto self-center">{aside}</div>}
-          <DialogClose>Cancel</DialogClose>
+          <DialogClose>{closeLabel}</DialogClose>
           <Button
             type="submit"
             variant={destructive ? 'destructive' : 'default'}

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { AlertDialog, AlertDialogClose } from './AlertDialog.tsx'
 import { Button } from './Button.tsx'
 
-interface Question {
+export interface Question {
   title: string
   description?: ReactNode
   /** The verb of what will happen: "Delete", "Send to 12 people". */

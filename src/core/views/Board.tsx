@@ -53,6 +53,8 @@ export interface BoardProps<Card> {
   renderAdd?: (columnId: string) => ReactNode
   /** In a column without cards. */
   emptyText?: string
+  /** There, where a text isn't enough. */
+  renderEmpty?: (columnId: string) => ReactNode
   /** Of each column, in pixels. */
   columnWidth?: number
   /** Behind the last column. */

@@ -50,7 +50,7 @@ export function BoardColumnView<Card>({
   const { renderCard, tabStop, wanted, onFocus, onPressCard, onPressName } = look
   const { id, name, cards, isFixed } = column
   const { cardId, cardName, renderName, renderTools, renderSummary, ...board } = latest.current
-  const { renderAdd, onAdd, onMenu, onMoveColumn } = board
+  const { renderAdd, onAdd, onMenu, onMoveColumn, emptyText = 'No items', renderEmpty } = board
   const [isCollapsed, setCollapsed] = useState(false)
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const virtualizer = useVirtualizer({
@@ -180,7 +180,7 @@ export function BoardColumnView<Card>({
         )}
         {cards.length === 0 && !isOver && (
           <div className="absolute inset-x-0 top-6 text-center text-muted-foreground text-xs">
-            {latest.current.emptyText ?? 'No items'}
+            {renderEmpty?.(id) ?? emptyText}
           </div>
         )}
       </div>

@@ -43,14 +43,24 @@ export const questionTypes = {
 }
 export type QuestionType = keyof typeof questionTypes
 
-/** In the order of a board's columns and the pipeline's stages. */
+/** In the order of a board's columns and the pipeline's stages, which have colours of their own. */
 export const candidateStatuses = {
-  invited: { label: 'Invited', color: '#3b82f6', empty: 'No invited candidates' },
-  in_progress: { label: 'In Progress', color: '#f59e0b', empty: 'No active assessments' },
-  completed: { label: 'Completed', color: '#10b981', empty: 'No completions yet' },
-  reviewed: { label: 'Reviewed', color: '#a855f7', empty: 'None reviewed' },
-  hired: { label: 'Hired', color: '#059669', empty: 'No hires yet' },
-  rejected: { label: 'Rejected', color: '#ef4444', empty: 'None rejected' },
+  invited: { label: 'Invited', color: '#3b82f6', stage: '#3b82f6', empty: 'No invited candidates' },
+  in_progress: {
+    label: 'In Progress',
+    color: '#f59e0b',
+    stage: '#f59e0b',
+    empty: 'No active assessments',
+  },
+  completed: {
+    label: 'Completed',
+    color: '#10b981',
+    stage: '#a855f7',
+    empty: 'No completions yet',
+  },
+  reviewed: { label: 'Reviewed', color: '#a855f7', stage: '#06b6d4', empty: 'None reviewed' },
+  hired: { label: 'Hired', color: '#059669', stage: '#10b981', empty: 'No hires yet' },
+  rejected: { label: 'Rejected', color: '#ef4444', stage: '#ef4444', empty: 'None rejected' },
 }
 export type CandidateStatus = keyof typeof candidateStatuses
 
@@ -83,9 +93,3 @@ export const feedbackCriteria = {
 /** The look of a stored word; of one that nobody knows its own text, in grey. */
 export const lookOf = (looks: Readonly<Record<string, Look>>, key: string): Look =>
   (Object.hasOwn(looks, key) && looks[key]) || { label: key, color: grey }
-
-export const optionsOf = <Key extends string>(looks: Readonly<Record<Key, { label: string }>>) =>
-  (Object.entries(looks) as [Key, { label: string }][]).map(([value, { label }]) => ({
-    value,
-    label,
-  }))

@@ -35,6 +35,7 @@ export interface GuestType {
   location_details: string
   requires_confirmation: boolean
   max_days_ahead: number
+  /** In one booking, whoever makes it included. */
   max_attendees: number
   allowed_timezones: string[] | null
   questions: GuestQuestion[]
@@ -62,6 +63,10 @@ export interface GuestBooking {
   cancellation_reason: string | null
   hosts: string[]
   branding: Branding | null
+  /** Whether letters tell the guest of it. */
+  is_mailed: boolean
+  /** Where they choose another time, if this one came to nothing. */
+  again: string | null
   can_move: boolean
   max_days_ahead: number | null
   after: { type: string; config: Record<string, unknown> }[]

@@ -114,10 +114,11 @@ export function computeFunnelAnalytics(
     dailyHeatmap,
     maxDaily: Math.max(1, ...dailyHeatmap.map((day) => day.count)),
     velocityByStage: fundraiseStages.map(({ id, label, color }) => {
-      const own = investors.filter(({ stage }) => stage === id)
+      // Nobody waits in a stage once they have said no.
+      const own = investors.filter(({ stage, passedOn }) => stage === id && !passedOn)
       const silences = own.map((investor) => {
         const last = newest.get(investor.id)
-        return last ? daysBetween(last, today) : 0
+        return last ? Math.max(0, daysBetween(last, today)) : 0
       })
       return { stage: label, color, count: own.length, avgDays: Math.round(mean(silences)) }
     }),

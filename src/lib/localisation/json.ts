@@ -1,5 +1,6 @@
 import { findNodeAtLocation, getNodeValue, type Node, parseTree } from 'jsonc-parser'
 import { languageCode, namesLanguage } from './languages.ts'
+import { formsBeside, furtherTexts } from './plurals.ts'
 import {
   type Edit,
   type FoundText,
@@ -22,7 +23,7 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
   }
   const shift = text.length - bare.length
   const texts: FoundText[] = []
-  const places: { from: number; to: number }[] = []
+  const places: { from: number; to: number; property?: Node }[] = []
   const root = parseTree(bare)
   const tellsOfTexts = /\.arb$/i.test(name)
   const placeOf = (node: Node) => ({
@@ -33,7 +34,7 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
     const found = root && tellsOfTexts && findNodeAtLocation(root, [`@${key}`, 'description'])
     return found && getNodeValue(found)
   }
-  const walk = (node: Node, path: readonly string[]) => {
+  const walk = (node: Node, path: readonly string[], forms?: string[]) => {
     if (node.type === 'string' && String(node.value).trim()) {
       const key = path.join('.')
       const told = toldOf(key)
@@ -41,14 +42,16 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
         source_text: node.value,
         tags: [key],
         ...(typeof told === 'string' && told && { context_after: told }),
+        ...(forms && { forms }),
       })
-      places.push(placeOf(node))
+      places.push({ ...placeOf(node), property: node.parent })
     } else if (node.type === 'array') {
       for (const [i, child] of (node.children ?? []).entries()) walk(child, [...path, String(i)])
     } else if (node.type === 'object') {
+      const keys = (node.children ?? []).map(({ children }) => String(children?.[0]?.value))
       for (const { children: [key, value] = [] } of node.children ?? []) {
         if (key && value && !(tellsOfTexts && key.value.startsWith('@'))) {
-          walk(value, [...path, key.value])
+          walk(value, [...path, key.value], formsBeside(key.value, keys))
         }
       }
     }
@@ -61,11 +64,24 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
     file_type: 'text',
     source_language: language && languageCode(language.value),
     write(translations, target) {
-      const edits = places.flatMap(({ from, to }, i): Edit[] => {
-        const translated = translations.get(segmentKey(i + 1))?.text
-        return translated && translated !== texts[i]!.source_text
-          ? [{ from, to, text: JSON.stringify(translated) }]
-          : []
+      const edits = places.flatMap(({ from, to, property }, i): Edit[] => {
+        const textOf = (form?: number) => translations.get(segmentKey(i + 1, form))?.text
+        const translated = textOf()
+        const key = property?.children?.[0]
+        const further = furtherTexts(key?.value ?? '', texts[i]!.forms, target, textOf)
+        const start = (property?.offset ?? 0) + shift
+        const [before] = /\s*$/.exec(text.slice(0, start))!
+        const between = key && text.slice(key.offset + key.length + shift, from)
+        return [
+          ...further.map((each) => ({
+            from: start,
+            to: start,
+            text: `${JSON.stringify(each.key)}${between}${JSON.stringify(each.text)},${before}`,
+          })),
+          ...(translated && translated !== texts[i]!.source_text
+            ? [{ from, to, text: JSON.stringify(translated) }]
+            : []),
+        ]
       })
       if (language && languageCode(language.value) !== languageCode(target)) {
         edits.push({ ...placeOf(language), text: JSON.stringify(target) })

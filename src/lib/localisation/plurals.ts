@@ -120,3 +120,48 @@ export function pluralForms(rule: string): number[][] | undefined {
   }
   return forms
 }
+
+const names = ['zero', 'one', 'two', 'few', 'many', 'other']
+
+/**
+ * The forms of a text whose key ends in "other", by the keys beside it: {"one": "A file", "other": "%{count} files"} as
+ * well as {"file_one": "A file", "file_other": "{{count}} files"}.
+ */
+export function formsBeside(key: string, keys: readonly string[]): string[] | undefined {
+  const stem = /^(?:.+_)?(?=other$)/.exec(key)?.[0]
+  if (stem === undefined) return undefined
+  const own = names.filter((name) => keys.includes(stem + name))
+  return own.includes('one') && (stem || own.length === keys.length) ? own : undefined
+}
+
+/** The forms that a language has besides these, each with the first numbers that it is for. */
+export function furtherForms(language: string, forms: readonly string[]) {
+  const rules = new Intl.PluralRules(languageCode(language))
+  const found = new Map<string, number[]>()
+  for (let n = 0; n <= 200; n += 1) {
+    const name = rules.select(n)
+    if (!forms.includes(name)) found.set(name, [...(found.get(name) ?? []), n].slice(0, 5))
+  }
+  return names.flatMap((name) => {
+    const numbers = found.get(name)
+    return numbers ? [{ name, numbers }] : []
+  })
+}
+
+export interface FurtherText {
+  /** The key of the form beside it, with the name of this one. */
+  key: string
+  text: string
+}
+
+/** What was translated for the further forms of a text. */
+export const furtherTexts = (
+  key: string,
+  forms: readonly string[] | undefined,
+  language: string,
+  textOf: (form: number) => string | undefined,
+): FurtherText[] =>
+  (forms ? furtherForms(language, forms) : []).flatMap(({ name }, i) => {
+    const text = textOf(i + 1)
+    return text ? [{ key: key.replace(/other$/, name), text }] : []
+  })

@@ -20,6 +20,8 @@ export interface ParsedSegment {
   context_after?: string
   /** Of a text that depends on a number: its other source, and the translations of all forms. */
   plural?: { source: string; targets: string[] }
+  /** Of the last form of a text that has a key for each: the names of all that there are. */
+  forms?: string[]
 }
 
 export type FoundText = Omit<ParsedSegment, 'segment_number' | 'word_count' | 'char_count'>

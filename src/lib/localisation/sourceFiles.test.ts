@@ -225,6 +225,26 @@ it('has a column for each language of a table', () => {
   )
 })
 
+it('writes the forms that a language has for other numbers', () => {
+  const into = (name: string, text: string) => {
+    const units = unitsOf(parseSource(name, bytesOf(text)), ['pl'], undefined)
+    const translations = units.map(({ number, form, tags }): [string, Translation] => [
+      segmentKey(number, form),
+      { text: tags![0]!.split(/[._]/).at(-1)! },
+    ])
+    return textOf(writeTranslated(name, bytesOf(text), new Map(translations), 'pl'))
+  }
+  expect(into('a.json', '{"a_one": "1 file",\n "a_other": "{{count}} files"}')).toBe(
+    '{"a_one": "one",\n "a_few": "few",\n "a_many": "many",\n "a_other": "other"}',
+  )
+  expect(into('a.yml', 'en:\n  a:\n    one: 1 file # one\n    other: Some files')).toBe(
+    'pl:\n  a:\n    one: one # one\n    few: few\n    many: many\n    other: other',
+  )
+  // Keys that are only called so.
+  const json = '{"one": "Number", "other": "Else", "more": "More"}'
+  expect(into('a.json', json)).toBe('{"one": "one", "other": "other", "more": "more"}')
+})
+
 it('takes letters that a text speaks of for no letters of the file', () => {
   const json = '{"head": "<meta charset=iso-8859-1>", "a": "Grüße"}'
   expect(through('a.json', json, {}).texts).toContain('Grüße')

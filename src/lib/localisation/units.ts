@@ -1,6 +1,6 @@
 import { countWords } from './countWords.ts'
 import { languageCode } from './languages.ts'
-import { pluralForms, pluralRule } from './plurals.ts'
+import { furtherForms, pluralForms, pluralRule } from './plurals.ts'
 import type { ParsedFile, ParsedSegment } from './sourceFile.ts'
 
 /** A text on its way into the database, for all languages of its file or for `only` one. */
@@ -82,12 +82,24 @@ export const unitsOf = (
       words: segment.word_count,
       chars: segment.char_count,
     }
-    const { translations, target_text, isDraft: draft } = segment
+    const { translations, target_text, isDraft: draft, forms } = segment
     if (translations) {
       return languages.map((language) => {
         const target = translations[languageCode(language)]
         return { ...unit, only: language, ...(target && { target, in: language }) }
       })
     }
-    return [{ ...unit, ...(target_text && { target: target_text, in: own, draft }) }]
+    // Polish tells three numbers apart where English has two.
+    const further = forms
+      ? languages.flatMap((only) =>
+          furtherForms(only, forms).map(({ name, numbers }, i) => ({
+            ...unit,
+            only,
+            form: i + 1,
+            after: first(numbers),
+            tags: unit.tags?.map((tag) => tag.replace(/other$/, name)),
+          })),
+        )
+      : []
+    return [{ ...unit, ...(target_text && { target: target_text, in: own, draft }) }, ...further]
   })

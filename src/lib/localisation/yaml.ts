@@ -12,6 +12,7 @@ import {
   type Scalar,
 } from 'yaml'
 import { languageCode, namesLanguage } from './languages.ts'
+import { type FurtherText, formsBeside, furtherTexts } from './plurals.ts'
 import { type FoundText, finished, type ParsedFile, segmentKey } from './sourceFile.ts'
 
 /** Texts of a program by their keys, as many frameworks keep them: often below the name of their language. */
@@ -41,6 +42,18 @@ export function parseYamlI18n(text: string, name: string): ParsedFile {
           ...(isPlain && !staysText(translated) && { type: 'QUOTE_DOUBLE' }),
         })
       }
+      for (const [i, { forms, tags }] of again.texts.entries()) {
+        const name = tags![0]!.split('.').at(-1)!
+        const further = furtherTexts(
+          name,
+          forms,
+          language,
+          (form) => translations.get(segmentKey(i + 1, form))?.text,
+        )
+        if (further.length === 0) continue
+        isChanged = true
+        addBeside(again.tokens, again.places[i]!, further)
+      }
       const key = again.languageKey
       if (key && languageCode(key.source) !== languageCode(language)) {
         isChanged = true
@@ -59,22 +72,23 @@ function read(text: string) {
   const places: (CST.FlowScalar | CST.BlockScalar)[] = []
   let languageKey: CST.FlowScalar | undefined
 
-  const add = (node: Scalar, path: readonly string[]) => {
+  const add = (node: Scalar, path: readonly string[], forms?: string[]) => {
     const token = node.srcToken
     if (typeof node.value !== 'string' || !node.value.trim() || !token) return
-    texts.push({ source_text: node.value, tags: [path.join('.')] })
+    texts.push({ source_text: node.value, tags: [path.join('.')], ...(forms && { forms }) })
     places.push(token as CST.FlowScalar)
   }
-  const walk = (node: ParsedNode | null, path: readonly string[]) => {
+  const walk = (node: ParsedNode | null, path: readonly string[], forms?: string[]) => {
     if (!node || isAlias(node)) return
-    if (isScalar(node)) return add(node, path)
+    if (isScalar(node)) return add(node, path, forms)
     // "[a, b]" and "{…}" hold settings, and no sentences.
     if (node.flow) return
     if (isSeq(node)) {
       for (const [i, item] of node.items.entries()) walk(item as ParsedNode, [...path, String(i)])
     } else if (isMap(node)) {
-      for (const { key, value } of node.items) {
-        walk(value as ParsedNode | null, [...path, String(isScalar(key) ? key.value : key)])
+      const keys = node.items.map(({ key }) => String(isScalar(key) ? key.value : key))
+      for (const [i, { value }] of node.items.entries()) {
+        walk(value as ParsedNode | null, [...path, keys[i]!], formsBeside(keys[i]!, keys))
       }
     }
   }
@@ -93,6 +107,41 @@ function read(text: string) {
     walk(contents as ParsedNode | null, [])
   }
   return { tokens, texts, places, languageKey }
+}
+
+/** Writes further forms of a text before it, in the same manner. */
+function addBeside(
+  tokens: readonly CST.Token[],
+  place: CST.FlowScalar | CST.BlockScalar,
+  further: readonly FurtherText[],
+) {
+  for (const document of tokens) {
+    if (document.type !== 'document') continue
+    CST.visit(document, (item, path) => {
+      if (item.value !== place) return undefined
+      const { items } = CST.visit.parentCollection(document, path) as CST.BlockMap
+      const at = items.indexOf(item as CST.BlockMap['items'][number])
+      const added = further.map(({ key, text }) => {
+        const next = structuredClone(item) as CST.BlockMap['items'][number]
+        if (next.key?.type === 'scalar') next.key.source = key
+        // The first one of all stands behind what leads to them.
+        if (at === 0) next.start = structuredClone(items[1]?.start ?? next.start)
+        CST.setScalarValue(next.value!, text, {
+          afterKey: true,
+          ...(next.value?.type === 'scalar' && !staysText(text) && { type: 'QUOTE_DOUBLE' }),
+        })
+        // A comment is about one of them, and the last line of a file may have no end.
+        const own = next.value as CST.FlowScalar | CST.BlockScalar
+        if (own.type !== 'block-scalar') {
+          const end = own.end?.filter(({ type }) => type === 'newline') ?? []
+          own.end = end.length ? end : [{ type: 'newline', offset: 0, indent: 0, source: '\n' }]
+        }
+        return next
+      })
+      items.splice(at || 1, 0, ...added)
+      return CST.visit.BREAK
+    })
+  }
 }
 
 /** Whether a word without quotes is read as the same text, by old readers, too: to them "no" is false. */

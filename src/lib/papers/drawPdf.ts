@@ -16,7 +16,7 @@ export interface PdfFile {
   signing: SigningPlace[]
   /** Where the fields of its text lie. */
   fields: FieldPlace[]
-  /** Letters that no font has, such as faces; "[?]" stands in their place. */
+  /** Letters that no font has, such as hieroglyphs; "[?]" stands in their place. */
   unwritten: string[]
 }
 

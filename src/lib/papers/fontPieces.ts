@@ -28,13 +28,14 @@ const lists = {
   khmer: () => import('@fontsource/noto-sans-khmer/unicode.json', { with: { type: 'json' } }),
   myanmar: () => import('@fontsource/noto-sans-myanmar/unicode.json', { with: { type: 'json' } }),
   ethiopic: () => import('@fontsource/noto-sans-ethiopic/unicode.json', { with: { type: 'json' } }),
+  emoji: () => import('@fontsource/noto-emoji/unicode.json', { with: { type: 'json' } }),
 }
 export type PieceFont = keyof typeof lists
 
 /** A font and one of its pieces, as in "jp-17". */
 export type PieceName = `${PieceFont}-${string}`
 
-/** The piece of each letter. */
+/** The pieces of each letter: an emoji that is part of others is in several. */
 type Places = ReadonlyMap<string, string>
 
 let known: ReadonlyMap<PieceFont, Places> | undefined
@@ -62,7 +63,9 @@ function placesOf(list: Record<string, string>): Places {
         .split('-')
         .map((code) => Number.parseInt(code, 16))
       for (let code = first; code <= last; code += 1) {
-        places.set(String.fromCodePoint(code), name.replace(/[[\]]/g, ''))
+        const letter = String.fromCodePoint(code)
+        const [before, piece] = [places.get(letter), name.replace(/[[\]]/g, '')]
+        places.set(letter, before ? `${before} ${piece}` : piece)
       }
     }
   }
@@ -91,8 +94,8 @@ function fontsFor(text: string, language = ''): readonly PieceFont[] {
 export function piecesFor(letter: string, text: string, language?: string): PieceName[] {
   const [first = ''] = letter
   return fontsFor(text, language).flatMap((font) => {
-    const piece = known?.get(font)?.get(first)
-    return piece === undefined ? [] : [`${font}-${piece}` as const]
+    const pieces = known?.get(font)?.get(first)?.split(' ') ?? []
+    return pieces.map((piece) => `${font}-${piece}` as const)
   })
 }
 
@@ -112,7 +115,8 @@ async function askForFile(name: string): Promise<Uint8Array> {
 }
 
 /** Where the packages, and the built page, keep a piece. */
-export const pieceFile = (name: PieceName) => `noto-sans-${name}-400-normal.woff`
+export const pieceFile = (name: PieceName) =>
+  `noto-${name.startsWith('emoji') ? '' : 'sans-'}${name}-400-normal.woff`
 
 export const loadPiece = async (name: PieceName): Promise<Uint8Array> =>
   unpackFont(await (globalThis.readFontFile ?? askForFile)(pieceFile(name)))

@@ -107,10 +107,11 @@ describe('PDF', () => {
       title: 'Signs',
       blocks: [
         { kind: 'paragraph', text: known },
-        { kind: 'paragraph', text: 'For 🦊🦝.' },
+        { kind: 'paragraph', text: 'For 𓀀𓁐.' },
+        { kind: 'paragraph', text: 'Off 🚀 we go, 👩🏽‍💻👍🏽 to 🇳🇴 ❤️!' },
       ],
     })
-    expect(unwritten).toEqual(['🦊', '🦝'])
+    expect(unwritten).toEqual(['𓀀', '𓁐'])
     const [page] = await readPdf(bytes)
     expect(page!.text).toContain('For [?].')
     expect(page!.text).toContain('الأسهم')

@@ -42,8 +42,8 @@ export interface Line {
 
 export const millimetresPerPoint = 25.4 / 72
 
-/** They steer the letters around them and are never seen. */
-const invisible = /^\p{Default_Ignorable_Code_Point}+$/u
+/** They steer the letters around them and are never seen; nor is the key around a digit. */
+const invisible = /^(?:\p{Default_Ignorable_Code_Point}|\u20e3)+$/u
 const spaces = /\s/
 /** Stands for a field among the letters around it. */
 const placeholder = '\ufffc'

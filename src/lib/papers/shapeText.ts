@@ -44,11 +44,16 @@ export function shapingOf(font: Uint8Array): Shape | undefined {
 const joining =
   '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0bcd\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2'
 const letter = '(?!\\p{M})[\\u0900-\\u0eff\\u1000-\\u109f\\u1780-\\u17ff]'
+/** A flag, a colour of skin, or several that are drawn as one. */
+const person = '\\p{Extended_Pictographic}(?:\\ufe0f|\\p{EMod})?'
+const emoji = `\\p{RI}{2}|\\u{1f3f4}[\\u{e0020}-\\u{e007f}]+|${person}(?:\\u200d${person})+|\\p{Extended_Pictographic}\\p{EMod}`
 const syllable = new RegExp(
-  `(?:${letter}\\p{M}*?[${joining}][\\u200c\\u200d]?)*${letter}[\\p{M}\\u0e33\\u0eb3\\u200c\\u200d]*|.`,
+  `(?:${letter}\\p{M}*?[${joining}][\\u200c\\u200d]?)*${letter}[\\p{M}\\u0e33\\u0eb3\\u200c\\u200d]*|${emoji}|.`,
   'gsu',
 )
 
-/** A text's letters; those of a syllable whose signs depend on each other stay together. */
+/** A text's letters; those of a syllable or an emoji whose signs depend on each other stay together. */
 export const lettersOf = (text: string): string[] =>
-  /[\u0900-\u0eff\u1000-\u109f\u1780-\u17ff]/.test(text) ? (text.match(syllable) ?? []) : [...text]
+  /[\u0900-\u0eff\u1000-\u109f\u1780-\u17ff]|\p{Extended_Pictographic}|\p{RI}/u.test(text)
+    ? (text.match(syllable) ?? [])
+    : [...text]

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
+import { countGuess } from '../_shared/mail/countGuess.ts'
 import { endOfMailbox } from '../_shared/mail/mailbox.ts'
 import { publicHost } from '../_shared/outgoing/publicHost.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -27,7 +28,8 @@ export const body = z.object({ workspaceId: z.uuid(), mailbox: mailbox.optional(
  */
 export default async function nameMailbox(request: Request, host: FunctionHost) {
   const { workspaceId, mailbox: wanted } = await readBody(request, body)
-  await requireWorkspaceRole(await caller(request, host), workspaceId, wanted ? 'admin' : 'viewer')
+  const who = await caller(request, host)
+  await requireWorkspaceRole(who, workspaceId, wanted ? 'admin' : 'viewer')
   const state = { canSend: Boolean(host.env('SMTP_HOST')) }
   if (!wanted) return reply(state)
   const db = asService(host)
@@ -43,6 +45,7 @@ export default async function nameMailbox(request: Request, host: FunctionHost) 
     throw new Refusal(422, 'password_missing', 'Enter the password of this mailbox.')
   }
   const { address, port, username: user } = wanted
+  if (wanted.password) await countGuess(host, who.user.id, user)
   const end = await endOfMailbox({
     host: await publicHost(host, wanted.host),
     servername: wanted.host,

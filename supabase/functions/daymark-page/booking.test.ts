@@ -219,6 +219,46 @@ it('refuses an hour into which a meeting reaches that was planned after the page
   expect(await offered()).not.toContain(last)
 }, 60_000)
 
+it('moves the booking whose answer was lost once its guest presses for another hour', async () => {
+  const type = await addType({ title: 'Lost' })
+  const requestId = randomUUID()
+  const { token } = await book(type.slug, '2027-06-21T10:00:00Z', { requestId })
+  const again = await book(type.slug, '2027-06-21T12:00:00Z', { requestId })
+  expect(again.token).toBe(token)
+  expect((await call({ action: 'booking', token })).starts_at).toBe('2027-06-21T12:00:00+00:00')
+}, 60_000)
+
+it('drops nobody whom a guest wants to bring', async () => {
+  const type = await addType({ title: 'Trio', is_group_booking: true, max_attendees: 3 })
+  const [one, two, three] = ['one@x.example', 'two@x.example', 'three@x.example']
+  const bring = (...attendees: unknown[]) => book(type.slug, '2027-06-22T10:00:00Z', { attendees })
+  expect((await bring(one, two, three)).code).toBe(422)
+  expect((await bring(one, two)).code).toBe(200)
+}, 60_000)
+
+it('lets no colleague close somebody’s hours with a meeting that nothing can write', async () => {
+  const meetings = () => ben.client.from('workspace_meetings')
+  const row = { workspace_id, title: 'Trap', starts_at: '2027-06-23T10:00:00Z' }
+  const refused = await Promise.all([
+    meetings().insert({ ...row, ends_at: 'infinity' }),
+    meetings().insert({ ...row, ends_at: '12000-01-01T00:00:00Z' }),
+    meetings().insert({ ...row, ends_at: '2027-06-23T11:00:00Z', timezone: 'Foo+3' }),
+  ])
+  expect(refused.map(({ error }) => error?.code)).toEqual(['23514', '23514', '23514'])
+  const planned = await meetings()
+    .insert({ ...row, ends_at: '2027-06-23T11:00:00Z' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const changed = await meetings()
+    .update({ people: [ann.id] })
+    .eq('id', planned.data.id)
+    .select('people')
+    .single()
+    .throwOnError()
+  expect(changed.data.people).toEqual([ben.id])
+}, 60_000)
+
 it('shows nothing to whom it doesn’t belong', async () => {
   const type = await addType({ title: 'Closed' })
   const { token } = await book(type.slug, '2027-07-01T10:00:00Z', {
@@ -271,4 +311,17 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
     .rpc('remove_from_workspace', { p_workspace_id: workspace_id, p_user_id: ben.id })
     .throwOnError()
   expect(await hostOf()).toBe('ann')
+}, 60_000)
+
+it('tells guests that nobody will be there once the whole workspace is deleted', async () => {
+  const type = await addType({ title: 'Doomed' })
+  const guestEmail = 'guy@guests.example'
+  expect((await book(type.slug, '2027-08-03T10:00:00Z', { guestEmail })).code).toBe(200)
+  await work()
+  await ann.client.from('workspaces').delete().eq('id', workspace_id).throwOnError()
+  await work()
+  expect(filesTo(guestEmail, ['METHOD', 'SEQUENCE'])).toEqual([
+    ['REQUEST', '0'],
+    ['CANCEL', '1'],
+  ])
 }, 60_000)

@@ -4,6 +4,8 @@ import type { GuestType, HostPage } from '#lib/booking/guestPage.ts'
 import { isOfferedIn, isZone } from '#lib/booking/meetingTime.ts'
 import { addDays, daysBetween } from '#lib/day.ts'
 import { isEmail } from '#lib/email.ts'
+import { readObject } from '#lib/read.ts'
+import { plural } from '#lib/text.ts'
 import { startOfDayIn } from '#lib/zone.ts'
 import { moveBooking } from '../_shared/booking/moveBooking.ts'
 import { readFree, readType, takes, takeTime } from '../_shared/booking/takeTime.ts'
@@ -85,17 +87,25 @@ export default openToOutsiders(async (request, host) => {
       const { starts } = await readFree(host, type, { ...stretchOf(asked), minutes: asked.minutes })
       return reply({ slots: timesByDay(starts, asked.timezone, type.show_remaining_spots) })
     }
+    const start = Date.parse(asked.startsAt)
     const bookedAlready = async () =>
       dataOf(await db.rpc('find_booking', { p_request_id: asked.requestId }))[0]
     const known = await bookedAlready()
-    if (known) return reply({ token: known.token })
+    if (known) {
+      // The answer was lost, and its guest has chosen another time since.
+      if (Date.parse(known.starts_at) !== start) await moveBooking(host, known.id, start, true)
+      return reply({ token: known.token })
+    }
     if (!isOfferedIn(asked.timezone, found.allowed_timezones)) {
       throw new Refusal(422, 'invalid', 'This meeting isn’t offered in your time zone.')
     }
     await limit(`book ${found.id}`, 100)
-    const start = Date.parse(asked.startsAt)
     const { answers, notes, phone } = readAnswers(found, asked.answers)
-    const guests = [...new Set(asked.attendees)].slice(0, found.max_attendees)
+    const guests = [...new Set(asked.attendees)]
+    if (guests.length >= found.max_attendees) {
+      const most = plural(found.max_attendees - 1, 'other person', 'other people')
+      throw new Refusal(422, 'invalid', `You can bring ${most} at most.`)
+    }
     const booking = await takeTime(
       host,
       type,
@@ -157,7 +167,8 @@ export default openToOutsiders(async (request, host) => {
   if (asked.action === 'cancel') {
     dataOf(await db.rpc('cancel_as_guest', { p_id: id, p_reason: asked.reason ?? '' }))
   }
-  return reply(dataOf(await db.rpc('booking_for_guest', { p_id: id })))
+  const shown = readObject(dataOf(await db.rpc('booking_for_guest', { p_id: id })))
+  return reply({ ...shown, is_mailed: shown.is_mailed === true && Boolean(host.env('SMTP_HOST')) })
 })
 
 async function readPage(host: FunctionHost, name: string, slug?: string) {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
 import { openJsonServer } from '../../../tests/ground/jsonServer.ts'
+import { speakerIn } from '../_shared/recordings/transcribe.ts'
 
 let backend: TestBackend
 let speech: Awaited<ReturnType<typeof openJsonServer>>
@@ -20,6 +21,7 @@ beforeAll(async () => {
     heard.push(text)
     const next = said.shift()
     if (next === 'broken') throw 503
+    if (next === 'refused') throw 400
     return { text: next ?? '' }
   })
   backend = await openTestBackend({
@@ -163,10 +165,33 @@ const textOf = async (id: string) => {
   return data
 }
 
+it('puts no words into the mouth of another person', () => {
+  const later = ['A', 'speaker_01', 'SPEAKER B', 'Kwame'].map((label) => speakerIn(label, 600))
+  expect(later).toEqual([
+    'A (from 00:10:00)',
+    'speaker_01 (from 00:10:00)',
+    'SPEAKER B (from 00:10:00)',
+    'Kwame',
+  ])
+  expect(speakerIn('A', 0)).toBe('A')
+})
+
+it('goes on where a recording could not be written down, and pays for nothing twice', async () => {
+  const recording = await record(ann)
+  heard.length = 0
+  said = ['Half of it.', 'refused']
+  expect(await transcribe(ann, recording.id)).toBeNull()
+  said = ['The rest.']
+  await transcribe(ann, recording.id)
+  expect((await textOf(recording.id)).map(({ text }) => text)).toEqual(['Half of it.', 'The rest.'])
+  expect(heard).toHaveLength(3)
+}, 60_000)
+
 it('keeps a file whole that came in parts, and writes down all of it, also after a failure', async () => {
   const file = toneOf(50)
   const recording = await record(ann, {}, file)
   expect(await listen(ann, recording.file_url)).toEqual(file)
+  heard.length = 0
   said = ['We begin.', 'broken', 'Kwame sends the offer.']
   expect(await transcribe(ann, recording.id)).toMatchObject({ is_ready: true, segments_count: 2 })
   const segments = await textOf(recording.id)
@@ -208,6 +233,16 @@ it('keeps a file whole that came in parts, and writes down all of it, also after
     .eq('transcript_id', transcript_id)
   expect(marked.data).toHaveLength(1)
   expect(await itemsOf()).toEqual([{ text: 'Send the offer', status: 'done' }])
+}, 60_000)
+
+it('finds a word in a language that puts no blanks between them', async () => {
+  const recording = await record(ann)
+  said = ['来週の取締役会で提案書を送ります。', '']
+  await transcribe(ann, recording.id)
+  const found = await ann.client
+    .rpc('gatheron_search_transcripts', { search_query: '提案書 取締役' })
+    .throwOnError()
+  expect(found.data.map(({ recording_id }) => recording_id)).toEqual([recording.id])
 }, 60_000)
 
 it('lets nobody hear, read or find what its author keeps, until they share it', async () => {

@@ -250,7 +250,7 @@ it('refuses whoever has no right to sign, and says why', async () => {
   ])
   expect(
     await sign(token, '', (values) => {
-      for (const [id, value] of Object.entries(values)) if (value !== ink) values[id] = '🦊'
+      for (const [id, value] of Object.entries(values)) if (value !== ink) values[id] = '𓀀'
     }),
   ).toMatchObject({ code: 'unwritable' })
 

@@ -4,6 +4,7 @@ import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { mailboxAt } from '../_shared/mail/box/openBox.ts'
+import { countGuess } from '../_shared/mail/countGuess.ts'
 import { connectMailbox } from '../_shared/mail/mailbox.ts'
 import { ownMailServer } from '../_shared/mail/smtp.ts'
 import { publicHost } from '../_shared/outgoing/publicHost.ts'
@@ -39,6 +40,7 @@ export default async function imapConnect(request: Request, host: FunctionHost) 
   const { user } = await caller(request, host)
   const { mode, email, display_name, imap, smtp } = await readBody(request, body)
   const address = email.toLowerCase()
+  await countGuess(host, user.id, imap.username, smtp.username)
   const [reading, sending] = await Promise.all([
     tried(async () => {
       const client = await connectMailbox(await mailboxAt(host, imap, address))

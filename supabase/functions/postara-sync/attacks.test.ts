@@ -48,6 +48,7 @@ beforeAll(async () => {
     ALLOW_LOCAL_CALLS: 'true',
     SMTP_HOST: '127.0.0.1',
     SMTP_PORT: letters.settings.SMTP_PORT,
+    SIGN_IN_MAIL_FROM: 'Orvane <door@auth.example>',
   })
   ;[ann, ben] = (await Promise.all(['ann', 'ben'].map(backend.user))) as [TestUser, TestUser]
   await backend.workspace(ann, [[ben, 'editor']])
@@ -192,12 +193,14 @@ it('keeps the suite’s own letters from a delegate, and what their owner writes
     `From: a@auth.example\nMessage-ID: <c2@x>\nSubject: Reset`,
     `${backend.context.url}/auth/v1/verify`,
   )
+  await arrive('From: door@auth.example\nMessage-ID: <c3@x>\nSubject: Your code', '654321')
   await sync()
-  expect(await subjects()).toEqual(expect.arrayContaining(['Code', 'Reset']))
+  expect(await subjects()).toEqual(expect.arrayContaining(['Code', 'Reset', 'Your code']))
   const seen = await subjects(ben)
   expect(seen).toContain('nested')
   expect(seen).not.toContain('Code')
   expect(seen).not.toContain('Reset')
+  expect(seen).not.toContain('Your code')
   const { data: code } = await ann.client
     .from('postara_messages')
     .select('id, thread_id')
@@ -252,4 +255,27 @@ it('closes to a delegate whose password somebody else set', async () => {
   expect(await subjects(ben)).toContain('nested')
   await backend.service.rpc('prepare_set_password', { p_user_id: ben.id }).throwOnError()
   expect(await subjects(ben)).toEqual([])
+})
+
+it('lets nobody try out passwords, whichever mailbox or account they take for it', async () => {
+  const guess = (who: TestUser, username: string) =>
+    call(
+      'postara-imap-connect',
+      {
+        mode: 'test',
+        email: who.email,
+        imap: { ...mailboxes.server(username), password: 'guess', port: 1 },
+        smtp: { host: '127.0.0.1', port: 1, secure: false, username, password: 'guess' },
+      },
+      who,
+    )
+  const guesses = async (who: TestUser, username: () => string) => {
+    const answers = []
+    for (let i = 0; i < 21; i += 1) answers.push((await guess(who, username())).error)
+    return answers
+  }
+  expect((await guesses(ben, () => `${crypto.randomUUID()}@x.example`)).at(-1)).toBe('locked')
+  const others = await Promise.all(['cy', 'di'].map(backend.user))
+  expect((await guesses(others[0]!, () => 'boss@x.example')).at(-1)).toBe('locked')
+  expect((await guess(others[1]!, 'Boss@x.example')).error).toBe('locked')
 })

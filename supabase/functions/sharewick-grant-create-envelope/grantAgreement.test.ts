@@ -84,7 +84,7 @@ it('writes names in any language, and refuses what its fonts would leave out', a
   const named = async (recipient_name: string) =>
     (await call(ann, 'sharewick-grant-pdf', await grant({ recipient_name }))).error
   expect(await named('王小明')).toBeUndefined()
-  expect(await named('🦊')).toBe('unwritable')
+  expect(await named('𓀀')).toBe('unwritable')
 })
 
 it('puts the company’s own text before both signers, or before nobody', async () => {

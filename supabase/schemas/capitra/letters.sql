@@ -76,8 +76,6 @@ begin
     select (e ->> 'id')::uuid as id, e ->> 'event' as event, e ->> 'error' as error, e ->> 'text' as text,
       least(coalesce((e ->> 'at')::timestamptz, now()), now()) as at
     from jsonb_array_elements(p_events) e
-    -- Somebody on holiday has answered nothing.
-    where not coalesce((e ->> 'is_automatic')::boolean and e ->> 'event' = 'replied', false)
   loop
     select * into v_letter from public.capitra_letters where id = v.id for update;
     continue when v_letter.id is null;

@@ -87,7 +87,9 @@ begin
     workspace_id, round_id, name, firm, title, email, phone, type, warmth, thesis_fit_score, check_size_min, check_size_max,
     sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, notes, owner_id, details)
   select workspace_id, v_id, name, firm, title, email, phone, type, warmth, thesis_fit_score, check_size_min, check_size_max,
-    sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, notes, owner_id, details
+    sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, notes, owner_id,
+    -- The rest of it is of their money in the round before.
+    case when details ? 'legalEntity' then jsonb_build_object('legalEntity', details -> 'legalEntity') else '{}' end
   from public.capitra_investors
   where id = any (p_investors) and workspace_id = p_workspace_id and deleted_at is null;
   return v_id;

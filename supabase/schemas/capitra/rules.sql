@@ -118,7 +118,7 @@ language sql security definer set search_path = '' as $$
 $$;
 select app.offer('public.capitra_tell_of_letter(uuid,uuid,text)', 'service_role');
 
--- Begins a sequence for some investors. Whoever is in it already goes on where they are.
+-- Begins a sequence for some investors, in the name of whoever adds them. Whoever is in it already goes on where they are.
 create or replace function public.capitra_enroll(p_rule_id uuid, p_investors uuid[]) returns int
 language plpgsql set search_path = '' as $$
 declare v_found uuid[];
@@ -126,7 +126,7 @@ begin
   select coalesce(array_agg(i.id), '{}') into v_found
   from public.capitra_investors i join public.rules r on r.workspace_id = i.workspace_id and r.app = 'capitra/sequences'
   where r.id = p_rule_id and i.id = any (p_investors[:500]) and i.deleted_at is null and i.passed_on is null
-    and i.workspace_id = any (app.my_workspaces('editor'));
+    and trim(i.email) <> '' and i.workspace_id = any (app.my_workspaces('editor'));
   return app.begin_rule(p_rule_id, v_found);
 end $$;
 select app.offer('public.capitra_enroll(uuid,uuid[])', 'authenticated');

@@ -69,19 +69,33 @@ create or replace function app.refuse_keys(p_keys text, p_column text) returns t
     p_keys, p_column)
 $$;
 
+-- The table whose rows hold those of this one, where one column names their id.
+create or replace function app.parent_of(p_records regclass) returns regclass language sql stable set search_path = '' as $$
+  select k.confrelid from pg_constraint k join pg_attribute a on a.attrelid = k.conrelid and k.conkey = array[a.attnum]
+    join pg_attribute held on held.attrelid = k.confrelid and k.confkey = array[held.attnum]
+  where k.conrelid = p_records and k.contype = 'f' and quote_ident(a.attname) = app.place_sql(p_records) and held.attname = 'id' limit 1
+$$;
+
 -- Where the place of a table's rows belongs itself: a company to its workspace, also when it was deleted. A workspace, or a
 -- person, is at home.
 create or replace function app.home_of(p_records regclass, p_place uuid) returns uuid
 language plpgsql stable security definer set search_path = '' as $$
 declare
-  v_parent constant regclass := (
-    select k.confrelid from pg_constraint k join pg_attribute a on a.attrelid = k.conrelid and k.conkey = array[a.attnum]
-    where k.conrelid = p_records and k.contype = 'f' and quote_ident(a.attname) = app.place_sql(p_records) limit 1);
+  v_parent constant regclass := app.parent_of(p_records);
   v_home uuid;
 begin
   if app.place_sql(v_parent) is null then return p_place; end if;
   execute format('select %s from %s where id = $1', app.place_sql(v_parent), v_parent) into v_home using p_place;
   return coalesce(v_home, (select place from app.former_ids where key = p_place and records = v_parent), p_place);
+end $$;
+
+-- The workspace, company or person that everything belongs to in the end which lies in this place.
+create or replace function app.root_of(p_records regclass, p_place uuid) returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+declare v_parent constant regclass := app.parent_of(p_records);
+begin
+  if app.place_sql(p_records) in ('workspace_id', 'company_id') or app.place_sql(v_parent) is null then return p_place; end if;
+  return app.root_of(v_parent, app.home_of(p_records, p_place));
 end $$;
 
 create or replace function app.refuse_former() returns void language plpgsql set search_path = '' as $$

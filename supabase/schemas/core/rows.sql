@@ -233,6 +233,7 @@ begin
   perform app.stamp(p_table);
   perform app.make_tokens(p_table);
   perform app.keep_former(p_table);
+  perform app.keep_in_place(p_table);
   perform app.limit_time(p_table);
 end $$;
 
@@ -306,6 +307,28 @@ create or replace function app.keep_in_workspace(p_table regclass) returns void 
 begin
   execute format('create or replace trigger keep_workspace before update of workspace_id on %s for each row
     when (new.workspace_id is distinct from old.workspace_id) execute function app.stay_in_workspace()', p_table);
+end $$;
+
+-- The same for what is part of a company, a page or a document: it may move to another page, but neither to one of another
+-- workspace nor to another company.
+create or replace function app.keep_in_place(p_table regclass) returns void language plpgsql set search_path = '' as $$
+declare v_place constant text := app.place_sql(p_table);
+begin
+  if v_place = 'workspace_id' then
+    perform app.keep_in_workspace(p_table);
+  elsif v_place ~ '^\w+$' and app.parent_of(p_table) is distinct from 'auth.users'::regclass then
+    execute format('create or replace trigger keep_place before update of %1$s on %2$s for each row
+      when (new.%1$s is distinct from old.%1$s) execute function app.stay_in_place(%1$L)', v_place, p_table);
+  end if;
+end $$;
+
+create or replace function app.stay_in_place() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if app.root_of(tg_relid, (to_jsonb(new) ->> tg_argv[0])::uuid) is distinct from app.root_of(tg_relid, (to_jsonb(old) ->> tg_argv[0])::uuid) then
+    raise exception 'This stays in its workspace.' using errcode = '42501';
+  end if;
+  return new;
 end $$;
 
 create or replace function app.protect_workspace(

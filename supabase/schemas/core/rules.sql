@@ -252,8 +252,8 @@ begin
     select from public.workspace_members where workspace_id = v_run.workspace_id and user_id = v_run.author_id and role <> 'guest')
   then
     if v_rule.written_by is distinct from v_run.author_id then
-      -- Somebody else answers for the rule by now, but not for what it was when this began.
-      update public.rule_runs set status = 'ended', error = 'Whoever wrote the rule has left.' where id = v_run.id;
+      -- Somebody else answers for the rule, but not for what was begun in another's name.
+      update public.rule_runs set status = 'ended', error = 'Whoever this was done for has left.' where id = v_run.id;
     else
       update public.rules set is_active = false,
         problem = 'Whoever wrote this rule has left. Look at it and switch it on: it then acts in your name.' where id = v_rule.id;
@@ -304,7 +304,8 @@ end $$;
 select app.offer('public.settle_rule_run(uuid,text,jsonb,jsonb)', 'service_role');
 
 -- For steps that people begin for records of their choice, such as a series of letters. The caller sees to who may; a record
--- that is on its way through them already goes on where it is. Answers with how many began.
+-- that is on its way through them already goes on where it is. All is done in the name of whoever begins them, not of whoever wrote
+-- them. Answers with how many began.
 create or replace function app.begin_rule(p_rule_id uuid, p_record_ids uuid[]) returns int
 language plpgsql security definer set search_path = '' as $$
 declare v_count int;
@@ -314,7 +315,7 @@ begin
   end if;
   with begun as (
     insert into public.rule_runs (workspace_id, rule_id, record_id, steps, author_id, chain_id, round)
-    select r.workspace_id, r.id, record, r.steps, r.written_by, app.rule_chain(), 1
+    select r.workspace_id, r.id, record, r.steps, auth.uid(), app.rule_chain(), 1
     from public.rules r cross join (select distinct unnest(p_record_ids) as record) chosen
     where r.id = p_rule_id
       and not exists (select from public.rule_runs where rule_id = r.id and record_id = record and status = 'active')

@@ -32,8 +32,10 @@ begin
       perform public.schedule_work('daymark-letters', v_about || '{"event": "reminder"}', p.starts_at - coalesce(v.reminder_hours, 24) * interval '1 hour',
         'reminder ' || p.id || ' ' || p.sequence);
     end if;
-    perform public.schedule_work('daymark-letters', v_about || '{"event": "followup"}', p.ends_at + coalesce(v.followup_delay_hours, 24) * interval '1 hour',
-      'followup ' || p.id || ' ' || p.sequence);
+    if p.ends_at + coalesce(v.followup_delay_hours, 24) * interval '1 hour' > now() then
+      perform public.schedule_work('daymark-letters', v_about || '{"event": "followup"}', p.ends_at + coalesce(v.followup_delay_hours, 24) * interval '1 hour',
+        'followup ' || p.id || ' ' || p.sequence);
+    end if;
   end if;
 end $$;
 
@@ -126,9 +128,9 @@ begin
     else false end
   returning * into v;
   if not found then return false; end if;
+  if p_status = 'confirmed' then perform app.plan_booking(v); end if;
   -- Somebody came after all: nobody needs a letter about that.
   if p.status = 'no_show' then return true; end if;
-  if p_status = 'confirmed' then perform app.plan_booking(v); end if;
   perform app.tell_of_booking(v, case p_status when 'confirmed' then 'created' else p_status end, p_by);
   return true;
 end $$;
@@ -159,15 +161,22 @@ create or replace function public.lapse_booking(p_id uuid, p_sequence int) retur
 $$;
 select app.offer('public.lapse_booking(uuid,int)', 'service_role');
 
--- What a guest's own page shows.
+-- The page on which a guest chooses another time, once a booking has come to nothing.
+create or replace function app.page_to_book_again(p public.bookings) returns text language sql stable security definer set search_path = '' as $$
+  select '/book/' || o.username || '/' || t.slug from public.meeting_types t join public.profiles o on o.user_id = t.created_by
+  where t.id = p.meeting_type_id and t.is_active
+$$;
+
+-- What a guest's own page shows. One who is late, and marked as missing, still finds the way to the meeting.
 create or replace function public.booking_for_guest(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', b.title, 'status', b.status, 'starts_at', b.starts_at, 'ends_at', b.ends_at, 'sequence', b.sequence,
+  select jsonb_build_object('title', b.title, 'status', case b.status when 'no_show' then 'confirmed' else b.status end, 'starts_at', b.starts_at, 'ends_at', b.ends_at, 'sequence', b.sequence,
     'guest_name', b.guest_name, 'guest_email', b.guest_email, 'guest_timezone', b.guest_timezone, 'location_type', b.location_type, 'location', b.location,
-    'meeting_url', case when b.status = 'confirmed' then b.meeting_url end, 'cancellation_reason', b.cancellation_reason,
+    'meeting_url', case when b.status in ('confirmed', 'no_show') then b.meeting_url end, 'cancellation_reason', b.cancellation_reason,
     'hosts', (select jsonb_agg(app.person_label(h) order by n) from unnest(b.host_ids) with ordinality u (h, n)),
     'branding', (select to_jsonb(p) - '{id,user_id,document_font,document_company_name,created_at,updated_at}'::text[]
       from public.booking_page_branding p where p.user_id = b.host_user_id),
-    'can_move', b.meeting_type_id is not null, 'max_days_ahead', (select max_days_ahead from public.meeting_types where id = b.meeting_type_id),
+    'is_mailed', coalesce((select email_confirmation from public.daymark_notification_preferences where user_id = b.host_user_id), true) and app.guest_wants_mail(b),
+    'again', app.page_to_book_again(b), 'can_move', b.meeting_type_id is not null, 'max_days_ahead', (select max_days_ahead from public.meeting_types where id = b.meeting_type_id),
     'after', (
       select coalesce(jsonb_agg(jsonb_build_object('type', workflow_type, 'config', config) order by meeting_type_id is null, created_at), '[]') from public.daymark_booking_workflows
       where user_id = b.host_user_id and is_enabled and workflow_type in ('auto_redirect', 'confirmation_redirect')
@@ -176,11 +185,17 @@ create or replace function public.booking_for_guest(p_id uuid) returns jsonb lan
 $$;
 select app.offer('public.booking_for_guest(uuid)', 'service_role');
 
+-- Guests with an account of their own choose whether letters about bookings reach them.
+create or replace function app.guest_wants_mail(p public.bookings) returns boolean language sql stable security definer set search_path = '' as $$
+  select coalesce((
+    select notify_as_guest from public.daymark_notification_preferences n join auth.users u on u.id = n.user_id where lower(u.email) = p.guest_email), true)
+$$;
+
 -- Everything that a letter about a booking says, and who wants one.
 create or replace function public.booking_to_mail(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select to_jsonb(b) || jsonb_build_object(
     'preferences', (select to_jsonb(p) from public.daymark_notification_preferences p where user_id = b.host_user_id),
-    'guest_wants', coalesce((select notify_as_guest from public.daymark_notification_preferences p join auth.users u on u.id = p.user_id where lower(u.email) = b.guest_email), true),
+    'again', app.page_to_book_again(b), 'guest_wants', app.guest_wants_mail(b),
     'look', (select to_jsonb(l) from public.booking_page_branding l where user_id = b.host_user_id),
     'hosts', (
       select coalesce(jsonb_agg(jsonb_build_object('id', h, 'name', app.person_label(h), 'email', u.email, 'timezone', coalesce(s.timezone, 'UTC'),
@@ -191,6 +206,14 @@ create or replace function public.booking_to_mail(p_id uuid) returns jsonb langu
 $$;
 select app.offer('public.booking_to_mail(uuid)', 'service_role');
 
+-- A workspace that is deleted takes its bookings along. Guests hear that nobody will be there, and what the letters say goes with them.
+create or replace function app.call_off_booking() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.schedule_work('daymark-letters', jsonb_build_object('event', 'cancelled', 'by_guest', false, 'facts',
+    public.booking_to_mail(old.id) || jsonb_build_object('status', 'cancelled', 'sequence', old.sequence + 1, 'again', null)));
+  return old;
+end $$;
+
 create or replace function public.note_meeting_url(p_id uuid, p_url text) returns text language sql security definer set search_path = '' as $$
   update public.bookings set meeting_url = coalesce(meeting_url, p_url) where id = p_id returning meeting_url
 $$;
@@ -200,6 +223,18 @@ select app.offer('public.note_meeting_url(uuid,text)', 'service_role');
 create or replace function app.heir_of(p_workspace_id uuid, p_user_id uuid) returns uuid language sql stable security definer set search_path = '' as $$
   select user_id from public.workspace_members where workspace_id = p_workspace_id and user_id <> p_user_id and role in ('owner', 'admin')
   order by role = 'owner' desc, created_at, user_id limit 1
+$$;
+
+-- Whether somebody could meet the guests of a colleague's booking.
+create or replace function app.is_free_for(p_user_id uuid, p public.bookings) returns boolean language sql stable security definer set search_path = '' as $$
+  select not exists (
+      select from public.bookings where host_ids @> array[p_user_id] and status in ('pending', 'confirmed') and starts_at < p.ends_at and ends_at > p.starts_at)
+    and not exists (
+      select from public.daymark_busy_times b join public.daymark_connections c on c.id = b.connection_id
+      where b.user_id = p_user_id and c.sync_enabled and b.starts_at < p.ends_at and b.ends_at > p.starts_at)
+    and not exists (
+      select from public.daymark_out_of_office a left join public.daymark_settings s on s.user_id = a.user_id
+      where a.user_id = p_user_id and (p.starts_at at time zone coalesce(s.timezone, 'UTC'))::date between a.start_date and a.end_date)
 $$;
 
 -- Where a host leaves, a colleague who is free then meets the guests, and keeps the pages that lead to them.
@@ -214,8 +249,7 @@ begin
   loop
     v_next := (
       select h from public.meeting_types t, unnest(app.hosts_of(t)) with ordinality u (h, n)
-      where t.id = v.meeting_type_id and h <> p_user_id and h <> all (v.host_ids) and not exists (
-        select from public.bookings o where o.host_ids @> array[h] and o.status in ('pending', 'confirmed') and o.starts_at < v.ends_at and o.ends_at > v.starts_at)
+      where t.id = v.meeting_type_id and h <> p_user_id and h <> all (v.host_ids) and app.is_free_for(h, v)
       order by n limit 1);
     if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.heir_of(p_workspace_id, p_user_id); end if;
     if v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
@@ -269,7 +303,8 @@ create or replace function public.booking_figures(p_workspace_id uuid, p_days in
   ), new as (select * from own where is_new)
   select jsonb_build_object(
     'total', (select count(*) from new), 'totalBefore', (select count(*) from own where not is_new),
-    'upcoming', (select count(*) from new where status = 'confirmed' and starts_at > now()),
+    -- However long ago they were booked.
+    'upcoming', (select count(*) from public.bookings where workspace_id = p_workspace_id and host_ids @> array[(select auth.uid())] and status = 'confirmed' and starts_at > now()),
     'confirmed', (select count(*) from new where status in ('confirmed', 'no_show')), 'cancelled', (select count(*) from new where status in ('cancelled', 'rejected', 'expired')),
     'noShows', (select count(*) from new where status = 'no_show'),
     'minutes', (select coalesce(sum(extract(epoch from ends_at - starts_at) / 60), 0)::int from new where status = 'confirmed'),
@@ -278,7 +313,7 @@ create or replace function public.booking_figures(p_workspace_id uuid, p_days in
       select jsonb_agg(counts order by d) from (
         select d, jsonb_agg(coalesce(n, 0) order by h) as counts
         from generate_series(0, 6) d cross join generate_series(0, 11) h left join (
-          select extract(dow from at) as day, floor(extract(hour from at) / 2) as hour, count(*) as n from new where status <> 'cancelled' group by 1, 2) c
+          select extract(dow from at) as day, floor(extract(hour from at) / 2) as hour, count(*) as n from new where status not in ('cancelled', 'rejected', 'expired') group by 1, 2) c
           on c.day = d and c.hour = h
         group by d) g),
     'types', (select coalesce(jsonb_agg(jsonb_build_object('name', title, 'count', n) order by n desc), '[]') from (select title, count(*) as n from new group by 1 order by 2 desc limit 10) t),

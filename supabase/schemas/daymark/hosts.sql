@@ -14,13 +14,19 @@ begin
   return null;
 end $$;
 
+-- The database itself would also take "Foo+3", which nothing else can read.
+create or replace function app.require_zone(p_zone text) returns void language plpgsql stable set search_path = '' as $$
+begin
+  if p_zone <> 'UTC' and not exists (select from pg_catalog.pg_timezone_names where name = p_zone) then
+    raise exception 'This time zone isn’t known.' using errcode = '23514';
+  end if;
+end $$;
+
 create or replace function app.daymark_count_setting() returns trigger language plpgsql set search_path = '' as $$
 begin
-  new.version := old.version + 1;
-  perform now() at time zone new.timezone;
+  if tg_op = 'UPDATE' then new.version := old.version + 1; end if;
+  perform app.require_zone(new.timezone);
   return new;
-exception when invalid_parameter_value then
-  raise exception 'This time zone isn’t known.' using errcode = '23514';
 end $$;
 
 -- A name that somebody had stays theirs: their customers would land with whoever took it.

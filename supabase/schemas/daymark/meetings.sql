@@ -2,13 +2,11 @@
 
 create or replace function app.people_of_meeting() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  perform now() at time zone new.timezone;
+  if tg_op = 'INSERT' or new.timezone <> old.timezone then perform app.require_zone(new.timezone); end if;
   new.people := array(select distinct id from unnest(app.people_named(new.workspace_id, coalesce(new.description, '')) || new.created_by) id where id is not null);
   -- Another hour is told of anew.
   if tg_op = 'UPDATE' and (new.starts_at, new.reminder_minutes) is distinct from (old.starts_at, old.reminder_minutes) then new.reminded_until := null; end if;
   return new;
-exception when invalid_parameter_value then
-  raise exception 'This time zone isn’t known.' using errcode = '23514';
 end $$;
 
 create or replace function app.meeting_changed() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -99,7 +99,7 @@ language sql stable security definer set search_path = '' as $$
     'duration_minutes', t.duration_minutes, 'available_durations', t.available_durations, 'location_type', t.location_type,
     'location_details', case when t.location_type = 'in_person' then t.location_details else '' end,
     'requires_confirmation', t.requires_confirmation, 'max_days_ahead', t.max_days_ahead,
-    'max_attendees', case when t.is_group_booking then t.max_attendees else 10 end, 'allowed_timezones', t.allowed_timezones,
+    'max_attendees', case when t.is_group_booking then t.max_attendees else 11 end, 'allowed_timezones', t.allowed_timezones,
     'questions', (
       select coalesce(jsonb_agg(jsonb_build_object('id', id, 'built_in', built_in, 'label', label, 'question_type', question_type,
         'is_required', is_required, 'placeholder', placeholder, 'options', options) order by display_order, id), '[]')

@@ -60,7 +60,7 @@ language sql stable set search_path = '' as $$
       left join unnest(array_agg(score) filter (where score is not null)) s on true group by b order by b))
   from public.examora_invitations
   where workspace_id = p_workspace_id and status = 'completed' and (p_assessment_id is null or assessment_id = p_assessment_id)
-    and (p_since is null or completed_at >= p_since)
+    and (p_since is null or completed_at >= (select p_since::timestamp at time zone app.workspace_zone(p_workspace_id)))
 $$;
 select app.offer('public.examora_spread(uuid,uuid,date)', 'authenticated');
 
@@ -113,12 +113,14 @@ begin
 end $$;
 select app.offer('public.examora_team(uuid)', 'authenticated');
 
--- What happened in the app, the latest first.
+-- What happened in the app, the latest first: all of it, or some kinds, each a table and its event.
 create or replace function public.examora_log(
-  p_workspace_id uuid, p_event text default null, p_search text default null, p_before bigint default null, p_most int default 100
+  p_workspace_id uuid, p_event text default null, p_search text default null, p_before bigint default null, p_most int default 100,
+  p_kinds text[] default null
 ) returns setof public.history language sql stable set search_path = '' as $$
   select * from public.history where workspace_id = p_workspace_id and app = 'examora' and (p_event is null or event = p_event)
+    and (p_kinds is null or record_table || ' ' || event = any (p_kinds))
     and (p_before is null or id < p_before) and (coalesce(p_search, '') = '' or record_title ilike '%' || p_search || '%' or actor_name ilike '%' || p_search || '%')
   order by id desc limit least(p_most, 1000)
 $$;
-select app.offer('public.examora_log(uuid,text,text,bigint,integer)', 'authenticated');
+select app.offer('public.examora_log(uuid,text,text,bigint,integer,text[])', 'authenticated');

@@ -3,7 +3,7 @@
 
 -- A question that was only marked to look at again, or whose answer was taken back.
 create or replace function app.examora_is_blank(p_answer jsonb) returns boolean language sql immutable set search_path = '' as $$
-  select p_answer is null or p_answer in ('null', '""', '[]', '{}') or p_answer ->> 'text' = '' or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = ''
+  select p_answer is null or p_answer in ('null', '""', '[]', '{}') or coalesce(p_answer ->> 'text' = '', false) or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = ''
 $$;
 
 -- The points of an answer. Null: a person has to say.

@@ -23,10 +23,11 @@ begin
     new.deleted_at := null;
     new.problem := null;
   else
-    if (new.file_url, new.file_size, new.status, new.deleted_at, new.problem) is distinct from (old.file_url, old.file_size, old.status, old.deleted_at, old.problem) then
+    if (new.file_url, new.file_size, new.status, new.deleted_at, new.problem, new.recorded_at, new.duration_seconds)
+      is distinct from (old.file_url, old.file_size, old.status, old.deleted_at, old.problem, old.recorded_at, old.duration_seconds) then
       raise exception 'This is changed by its own commands.' using errcode = '42501';
     end if;
-    if new.is_private <> old.is_private and old.created_by is distinct from auth.uid() then
+    if (new.is_private, new.is_archived) is distinct from (old.is_private, old.is_archived) and old.created_by is distinct from auth.uid() then
       raise exception 'Only whoever recorded this says who hears it.' using errcode = '42501';
     end if;
   end if;

@@ -1,12 +1,11 @@
 -- What was said. A recording is written down piece by piece; what is there already stays until the new text is whole, and what
 -- people have marked, edited or begun stays for good.
 
--- Has a recording written down, or once more.
+-- Has a recording written down, or once more. What was written before a failure is still there, and isn't paid for twice.
 create or replace function public.begin_transcript(p_recording_id uuid, p_user_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 begin
   update public.gatheron_recordings set status = 'processing', problem = null where id = p_recording_id and status not in ('processing', 'transcribing', 'analyzing');
   if not found then return; end if;
-  delete from app.gatheron_drafts where recording_id = p_recording_id;
   perform public.schedule_work('gatheron-transcribe', jsonb_build_object('recording_id', p_recording_id, 'user_id', p_user_id, 'lane', p_recording_id));
 end $$;
 select app.offer('public.begin_transcript(uuid,uuid)', 'service_role');
@@ -101,8 +100,19 @@ declare
   v_query constant tsquery := (
     select to_tsquery('simple', string_agg(quote_literal(word) || case when length(word) > 2 then ':*' else '' end, ' & '))
     from (select unnest(tsvector_to_array(to_tsvector('simple', left(search_query, 1000)))) as word) w);
+  v_words constant text[] := array(
+    select '%' || regexp_replace(word, '([\\%_])', '\\\1', 'g') || '%' from regexp_split_to_table(trim(left(search_query, 1000)), '\s+') word);
   v_count int;
 begin
+  -- Chinese, Japanese, Thai, Lao, Burmese and Khmer put no blanks between words, which stand anywhere in a text.
+  if search_query ~ '[\u3040-\u30ff\u3400-\u9fff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]' then
+    return query
+      select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
+      from app.heard_transcripts(only_workspace) t join public.gatheron_segments s on s.transcript_id = t.id
+      where s.text ilike all (v_words)
+      order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit offset result_offset;
+    return;
+  end if;
   if v_query is null then return; end if;
   return query
     select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text

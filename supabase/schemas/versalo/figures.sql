@@ -1,3 +1,8 @@
+-- In whole percent. What isn't done to the last one never reads as 100.
+create or replace function app.versalo_share(p_count numeric, p_all numeric) returns numeric language sql immutable set search_path = '' as $$
+  select case when coalesce(p_all, 0) = 0 then 0 when p_count < p_all then least(99, round(100 * p_count / p_all)) else 100 end
+$$;
+
 -- How a workspace's translations stand, for its figures.
 create or replace function public.versalo_figures(p_workspace_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
@@ -15,12 +20,12 @@ begin
         'totalFiles', count(distinct file_id), 'totalSegments', coalesce(sum(segments), 0), 'totalWords', coalesce(sum(words), 0),
         'totalTMEntries', (select count(*) from public.versalo_translation_memory where workspace_id = p_workspace_id),
         'totalGlossaryTerms', (select count(*) from public.versalo_glossary_terms where workspace_id = p_workspace_id),
-        'completionRate', coalesce(round(100.0 * sum(confirmed + locked) / nullif(sum(segments), 0)), 0),
+        'completionRate', app.versalo_share(sum(confirmed + locked), sum(segments)),
         'untranslatedSegments', coalesce(sum(untranslated), 0), 'draftSegments', coalesce(sum(draft), 0), 'translatedSegments', coalesce(sum(translated), 0),
         'confirmedSegments', coalesce(sum(confirmed), 0), 'lockedSegments', coalesce(sum(locked), 0)) from t),
       'projectAnalytics', (select coalesce(jsonb_agg(to_jsonb(r)), '[]') from (
         select p.id, p.name, p.status, coalesce(sum(t.segments), 0) as "totalSegments", coalesce(sum(t.words), 0) as "totalWords",
-          coalesce(round(100.0 * sum(t.confirmed + t.locked) / nullif(sum(t.segments), 0)), 0) as "completionRate"
+          app.versalo_share(sum(t.confirmed + t.locked), sum(t.segments)) as "completionRate"
         from public.versalo_projects p left join t on t.project_id = p.id
         where p.workspace_id = p_workspace_id and p.removed_at is null group by p.id order by p.updated_at desc, p.id limit 500) r),
       'languagePairStats', (select coalesce(jsonb_agg(to_jsonb(r)), '[]') from (

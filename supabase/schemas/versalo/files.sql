@@ -109,7 +109,7 @@ declare
   v_count int;
 begin
   select count(*) into v_count from public.versalo_segments where translation_id = any (v_ids);
-  if v_count < p_count then raise exception 'Some of the texts didn’t arrive. Add the file again.' using errcode = 'PT409'; end if;
+  if v_count < greatest(p_count, 1) then raise exception 'Some of the texts didn’t arrive. Add the file again.' using errcode = 'PT409'; end if;
   if p_former_id is not null then
     -- What colleagues wrote there meanwhile comes along.
     update public.versalo_segments n set target_text = o.target_text, status = o.status, match_percent = o.match_percent, notes = o.notes

@@ -26,9 +26,9 @@ begin
   if jsonb_array_length(app.list(p_terms)) > 5000 then raise exception 'At most 5,000 terms can be added at once.' using errcode = 'PT413'; end if;
   with stored as (
     insert into public.versalo_glossary_terms as g (workspace_id, source_term, target_term, source_language, target_language, definition, part_of_speech,
-      category, is_forbidden, created_by)
+      category, is_forbidden, exact_match, created_by)
     select distinct on (source_language, target_language, source_term, target_term, category) p_workspace_id, source_term, target_term, source_language,
-      target_language, definition, part_of_speech, category, coalesce(is_forbidden, false), auth.uid()
+      target_language, definition, part_of_speech, category, coalesce(is_forbidden, false), coalesce(exact_match, true), auth.uid()
     from jsonb_populate_recordset(null::public.versalo_glossary_terms, p_terms)
     on conflict (workspace_id, source_language, target_language, source_term, target_term, category) do update
     set definition = coalesce(excluded.definition, g.definition), part_of_speech = coalesce(excluded.part_of_speech, g.part_of_speech),

@@ -13,6 +13,7 @@ import { Form } from '#core/ui/Form.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { isObject } from '#lib/read.ts'
 import { docText } from '#lib/richText/docText.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
@@ -172,7 +173,7 @@ function ArticleForm({ article, text, openedAt, onLeave }: ArticleFormProps) {
           <Select
             value={values.visibility}
             onValueChange={(visibility) => edit({ visibility })}
-            options={Object.entries(visibilities).map(([value, { label }]) => ({ value, label }))}
+            options={optionsOf(visibilities)}
           />
         </Field>
         <Field label="Tags">

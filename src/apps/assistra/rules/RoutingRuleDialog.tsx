@@ -7,6 +7,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, typedNumber } from '#lib/number.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { statusWords, ticketChannels, ticketPriorities } from '#lib/support/ticket.ts'
 import { TagField } from '../parts/TagField.tsx'
 import { useHelpdeskAgents } from '../records/agents.ts'
@@ -76,11 +77,7 @@ export function RoutingRuleDialog({ rule, onClose }: RoutingRuleDialogProps) {
         <Input value={name} onValueChange={setName} />
       </Field>
       <Field label="How they share" help={strategies[strategy]?.hint}>
-        <Select
-          value={strategy}
-          onValueChange={setStrategy}
-          options={Object.entries(strategies).map(([value, { label }]) => ({ value, label }))}
-        />
+        <Select value={strategy} onValueChange={setStrategy} options={optionsOf(strategies)} />
       </Field>
       <FieldGroup label="Who answers" name="agents" help="In the order in which you choose them.">
         <div className="flex flex-wrap gap-x-4 gap-y-1.5">

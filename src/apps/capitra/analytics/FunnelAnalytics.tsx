@@ -20,12 +20,12 @@ const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
 /** How far investors get, how busy the raise was, and how it stands beside others. */
 export default function FunnelAnalytics() {
-  const { investors, activities, activeRound, today } = useFundraiseState()
+  const { investors, activities, activeRound, lastDay } = useFundraiseState()
   const write = useNotation()
   const { open } = useFrame()
   const data = useMemo(
-    () => computeFunnelAnalytics(investors, activities, activeRound, today, null),
-    [investors, activities, activeRound, today],
+    () => computeFunnelAnalytics(investors, activities, activeRound, lastDay, null),
+    [investors, activities, activeRound, lastDay],
   )
   const columns = Math.ceil(data.dailyHeatmap.length / 7)
   const firstDay = data.dailyHeatmap[0]?.dayOfWeek ?? 0

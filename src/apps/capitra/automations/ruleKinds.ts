@@ -24,14 +24,14 @@ const fromTo = (choices: RuleSetting['choices']): RuleSetting[] => [
   { key: 'from', label: 'From', kind: 'choice', choices },
   { key: 'to', label: 'To', kind: 'choice', choices },
 ]
-const letter = (placeholder: string): RuleSetting[] => [
+const letter = (sender: string, placeholder: string): RuleSetting[] => [
   { key: 'subject', label: 'Subject' },
   {
     key: 'message',
     label: 'Text',
     kind: 'long',
     placeholder,
-    help: '{{name}}, {{firm}}, {{company}}, {{round}}, {{sender}} and {{link}} are filled in. It goes out in your name.',
+    help: `{{name}}, {{firm}}, {{company}}, {{round}}, {{sender}} and {{link}} are filled in. It goes out in the name of ${sender}.`,
   },
 ]
 const days = (initial: number): RuleSetting => ({
@@ -41,16 +41,23 @@ const days = (initial: number): RuleSetting => ({
   initial,
 })
 
-const actions: RuleKinds['actions'] = {
+/** Letters go out in the name of the sender, in words. */
+const actionsBy = (sender: string): RuleKinds['actions'] => ({
   send_email: {
     label: 'Send Email',
     icon: Mail,
-    settings: letter('Hi {{name}},\n\nHave you had time to look at our deck?\n\nBest,\n{{sender}}'),
+    settings: letter(
+      sender,
+      'Hi {{name}},\n\nHave you had time to look at our deck?\n\nBest,\n{{sender}}',
+    ),
   },
   share_dataroom: {
     label: 'Share Data Room',
     icon: FolderLock,
-    settings: letter('Hi {{name}},\n\nHere is our data room: {{link}}\n\nBest,\n{{sender}}'),
+    settings: letter(
+      sender,
+      'Hi {{name}},\n\nHere is our data room: {{link}}\n\nBest,\n{{sender}}',
+    ),
   },
   create_task: {
     label: 'Create Task',
@@ -77,7 +84,7 @@ const actions: RuleKinds['actions'] = {
     icon: StickyNote,
     settings: [{ key: 'title', label: 'What', placeholder: 'Sent the closing documents' }],
   },
-}
+})
 
 const shared = {
   noun: 'investor',
@@ -90,7 +97,6 @@ const shared = {
     { value: 'committed_amount', label: 'Committed', type: 'number' },
     { value: 'last_contact_date', label: 'Last contact', type: 'date' },
   ],
-  actions,
   records: { table: 'capitra_investors', name: 'name' },
 } satisfies Partial<RuleKinds>
 
@@ -105,6 +111,7 @@ const act = (action: string, settings: object, id = action) => ({
 export const automationKinds: RuleKinds = {
   ...shared,
   app: 'capitra',
+  actions: actionsBy('whoever wrote this'),
   events: {
     stage_change: { label: 'Stage Changed', icon: GitBranch, settings: fromTo(stages) },
     investor_added: { label: 'Investor Added', icon: UserPlus },
@@ -163,6 +170,7 @@ export const automationKinds: RuleKinds = {
 export const sequenceKinds: RuleKinds = {
   ...shared,
   app: 'capitra/sequences',
+  actions: actionsBy('whoever adds the investor'),
   events: { begun: { label: 'Somebody is added to it', icon: Bell } },
   samples: [
     {

@@ -24,14 +24,23 @@ const mostTiles = 24
 /** The round's vital signs in one place. */
 export default function RoundCommandCenter() {
   const state = useFundraiseState()
-  const { activeRound, openInvestors, activities, now, investorCount } = state
+  const { activeRound, openInvestors, activities, now, lastMoment, investorCount } = state
   const { short, money } = useMoney()
   const { figure } = useNotation()
   const vitals = useMemo(
-    () => computeRoundVitals(activeRound, openInvestors, activities, now),
-    [activeRound, openInvestors, activities, now],
+    () => computeRoundVitals(activeRound, openInvestors, activities, lastMoment),
+    [activeRound, openInvestors, activities, lastMoment],
   )
-  const alerts = roundAlerts(vitals, openInvestors, now, activeRound.currency)
+  const isOver = activeRound.status === 'closed'
+  // After the close only the money that was promised is waited for.
+  const alerts = isOver
+    ? roundAlerts(
+        { remaining: 0, daysRemaining: undefined },
+        openInvestors.filter(({ committedAmount }) => committedAmount),
+        now,
+        activeRound.currency,
+      )
+    : roundAlerts(vitals, openInvestors, now, activeRound.currency)
   const busiest = Math.max(1, ...vitals.weekDays.map(({ count }) => count))
   if (investorCount === 0) {
     return <NoInvestors>What needs you now, and how the round stands, appears here.</NoInvestors>
@@ -53,7 +62,7 @@ export default function RoundCommandCenter() {
         />
         <Figure
           label="Days left"
-          value={vitals.daysRemaining === undefined ? '—' : figure(vitals.daysRemaining)}
+          value={isOver || vitals.daysRemaining === undefined ? '—' : figure(vitals.daysRemaining)}
           detail={`${figure(Math.max(0, vitals.daysElapsed))} gone`}
         />
         <Figure

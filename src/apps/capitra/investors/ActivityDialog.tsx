@@ -12,6 +12,7 @@ import type { FundraiseActivity } from '#lib/fundraising/records.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { activityTypes } from '../parts/styles.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { meetingStatus } from './meetingStatus.ts'
 import { correctMoney, moneyWords, recordMoney } from './recordedMoney.ts'
 
 interface ActivityDialogProps {
@@ -56,7 +57,9 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
 
   const investor = investorOf(draft.investorId)
   const isMeeting = meetingTypes.includes(draft.type)
-  const isPlanned = isMeeting && draft.date > today
+  const clock = new Date().toTimeString().slice(0, 5)
+  const status = isMeeting ? meetingStatus(draft, { today, clock }, activity) : 'completed'
+  const isPlanned = status === 'scheduled'
   // What was logged for somebody stays with them, or their amounts would need to move along.
   const hasMoney = activity !== undefined && activity.details?.amount !== undefined
   // What was sent and answered stands as it was. What came of it can be added.
@@ -85,7 +88,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       ...own,
       investorId: own.investorId || undefined,
       title: isLetter ? own.title : own.title.trim() || usualTitle,
-      status: isPlanned ? 'scheduled' : 'completed',
+      status,
       details,
     }
     if (activity) {

@@ -7,6 +7,7 @@ import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
 import type { NewInvestor } from '../records/actions.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { investorFields } from './investorFields.ts'
+import { withStage } from './recordedMoney.ts'
 
 interface InvestorDialogProps {
   /** The one to change; a new one without it. */
@@ -30,7 +31,8 @@ export function InvestorDialog({ investor, stage, onClose }: InvestorDialogProps
     hint: '',
     records: formRecords(
       (values) => addInvestor(values as unknown as NewInvestor),
-      (id, changed, seen) => updateInvestor({ id, ...changed }, seen),
+      (id, changed, seen) =>
+        updateInvestor({ id, ...(investor ? withStage(investor, changed) : changed) }, seen),
     ),
     fields: stage
       ? fields.map((field) => (field.key === 'stage' ? { ...field, initial: stage } : field))

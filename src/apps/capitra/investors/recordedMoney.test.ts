@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { FundraiseActivity, FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { columnsOf, newInvestor, toInvestor } from '../records/rows.ts'
-import { correctMoney, recordMoney } from './recordedMoney.ts'
+import { correctMoney, recordMoney, withStage } from './recordedMoney.ts'
 
 /** Logs one thing after the other, and can correct each. */
 function openRound(first: object) {
@@ -42,6 +42,31 @@ it('brings back what a mistaken commitment or wire had changed', () => {
   // The later one stands.
   expect(promise.correct(120)).toEqual([200, 49.9, 'committed'])
   expect(larger.correct()).toEqual([100, 49.9, 'committed'])
+})
+
+it('waits for the rest from whoever promises more than has arrived', () => {
+  const round = openRound({ stage: 'term_sheet' })
+  round.log('commitment', 100)
+  expect(round.log('wire_received', 100).figures).toEqual([100, 100, 'wired'])
+  const more = round.log('commitment', 250)
+  expect(more.figures).toEqual([250, 100, 'committed'])
+  expect(more.correct(100)).toEqual([100, 100, 'wired'])
+  expect(more.correct()).toEqual([100, 100, 'wired'])
+})
+
+it.each([
+  ['wired', { committedAmount: 250 }, 'committed'],
+  ['wired', { wiredAmount: undefined }, 'committed'],
+  ['wired', { name: 'Mara' }, undefined],
+  ['committed', { committedAmount: 90 }, 'wired'],
+  ['committed', { wiredAmount: 50 }, undefined],
+  ['first_meeting', { committedAmount: 100 }, 'wired'],
+  ['first_meeting', { committedAmount: 100, stage: 'term_sheet' }, 'term_sheet'],
+])('from %s, a correction to %o leads to %s', (stage, changed, next) => {
+  const investor = toInvestor(
+    newInvestor('w', 'r', { stage, committedAmount: 100, wiredAmount: 100 }),
+  )
+  expect(withStage(investor, changed).stage).toBe(next)
 })
 
 it.each([

@@ -16,15 +16,36 @@ export const moneyWords: Record<string, { label: string; help: string } | undefi
   wire_received: { label: 'Arrived now', help: 'Added to what arrived before.' },
 }
 
-/** How far somebody has come by what was logged. */
-function stageBy(type: string, { committedAmount = 0, wiredAmount = 0 }: Changed) {
-  if (type === 'term_sheet_received') return 'term_sheet'
-  if (type === 'commitment') return 'committed'
-  if (type !== 'wire_received' || wiredAmount === 0) return ''
-  return wiredAmount >= committedAmount ? 'wired' : 'committed'
+/** How far somebody has come by the money that arrived; nothing before any has. */
+function stageByMoney({ committedAmount, wiredAmount }: Changed) {
+  if (!wiredAmount) return ''
+  return wiredAmount >= (committedAmount ?? 0) ? 'wired' : 'committed'
 }
 
-/** What is logged changes its investor: nobody is moved back by it, and whoever commits is in the round again. */
+/** How far somebody has come by what was logged. */
+function stageBy(type: string, amounts: Changed) {
+  if (type === 'term_sheet_received') return 'term_sheet'
+  if (type === 'commitment') return stageByMoney(amounts) || 'committed'
+  return type === 'wire_received' ? stageByMoney(amounts) : ''
+}
+
+/** What somebody corrects of an investor, and the stage to which the corrected amounts lead. */
+export function withStage(investor: FundraiseInvestor, changed: Changed): Changed {
+  const { stage, passedOn, typedCommitment, wiredAmount } = investor
+  const isMoney = 'committedAmount' in changed || 'wiredAmount' in changed
+  if (!isMoney || 'stage' in changed || passedOn) return changed
+  const isWired = stage === 'wired'
+  const next =
+    stageByMoney({ committedAmount: typedCommitment, wiredAmount, ...changed }) ||
+    (isWired && wiredAmount ? 'committed' : '')
+  const moves = isWired ? next === 'committed' : stageIndex(next) > stageIndex(stage)
+  return moves ? { ...changed, stage: next } : changed
+}
+
+/**
+ * What is logged changes its investor. Nobody is moved back by it, but for whoever promises more than has arrived, and
+ * whoever commits is in the round again.
+ */
 export function recordMoney(
   type: string,
   investor: FundraiseInvestor,
@@ -40,15 +61,17 @@ export function recordMoney(
     Object.assign(changed, { passedOn: undefined, passReason: undefined })
   }
   const next = stageBy(type, { ...investor, ...changed })
-  const isFurther = stageIndex(next) > stageIndex(stage)
-  if (isFurther) changed.stage = next
+  const isMore =
+    amount !== undefined && stage === 'wired' && next === 'committed' && wiredAmount > 0
+  const moves = isMore || stageIndex(next) > stageIndex(stage)
+  if (moves) changed.stage = next
   return {
     changed,
     // So that all of it can be taken back.
     details: {
       ...(amount !== undefined && { amount }),
       ...(amount !== undefined && type === 'commitment' && { formerAmount: typedCommitment }),
-      ...(isFurther && { formerStage: stage }),
+      ...(moves && { formerStage: stage }),
     },
   }
 }
@@ -71,8 +94,8 @@ export function correctMoney(
   }
   if (stage !== stageBy(type, investor)) return changed
   const left = stageBy(type, { ...investor, committedAmount: typedCommitment, ...changed })
-  // Of several wires, what the others brought still stands.
-  const isUndone = amount === undefined && (type !== 'wire_received' || left === '')
+  // What has arrived otherwise still stands.
+  const isUndone = amount === undefined && !{ wiredAmount, ...changed }.wiredAmount
   const next = isUndone ? formerStage : left
   if (next && next !== stage) changed.stage = next
   return changed

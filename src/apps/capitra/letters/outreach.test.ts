@@ -12,6 +12,7 @@ let backend: TestBackend
 let server: Awaited<ReturnType<typeof openMailServer>>
 let mailbox: Awaited<ReturnType<typeof openMailboxServer>>
 let ann: TestUser
+let ben: TestUser
 let vic: TestUser
 let workspace_id: string
 let round_id: string
@@ -32,8 +33,12 @@ beforeAll(async () => {
     STORAGE_SECRET: 'secret',
   })
   ann = await backend.user('ann')
+  ben = await backend.user('ben')
   vic = await backend.user('vic')
-  workspace_id = await backend.workspace(ann, [[vic, 'viewer']])
+  workspace_id = await backend.workspace(ann, [
+    [ben, 'editor'],
+    [vic, 'viewer'],
+  ])
   const round = { name: 'Seed', details: { company: 'Halden', tagline: 'robots that prune' } }
   round_id = (
     await ann.client
@@ -139,6 +144,21 @@ it('ends a sequence for whoever answers, and goes on for the others', async () =
   const enroll = (user: TestUser) =>
     user.client.rpc('capitra_enroll', { p_rule_id: rule.id, p_investors: [zoe, max] })
   expect((await enroll(vic)).data ?? 0).toBe(0)
+  // Nobody writes in a colleague's name, and whoever has no address doesn't stop the others.
+  const { data: found } = await ann.client
+    .from('capitra_investors')
+    .insert([
+      { workspace_id, round_id, name: 'Lea Moor', email: 'lea@x.example' },
+      { workspace_id, round_id, name: 'Silent Partner' },
+    ])
+    .select('id')
+    .throwOnError()
+  const p_investors = found.map(({ id }) => id)
+  const byBen = { p_rule_id: rule.id, p_investors }
+  expect((await ben.client.rpc('capitra_enroll', byBen).throwOnError()).data).toBe(1)
+  await run()
+  expect(server.lettersTo('lea@x.example')).toEqual([expect.stringMatching(/^From: ben </m)])
+  await ann.client.from('capitra_investors').delete().in('id', p_investors).throwOnError()
   expect((await enroll(ann)).data).toBe(2)
   expect((await enroll(ann)).data).toBe(0)
   const before = (await letters()).length

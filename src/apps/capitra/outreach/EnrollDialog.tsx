@@ -22,9 +22,11 @@ export function EnrollDialog({ investorIds, onClose }: EnrollDialogProps) {
   const { workspaceId, openInvestors } = useFundraiseState()
   const { rules } = useRules(sequenceKinds, workspaceId)
   const active = rules.data?.filter(({ isActive }) => isActive) ?? []
-  const [chosen, setChosen] = useState<readonly string[]>(investorIds)
   const [ruleId, setRuleId] = useState<string | null>(null)
   const reachable = openInvestors.filter(({ email }) => email)
+  const [chosen, setChosen] = useState<readonly string[]>(() =>
+    reachable.map(({ id }) => id).filter((id) => investorIds.includes(id)),
+  )
   const picked = ruleId ?? active[0]?.id ?? null
   return (
     <FormDialog
@@ -54,7 +56,11 @@ export function EnrollDialog({ investorIds, onClose }: EnrollDialogProps) {
           Make one under Outreach › Sequences, or take a ready-made one.
         </Notice>
       )}
-      <Field label="Sequence" className="col-span-2">
+      <Field
+        label="Sequence"
+        className="col-span-2"
+        help="Its letters go out in your name, whoever wrote them."
+      >
         <Select
           value={picked}
           onValueChange={setRuleId}

@@ -76,6 +76,9 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
 
   const today = workspace?.timezone ? dayIn(workspace.timezone) : localToday()
   const now = useMemo(() => new Date(`${today}T00:00:00Z`), [today])
+  const { closedDate } = activeRound
+  const lastDay = closedDate && closedDate < today ? closedDate : today
+  const lastMoment = useMemo(() => new Date(`${lastDay}T00:00:00Z`), [lastDay])
   const state = useStateOf(activeRound, rows.investors.rows, rows.activities.rows)
   const queries = [own.rounds.query, own.investors.query, own.activities.query]
   const areRead = queries.every(({ data }) => data !== undefined)
@@ -112,6 +115,8 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
         setActiveRound,
         today,
         now,
+        lastDay,
+        lastMoment,
         selectedInvestor: state.investorOf(selectedId),
         setSelectedInvestorId,
         sync: workspaceId

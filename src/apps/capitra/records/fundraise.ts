@@ -70,6 +70,9 @@ export interface FundraiseState extends FundraiseActions {
   today: Day
   /** Its beginning, for whatever counts days from 00:00 UTC: what is due today isn't overdue. */
   now: Date
+  /** Up to where the round's own figures count: today, or the day of its close. */
+  lastDay: Day
+  lastMoment: Date
   selectedInvestor: FundraiseInvestor | undefined
   /** Opens an investor's panel, whichever view is in front; without an id it closes. */
   setSelectedInvestorId: (id: string | undefined) => void

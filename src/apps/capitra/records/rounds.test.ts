@@ -77,7 +77,12 @@ it('knows when each stage was reached, and forgets those that were a mistake', a
 })
 
 it('begins the next round at nothing', async () => {
-  const { id } = await addInvestor('Mara', { stage: 'wired', committed_amount: 5, wired_amount: 5 })
+  const { id } = await addInvestor('Mara', {
+    stage: 'wired',
+    committed_amount: 5,
+    wired_amount: 5,
+    details: { legalEntity: 'Mara GmbH', wireReference: 'W-1' },
+  })
   const next = await ann.client
     .rpc('begin_capitra_round', {
       p_workspace_id: workspace_id,
@@ -91,7 +96,13 @@ it('begins the next round at nothing', async () => {
     .eq('round_id', next.data!)
     .throwOnError()
   expect(data).toMatchObject([
-    { name: 'Mara', stage: 'identified', committed_amount: null, wired_amount: null },
+    {
+      name: 'Mara',
+      stage: 'identified',
+      committed_amount: null,
+      wired_amount: null,
+      details: { legalEntity: 'Mara GmbH' },
+    },
   ])
 })
 

@@ -11,9 +11,10 @@ import { partName } from '#lib/jsonParts.ts'
 import type { NewRound } from '../records/actions.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 
-const types = ['Pre-Seed', 'Seed', 'Series A', 'Series B', 'Series C', 'Bridge']
-/** After a bridge comes whatever it led to. */
-const typeAfter = (type = 'Pre-Seed') => types[types.indexOf(type) + 1] ?? ''
+const ladder = ['Pre-Seed', 'Seed', 'Series A', 'Series B', 'Series C']
+/** After a bridge, or a round without a type, comes whatever it led to. */
+const typeAfter = (type = 'Pre-Seed') =>
+  (ladder.includes(type) && ladder[ladder.indexOf(type) + 1]) || ''
 const asChoices = (values: readonly string[]) => values.map((value) => ({ value, label: value }))
 
 /** Whom a new round begins with. */
@@ -28,8 +29,17 @@ interface RoundForm extends Omit<FundraiseRound, 'details'>, CompanyFacts {
   [key: string]: unknown
 }
 
+const amounts = ['arr', 'cash', 'burn']
 /** What a round says of its company; kept beside its own columns. */
-const facts = ['company', 'tagline', 'sectors', 'milestone', 'arr', 'cash', 'burn']
+const facts = ['company', 'tagline', 'sectors', 'milestone', ...amounts]
+
+/** What the next round knows of the company. What was done in the one before stays there. */
+function factsAfter({ details, currency }: FundraiseRound, next: unknown) {
+  const lasting = facts.filter((key) => currency === next || !amounts.includes(key))
+  return Object.fromEntries(
+    Object.entries(details).filter(([key]) => key === 'companyId' || lasting.includes(key)),
+  )
+}
 
 function columnsOf(values: Record<string, unknown>) {
   return Object.fromEntries(
@@ -59,7 +69,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
     const wanted = {
       ...Object.fromEntries(entries.filter(([key]) => !facts.includes(key))),
       details: {
-        ...former?.details,
+        ...(former && factsAfter(former, values.currency)),
         ...Object.fromEntries(entries.filter(([key]) => facts.includes(key))),
       },
     } as unknown as NewRound
@@ -90,7 +100,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
         key: 'type',
         label: 'Type',
         kind: 'choice',
-        choices: asChoices(types),
+        choices: asChoices([...ladder, 'Bridge']),
         initial: typeAfter(former?.type),
       },
       { key: 'targetAmount', label: 'Target', kind: 'money', currency: 'currency', required: true },

@@ -6,12 +6,12 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
+import { HighlightMatch } from '#core/ui/HighlightMatch.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { iconOf } from '../icons.ts'
 import { BlockPreview } from './BlockPreview.tsx'
-import { HighlightMatch } from './HighlightMatch.tsx'
 import { ShortcutRecorder } from './ShortcutRecorder.tsx'
 
 interface BlockRowProps {

@@ -1,5 +1,6 @@
 import { Plane, Plus, X } from 'lucide-react'
 import { useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
@@ -10,8 +11,11 @@ import { Input } from '#core/ui/Input.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import type { Day } from '#lib/day.ts'
+import { plural } from '#lib/text.ts'
 import { useDaymark } from '../parts/useDaymark.ts'
+import { countBookings } from '../records/bookings.ts'
 import { absences } from '../records/ownHours.ts'
 
 export function OutOfOfficeCard() {
@@ -64,6 +68,7 @@ export function OutOfOfficeCard() {
 
 function NewAbsence({ onClose }: { onClose: () => void }) {
   const { workspaceId } = useDaymark()
+  const { open } = useFrame()
   const [from, setFrom] = useState<Day | null>(null)
   const [to, setTo] = useState<Day | null>(null)
   const [reason, setReason] = useState('')
@@ -83,6 +88,14 @@ function NewAbsence({ onClose }: { onClose: () => void }) {
           reason: reason.trim() || null,
           workspace_id: workspaceId ?? null,
         })
+        const left = await countBookings(from, to)
+        if (left > 0) {
+          toast.warning(`${plural(left, 'booking')} in these days`, {
+            description:
+              'Guests who have booked already still come. Move or cancel what you can’t keep.',
+            action: { label: 'Look at them', onClick: () => open('bookings') },
+          })
+        }
       }}
     >
       <Field label="From" name="from">

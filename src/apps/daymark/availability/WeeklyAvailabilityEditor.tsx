@@ -207,8 +207,9 @@ function ExactHours({ slots, onChange }: ExactHoursProps) {
           <Input
             type="time"
             aria-label="To"
-            value={slot.end === '24:00' ? '23:59' : slot.end}
-            onValueChange={(end) => set(i, { end })}
+            value={slot.end === '24:00' ? '00:00' : slot.end}
+            // Midnight ends the day.
+            onValueChange={(end) => set(i, { end: end === '00:00' ? '24:00' : end })}
           />
           <IconButton
             icon={X}

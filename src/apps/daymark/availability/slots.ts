@@ -52,6 +52,8 @@ export function dragSlot(
   if (part === 'start')
     return { ...slot, start: timeOf(between(start + by, first, end - shortest)) }
   if (part === 'end') return { ...slot, end: timeOf(between(end + by, start + shortest, last)) }
+  // Longer than what is shown, it can only be pulled.
+  if (end - start > last - first) return slot
   const moved = between(start + by, first, last - (end - start))
   return { start: timeOf(moved), end: timeOf(moved + end - start) }
 }

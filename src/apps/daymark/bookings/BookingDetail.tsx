@@ -20,16 +20,16 @@ import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { answersOf, attendeesOf, type Booking, bookingOf } from '../records/bookings.ts'
 import { BookingStatusBadge } from './BookingStatusBadge.tsx'
-import { bookingCommands } from './bookingCommands.ts'
+import { type BookingSteps, bookingCommands } from './bookingCommands.ts'
 
 interface BookingDetailProps {
   id: string
-  onMove: (booking: Booking) => void
+  steps: BookingSteps
   onClose: () => void
 }
 
 /** Everything about one booking, beside the list. */
-export function BookingDetail({ id, onMove, onClose }: BookingDetailProps) {
+export function BookingDetail({ id, steps, onClose }: BookingDetailProps) {
   const query = useQuery(bookingOf(id))
   return (
     <Sheet
@@ -45,18 +45,18 @@ export function BookingDetail({ id, onMove, onClose }: BookingDetailProps) {
         isEmpty={(booking) => booking === null}
         empty={<DialogBody>This booking isn’t there any more.</DialogBody>}
       >
-        {(booking) => booking && <Facts booking={booking} onMove={onMove} />}
+        {(booking) => booking && <Facts booking={booking} steps={steps} />}
       </QueryView>
     </Sheet>
   )
 }
 
-function Facts({ booking, onMove }: { booking: Booking; onMove: (booking: Booking) => void }) {
+function Facts({ booking, steps }: { booking: Booking; steps: BookingSteps }) {
   const { inWords, time, moment } = useNotation()
   const person = usePeople(booking.host_ids)
   const attendees = attendeesOf(booking)
   const place = booking.meeting_url ?? booking.location
-  const commands = bookingCommands(booking, onMove).filter(({ available }) => available !== false)
+  const commands = bookingCommands(booking, steps).filter(({ available }) => available !== false)
   return (
     <>
       <DialogBody>

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarCheck, Download, Filter, SearchX, X } from 'lucide-react'
-import { useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -8,6 +8,7 @@ import { Button } from '#core/ui/Button.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { HighlightMatch } from '#core/ui/HighlightMatch.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -25,10 +26,11 @@ import {
 } from '../records/bookings.ts'
 import { BookingDetail } from './BookingDetail.tsx'
 import { BookingStatusBadge } from './BookingStatusBadge.tsx'
-import { bookingCommands, cancelBookings } from './bookingCommands.ts'
+import { bookingCommands } from './bookingCommands.ts'
 import { bookingStatuses, isOpen } from './bookingStatus.ts'
 import { DateRangePresetPicker } from './DateRangePresetPicker.tsx'
 import { type DateRange, momentsOf } from './datePresets.ts'
+import { EndDialog, type Ending } from './EndDialog.tsx'
 import { exportBookingsCsv } from './exportBookings.ts'
 import { MoveDialog } from './MoveDialog.tsx'
 import { MultiSelectFilter } from './MultiSelectFilter.tsx'
@@ -58,6 +60,8 @@ export default function Bookings() {
   const [range, setRange] = useState<DateRange>({})
   const [isFiltering, setFiltering] = useState(false)
   const [moved, setMoved] = useState<Booking>()
+  const [ending, setEnding] = useState<Ending>()
+  const steps = { move: setMoved, end: setEnding }
   const { data: choices } = useQuery(bookingChoices(workspaceId))
   const settledSearch = useSettled(search, 300)
   const wish: BookingWish = {
@@ -80,16 +84,36 @@ export default function Bookings() {
     setPreset('all')
     setRange({})
   }
-  const dayName = (moment: string) => {
-    const day = dayOf(new Date(moment))
-    if (day === localToday()) return 'Today'
-    if (day === addDays(localToday(), 1)) return 'Tomorrow'
-    return inWords(moment, { weekday: 'short', day: 'numeric', month: 'short' })
-  }
+  const dayName = useCallback(
+    (moment: string) => {
+      const day = dayOf(new Date(moment))
+      if (day === localToday()) return 'Today'
+      if (day === addDays(localToday(), 1)) return 'Tomorrow'
+      const isThisYear = day.slice(0, 4) === localToday().slice(0, 4)
+      const year = isThisYear ? {} : { year: 'numeric' as const }
+      return inWords(moment, { weekday: 'long', day: 'numeric', month: 'long', ...year })
+    },
+    [inWords],
+  )
 
+  // The days stand in the order in which the bookings are read.
+  const groups = useMemo(
+    () => ({
+      by: ({ starts_at }: Booking) => {
+        const day = Date.parse(dayOf(new Date(starts_at)))
+        return when === 'upcoming' ? day : -day
+      },
+      head: ([first]: readonly Booking[]) => first && dayName(first.starts_at),
+    }),
+    [when, dayName],
+  )
   const columns: Column<Booking>[] = [
-    { id: 'guest', header: 'Guest', minWidth: 140, cell: ({ guest_name }) => guest_name },
-    { id: 'day', header: 'Day', width: 120, cell: ({ starts_at }) => dayName(starts_at) },
+    {
+      id: 'guest',
+      header: 'Guest',
+      minWidth: 140,
+      cell: ({ guest_name }) => <HighlightMatch text={guest_name} query={settledSearch} isOnce />,
+    },
     {
       id: 'time',
       header: 'Time',
@@ -108,7 +132,9 @@ export default function Bookings() {
             style={{ background: meeting_type?.color ?? 'var(--muted-foreground)' }}
             className="size-2 shrink-0 rounded-full"
           />
-          <span className="truncate">{title}</span>
+          <span className="truncate">
+            <HighlightMatch text={title} query={settledSearch} isOnce />
+          </span>
         </span>
       ),
     },
@@ -146,7 +172,7 @@ export default function Bookings() {
       icon: X,
       destructive: true,
       available: rows.some(isOpen),
-      run: () => cancelBookings(rows),
+      run: () => setEnding({ bookings: rows.filter(isOpen), status: 'cancelled' }),
     },
   ]
 
@@ -227,8 +253,9 @@ export default function Bookings() {
         rows={query.data}
         query={query}
         rowId={({ id }) => id}
+        groups={groups}
         onOpen={({ id }) => open(`bookings/${id}`)}
-        rowCommands={(booking) => bookingCommands(booking, setMoved)}
+        rowCommands={(booking) => bookingCommands(booking, steps)}
         selectionCommands={selectionCommands}
         fill
         empty={
@@ -258,8 +285,9 @@ export default function Bookings() {
           Show more
         </Button>
       )}
-      {detail && <BookingDetail id={detail} onMove={setMoved} onClose={() => open('bookings')} />}
+      {detail && <BookingDetail id={detail} steps={steps} onClose={() => open('bookings')} />}
       {moved && <MoveDialog booking={moved} onClose={() => setMoved(undefined)} />}
+      {ending && <EndDialog ending={ending} onClose={() => setEnding(undefined)} />}
     </>
   )
 }

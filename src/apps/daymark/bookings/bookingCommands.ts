@@ -1,30 +1,17 @@
 import { CalendarClock, Check, UserX, X } from 'lucide-react'
 import type { Command } from '#core/ui/commands.ts'
-import { confirm } from '#core/ui/confirm.tsx'
-import { plural } from '#lib/text.ts'
 import { type Booking, settleBookings } from '../records/bookings.ts'
 import { isOpen } from './bookingStatus.ts'
+import type { Ending } from './EndDialog.tsx'
 
-/** Asks first: each guest gets a letter. */
-export async function cancelBookings(bookings: readonly Booking[]): Promise<void> {
-  const open = bookings.filter(isOpen)
-  const guests = open.length === 1 ? open[0]!.guest_name : plural(open.length, 'guest')
-  const agreed = await confirm({
-    title: open.length === 1 ? 'Cancel this booking?' : `Cancel ${plural(open.length, 'booking')}?`,
-    description: `A letter tells ${guests}, and the time is free again.`,
-    confirmLabel: open.length === 1 ? 'Cancel booking' : 'Cancel bookings',
-    cancelLabel: 'Keep',
-    destructive: true,
-  })
-  if (agreed)
-    await settleBookings(
-      open.map(({ id }) => id),
-      'cancelled',
-    )
+export interface BookingSteps {
+  move: (booking: Booking) => void
+  /** Asks why before guests are told. */
+  end: (ending: Ending) => void
 }
 
 /** What a host can do with a booking. */
-export const bookingCommands = (booking: Booking, move: (booking: Booking) => void): Command[] => [
+export const bookingCommands = (booking: Booking, { move, end }: BookingSteps): Command[] => [
   {
     id: `daymark.booking.accept.${booking.id}`,
     label: 'Accept',
@@ -37,7 +24,7 @@ export const bookingCommands = (booking: Booking, move: (booking: Booking) => vo
     label: 'Decline',
     icon: X,
     available: booking.status === 'pending',
-    run: () => settleBookings([booking.id], 'rejected'),
+    run: () => end({ bookings: [booking], status: 'rejected' }),
   },
   {
     id: `daymark.booking.move.${booking.id}`,
@@ -66,6 +53,6 @@ export const bookingCommands = (booking: Booking, move: (booking: Booking) => vo
     icon: X,
     destructive: true,
     available: booking.status === 'confirmed' && isOpen(booking),
-    run: () => cancelBookings([booking]),
+    run: () => end({ bookings: [booking], status: 'cancelled' }),
   },
 ]

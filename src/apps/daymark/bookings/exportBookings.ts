@@ -24,11 +24,15 @@ const header = [
 
 const timeOf = (moment: string) => new Date(moment).toTimeString().slice(0, 5)
 
-/** Bookings as a file for spreadsheets, by the clock of this device. */
+/** How long it takes: guests may have chosen a length, and the event type may have another one by now. */
+const minutesOf = ({ starts_at, ends_at }: Booking) =>
+  (Date.parse(ends_at) - Date.parse(starts_at)) / 60_000
+
+/** Bookings as a file for spreadsheets, by the clock of this device, and as they were called when they were booked. */
 export function bookingsCsv(bookings: readonly Booking[]): string {
   const rows = bookings.map((booking) => [
-    booking.meeting_type?.title ?? 'Meeting',
-    booking.meeting_type?.duration_minutes || '',
+    booking.meeting_type ? booking.title : 'Meeting',
+    booking.meeting_type ? minutesOf(booking) : '',
     booking.guest_name,
     booking.guest_email,
     dayOf(new Date(booking.starts_at)),

@@ -6,11 +6,11 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import type { FreeDays, GuestType, HostPage } from '#lib/booking/guestPage.ts'
 import { isOfferedIn, writeMeetingTime } from '#lib/booking/meetingTime.ts'
+import { placeNames } from '#lib/booking/places.ts'
 import type { Day } from '#lib/day.ts'
 import { BookingForm } from './BookingForm.tsx'
 import { callBooking } from './callBooking.ts'
 import { GuestFrame } from './GuestFrame.tsx'
-import { placeNames } from './places.ts'
 import { TimeChoice } from './TimeChoice.tsx'
 
 /** A host's page, or one event type of it, for whoever has the link. */

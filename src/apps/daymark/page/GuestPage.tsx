@@ -1,6 +1,6 @@
 import { CalendarX, CircleCheck, Hourglass } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { useParams } from 'react-router'
+import { useNavigate, useParams } from 'react-router'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { SharedView } from '#core/outside/SharedView.tsx'
@@ -8,10 +8,10 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import type { FreeDays, GuestBooking } from '#lib/booking/guestPage.ts'
 import { writeMeetingTime } from '#lib/booking/meetingTime.ts'
+import { placeForGuest } from '#lib/booking/places.ts'
 import type { Day } from '#lib/day.ts'
 import { callBooking } from './callBooking.ts'
 import { GuestFrame } from './GuestFrame.tsx'
-import { placeNames } from './places.ts'
 import { TimeChoice } from './TimeChoice.tsx'
 
 /** A guest's own booking: where it is, and how it moves or ends. */
@@ -63,6 +63,8 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
   const [zone, setZone] = useState(booking.guest_timezone ?? ownZone)
   const { icon: Icon, ink, title } = headingOf(booking)
   const isOpen = ['confirmed', 'pending'].includes(booking.status)
+  const { again } = booking
+  const navigate = useNavigate()
   const load = useCallback(
     async (from: Day, to: Day, timezone: string) =>
       (
@@ -90,7 +92,6 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
       setBusy(false)
     }
   }
-  const place = booking.meeting_url ?? booking.location
   return (
     <GuestFrame title={booking.title} branding={booking.branding}>
       <div className="mx-auto flex max-w-xl flex-col items-center text-center">
@@ -107,7 +108,7 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
             {booking.meeting_url ? (
               <a href={booking.meeting_url}>{booking.meeting_url}</a>
             ) : (
-              place || placeNames[booking.location_type]
+              placeForGuest(booking, booking.hosts[0] ?? 'Your host')
             )}
           </p>
         )}
@@ -118,8 +119,9 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
         )}
         {isOpen && isNew && (
           <p className="mt-4 text-pretty text-muted-foreground">
-            A letter to {booking.guest_email} has the details. Keep this page’s address, too: here
-            you can move or cancel.
+            {booking.is_mailed
+              ? `A letter to ${booking.guest_email} has the details. Keep this page’s address, too: here you can move or cancel.`
+              : 'Keep this page’s address: here you can move or cancel, and no letter brings it to you.'}
           </p>
         )}
         {isNew && <Afterwards booking={booking} />}
@@ -128,6 +130,13 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
         <Notice tone="destructive" className="mx-auto mt-6 max-w-xl">
           {failure}
         </Notice>
+      )}
+      {!isOpen && again && (
+        <div className="mt-8 flex justify-center">
+          <OutsideButton variant="secondary" onClick={() => navigate(again)}>
+            Choose another time
+          </OutsideButton>
+        </div>
       )}
       {isOpen && !mode && (
         <div className="mt-8 flex justify-center gap-3">

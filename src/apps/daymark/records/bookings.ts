@@ -7,6 +7,7 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import { addDays, type Day } from '#lib/day.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
 
@@ -52,6 +53,7 @@ function wished({
     if (time === 'upcoming') query = query.gt('ends_at', now)
     if (time === 'past') query = query.lte('ends_at', now)
     if (statuses.length > 0) query = query.in('status', [...statuses])
+    else if (time === 'upcoming') query = query.not('status', 'in', '(cancelled,rejected,expired)')
     if (typeIds.length > 0) query = query.in('meeting_type_id', [...typeIds])
     if (emails.length > 0) query = query.in('guest_email', [...emails])
     if (from) query = query.gte('starts_at', from)
@@ -96,6 +98,19 @@ export function useBookings(wish: BookingWish) {
 }
 
 export const readBookings = (wish: BookingWish) => readAll(wished(wish)) as Promise<Booking[]>
+
+/** How many guests are still expected from one day to another, by the reader's clock. */
+export async function countBookings(from: Day, to: Day): Promise<number> {
+  const at = (day: Day) => new Date(`${day}T00:00:00`).toISOString()
+  const { count } = await supabase
+    .from('bookings')
+    .select('id', { count: 'exact', head: true })
+    .in('status', ['pending', 'confirmed'])
+    .gt('ends_at', new Date().toISOString())
+    .gte('starts_at', at(from))
+    .lt('starts_at', at(addDays(to, 1)))
+  return count ?? 0
+}
 
 /** Those between two moments, for a calendar. */
 export const bookingsBetween = (workspaceId: string | undefined, from: string, until: string) =>

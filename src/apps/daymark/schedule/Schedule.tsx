@@ -12,7 +12,7 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { CalendarDayView, type DayEvent } from '#core/views/CalendarDayView.tsx'
 import type { CalendarItem } from '#core/views/CalendarEventCard.tsx'
 import { CalendarView } from '#core/views/CalendarView.tsx'
-import { addDays, addMonths, type Day, dayOf, localToday } from '#lib/day.ts'
+import { addDays, addMonths, type Day, dayOf, daysBetween, localToday } from '#lib/day.ts'
 import type { MeetingForm } from '../meetings/meetingForm.ts'
 import { ScheduleMeetingDialog } from '../meetings/ScheduleMeetingDialog.tsx'
 import { changeMeeting, planMeeting, removeMeeting, useMeetings } from '../meetings/useMeetings.ts'
@@ -32,6 +32,15 @@ interface Entry {
   isAllDay?: boolean
   /** A press opens what it is. */
   open: () => void
+}
+
+/** The first and the last day of an entry. Whole days stand at noon, and end with the noon after them. */
+function daysOf({ starts_at, ends_at, isAllDay }: Entry): [first: Day, last: Day] {
+  const first = dayOf(new Date(starts_at))
+  const end = isAllDay
+    ? addDays(dayOf(new Date(ends_at)), -1)
+    : dayOf(new Date(Date.parse(ends_at) - 1))
+  return [first, addDays(first, Math.max(0, daysBetween(first, end)))]
 }
 
 /** The month around a day, with the weeks that stick out of it. */
@@ -104,34 +113,39 @@ export default function Schedule() {
   const items = useMemo(
     () =>
       entries.map((entry): CalendarItem => {
-        const day = dayOf(new Date(entry.starts_at))
+        const [first, last] = daysOf(entry)
         return {
           id: entry.id,
-          title: entry.title,
+          title: entry.isAllDay ? entry.title : `${time(entry.starts_at)} ${entry.title}`,
           color: entry.color,
-          start: day,
-          end: day,
+          start: first,
+          end: last,
           isFilled: true,
-          ...(!entry.isAllDay && { time: time(entry.starts_at) }),
         }
       }),
     [entries, time],
   )
   const events = useMemo(
     () =>
-      entries.map((entry): DayEvent => {
-        const start = new Date(entry.starts_at)
-        return {
-          id: entry.id,
-          title: entry.isAllDay ? entry.title : `${time(start)} ${entry.title}`,
-          color: entry.color,
-          day: dayOf(start),
-          minute: entry.isAllDay ? 0 : start.getHours() * 60 + start.getMinutes(),
-          ...(!entry.isAllDay && {
-            minutes: (Date.parse(entry.ends_at) - start.getTime()) / 60_000,
-          }),
-          isFilled: true,
-        }
+      entries.flatMap((entry): DayEvent[] => {
+        const [first, last] = daysOf(entry)
+        const shown = { id: entry.id, color: entry.color, isFilled: true }
+        return Array.from({ length: Math.min(daysBetween(first, last), 62) + 1 }, (_, i) => {
+          const day = addDays(first, i)
+          if (entry.isAllDay) return { ...shown, title: entry.title, day, minute: 0 }
+          // What goes on through the night begins anew with each day.
+          const midnight = new Date(`${day}T00:00:00`).getTime()
+          const start = Math.max(Date.parse(entry.starts_at), midnight)
+          const end = Math.min(Date.parse(entry.ends_at), midnight + 86_400_000)
+          const at = new Date(start)
+          return {
+            ...shown,
+            title: `${time(entry.starts_at)} ${entry.title}`,
+            day,
+            minute: at.getHours() * 60 + at.getMinutes(),
+            minutes: (end - start) / 60_000,
+          }
+        })
       }),
     [entries, time],
   )

@@ -5,12 +5,15 @@ import { cn } from '#core/ui/cn.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
+import { placeNames } from '#lib/booking/places.ts'
 import { useDaymark } from '../parts/useDaymark.ts'
 import { eventTypes, type MeetingType, teams } from '../records/eventTypes.ts'
 import { calendars } from '../records/ownHours.ts'
+import { connections } from '../records/preferences.ts'
 import { AllowedZones } from './AllowedZones.tsx'
 import {
   changeOf,
@@ -18,7 +21,7 @@ import {
   type EventTypeForm,
   eventColors,
   formOf,
-  generatedLinks,
+  linkProviders,
   locationField,
   locationTypes,
   schedulingModes,
@@ -48,6 +51,9 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
   const { rows: allTeams } = teams.useList(workspaceId)
   const place = locationField(form.location_type)
   const isOwn = !type || type.created_by === userId
+  const provider = linkProviders[form.location_type]
+  const { data: accounts } = connections.useList(userId).query
+  const isConnected = accounts?.some((each) => each.provider === provider && each.has_video)
 
   const save = async () => {
     if (!form.title.trim()) return { title: 'Give it a name that guests understand.' }
@@ -160,19 +166,22 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
                 options={locationTypes}
               />
             </Field>
-            <Field
-              label={place.label}
-              help={place.isOff && 'A unique meeting link will be generated for each booking'}
-            >
+            <Field label={place.label} help={place.help}>
               <Input
                 disabled={place.isOff}
                 maxLength={1000}
                 placeholder={place.placeholder}
-                value={generatedLinks.includes(form.location_type) ? '' : form.location_details}
+                value={place.isOff ? '' : form.location_details}
                 onValueChange={(location_details) => change({ location_details })}
               />
             </Field>
           </div>
+          {isOwn && provider && accounts && !isConnected && (
+            <Notice tone="warning">
+              {placeNames[form.location_type]} isn’t connected yet, so bookings get no link. Connect
+              it under Integrations.
+            </Notice>
+          )}
           <Checkbox
             label="Ask me first"
             description="A booking waits for your answer, and its time is kept until then."

@@ -116,7 +116,11 @@ export function Questions({ meetingTypeId }: { meetingTypeId: string }) {
           items={own}
           itemId={({ id }) => id}
           itemName={({ label }) => label}
-          onReorder={(items) => void reorderQuestions(items.map(({ id }) => id))}
+          onReorder={(items) =>
+            void reorderQuestions(
+              [...rows.filter(({ built_in }) => built_in), ...items].map(({ id }) => id),
+            )
+          }
           className="gap-2"
         >
           {(question, handle) => <CustomQuestionRow question={question} handle={handle} />}

@@ -1,4 +1,5 @@
 import type { RowChange } from '#core/data/client.ts'
+import { placeNames } from '#lib/booking/places.ts'
 import type { MeetingType } from '../records/eventTypes.ts'
 
 export const eventColors = [
@@ -12,22 +13,24 @@ export const eventColors = [
   '#8b5cf6',
 ]
 
-export const locationTypes = [
-  { value: 'video_call', label: 'Video call' },
-  { value: 'google_meet', label: 'Google Meet' },
-  { value: 'teams', label: 'Microsoft Teams' },
-  { value: 'zoom', label: 'Zoom' },
-  { value: 'phone', label: 'Phone call' },
-  { value: 'in_person', label: 'In person' },
-]
+export const locationTypes = Object.entries(placeNames).map(([value, label = value]) => ({
+  value,
+  label,
+}))
 
-export const generatedLinks = ['zoom', 'teams', 'google_meet']
+/** Whose account makes the links of a video service. */
+export const linkProviders: Partial<Record<string, string>> = {
+  zoom: 'zoom',
+  teams: 'microsoft',
+  google_meet: 'google',
+}
 
 export function locationField(type: string) {
-  if (generatedLinks.includes(type)) {
+  if (linkProviders[type]) {
     return {
       label: 'Additional Notes (optional)',
       placeholder: 'Meeting link will be generated automatically',
+      help: 'A unique meeting link will be generated for each booking',
       isOff: true,
     }
   }
@@ -38,6 +41,7 @@ export function locationField(type: string) {
   return {
     label: 'Location Details (optional)',
     placeholder: placeholders[type] ?? 'Phone number to call',
+    help: type === 'video_call' && 'Without one, guests wait for a link from you.',
     isOff: false,
   }
 }

@@ -88,9 +88,13 @@ it('brings together what two people do on one slide, and lets nobody else in', a
   // Nor does an editor carry it off to a deck that colleagues can't open.
   const own = { id: randomUUID(), workspace_id: await backend.workspace(ben), title: 'Mine' }
   await ben.client.from('deckora_presentations').insert(own).throwOnError()
-  const slides = ben.client.from('deckora_slides')
-  await slides.update({ presentation_id: own.id }).eq('id', slide)
+  const move = (presentation_id: string) =>
+    ben.client.from('deckora_slides').update({ presentation_id }).eq('id', slide)
+  expect((await move(own.id)).error?.code).toBe('42501')
   expect(await slidesOf(deck)).toHaveLength(1)
+  const { deck: next } = await openDeck()
+  await move(next).throwOnError()
+  expect(await slidesOf(next)).toHaveLength(2)
 })
 
 it('lets everybody comment in their own name, and nobody rewrite a colleague', async () => {
@@ -243,4 +247,21 @@ it('opens for one person once they proved their address, who may then comment', 
   expect((await openLink({ token, comment }, sessionToken)).status).toBe(200)
   const { data } = await ann.client.from('deckora_comments').select().eq('presentation_id', deck)
   expect(data).toMatchObject([{ author_email: email, user_id: null, content: 'Looks good' }])
+})
+
+it('keeps the pictures of a template apart from the deck that it was made of', async () => {
+  const id = randomUUID()
+  const path = `${workspace_id}/deckora/images/${id}/a.png`
+  const may = async (who: TestUser) =>
+    (await who.client.rpc('may_use_files', { p_paths: [path], p_write: false })).data
+  expect(await may(ben)).toBe(false)
+  const src = `https://store.example/orvane-hub/${path}`
+  const slides = [{ elements: [{ ...place, id: 'a', type: 'image', content: { src } }] }]
+  const templates = ben.client.from('deckora_user_templates')
+  await templates.insert({ id, name: 'Ours', theme: {}, slides }).throwOnError()
+  expect([await may(ben), await may(ann)]).toEqual([true, false])
+  await backend.service.from('stored_uploads').insert({ path, size: 1 }).throwOnError()
+  await templates.delete().eq('id', id).throwOnError()
+  const { data: work } = await backend.service.from('due_work').select('kind, payload')
+  expect(work).toContainEqual({ kind: 'deckora-remove-files', payload: { paths: [path] } })
 })

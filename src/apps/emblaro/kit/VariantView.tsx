@@ -13,6 +13,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useWidth } from '#core/ui/useWidth.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { type SchemeId, schemes, shapes, useBrandLook, type VariantSettings } from './brandLook.ts'
 import { LogoVariant, logoVariants, type VariantId } from './LogoVariant.tsx'
 
@@ -196,7 +197,7 @@ function VariantControls({ settings, onChange, children }: VariantControlsProps)
             <Select
               value={settings.shape}
               onValueChange={(shape) => onChange({ shape })}
-              options={Object.entries(shapes).map(([value, { label }]) => ({ value, label }))}
+              options={optionsOf(shapes)}
             />
           </Field>
         </>

@@ -2,7 +2,6 @@ import { Download, FileClock } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
-import { changesIn } from '#core/history/history.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -14,40 +13,21 @@ import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { writeCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
-import { capitalize } from '#lib/text.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
+import { LookChip } from '../parts/chips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
+import {
+  detailOf,
+  kindOf,
+  kindsWith,
+  labelOf,
+  logCategories,
+  logEvents,
+  severities,
+} from './logKinds.ts'
 import { useExamoraLog } from './useExamoraLog.ts'
 
 type Entry = Row<'history'>
-
-const labelOf = (event: string) => capitalize(event.replaceAll('_', ' '))
-const events = [
-  'invited',
-  'started',
-  'submitted',
-  'completed',
-  'scored_again',
-  'reviewed',
-  'given_time',
-  'late_answer_counted',
-  'signals_judged',
-  'revoked',
-  'expired',
-  'judged',
-  'judged_again',
-  'created',
-  'changed',
-  'published',
-  'added',
-  'deleted',
-  'removed',
-  'role_changed',
-]
-
-const detailOf = (entry: Entry) =>
-  changesIn(entry)
-    .map(({ field, from, to }) => `${labelOf(field)}: ${from ?? '—'} → ${to ?? '—'}`)
-    .join(', ')
 
 /** Who did what and when. */
 export default function AuditTrail() {
@@ -55,24 +35,43 @@ export default function AuditTrail() {
   const { moment } = useNotation()
   const [event, setEvent] = useState('')
   const [search, setSearch] = useState('')
-  const query = useExamoraLog(workspaceId, event, useSettled(search))
+  const [severity, setSeverity] = useState('')
+  const [category, setCategory] = useState('')
+  const query = useExamoraLog(workspaceId, {
+    event,
+    search: useSettled(search),
+    kinds: kindsWith(severity, category),
+  })
   const columns = useMemo(
     (): Column<Entry>[] => [
       {
         id: 'record',
         header: 'What',
-        minWidth: 220,
+        minWidth: 170,
         cell: ({ record_title }) => <span className="truncate font-medium">{record_title}</span>,
       },
-      { id: 'event', header: 'Event', width: 160, cell: (row) => labelOf(row.event) },
-      { id: 'change', header: 'Change', minWidth: 200, spare: 1, cell: detailOf },
+      {
+        id: 'severity',
+        header: 'Severity',
+        width: 95,
+        cell: (row) => <LookChip {...severities[kindOf(row)[0]]} />,
+      },
+      {
+        id: 'category',
+        header: 'Category',
+        width: 110,
+        spare: 1,
+        cell: (row) => <LookChip {...logCategories[kindOf(row)[1]]} />,
+      },
+      { id: 'event', header: 'Event', width: 140, cell: (row) => labelOf(row.event) },
+      { id: 'change', header: 'Change', minWidth: 190, cell: detailOf },
       {
         id: 'actor',
         header: 'Who',
-        width: 160,
+        width: 130,
         cell: ({ actor_name }) => actor_name ?? 'The system',
       },
-      { id: 'time', header: 'When', width: 175, cell: ({ created_at }) => moment(created_at) },
+      { id: 'time', header: 'When', width: 165, cell: ({ created_at }) => moment(created_at) },
     ],
     [moment],
   )
@@ -80,9 +79,11 @@ export default function AuditTrail() {
     saveTextFile(
       `examora-log-${utcToday()}.csv`,
       writeCsv([
-        ['Time', 'Record', 'Event', 'Change', 'Who'],
+        ['Time', 'Severity', 'Category', 'Record', 'Event', 'Change', 'Who'],
         ...(query.data ?? []).map((row) => [
           row.created_at,
+          severities[kindOf(row)[0]].label,
+          logCategories[kindOf(row)[1]].label,
           row.record_title,
           row.event,
           detailOf(row),
@@ -95,13 +96,27 @@ export default function AuditTrail() {
       <Toolbar>
         <SearchField label="Search the log" value={search} onValueChange={setSearch} />
         <Select
+          aria-label="Severity"
+          className="w-36"
+          value={severity}
+          onValueChange={setSeverity}
+          options={[{ value: '', label: 'Any severity' }, ...optionsOf(severities)]}
+        />
+        <Select
+          aria-label="Category"
+          className="w-36"
+          value={category}
+          onValueChange={setCategory}
+          options={[{ value: '', label: 'Any category' }, ...optionsOf(logCategories)]}
+        />
+        <Select
           aria-label="Event"
-          className="w-48"
+          className="w-40"
           value={event}
           onValueChange={setEvent}
           options={[
             { value: '', label: 'Any event' },
-            ...events.map((value) => ({ value, label: labelOf(value) })),
+            ...logEvents.map((value) => ({ value, label: labelOf(value) })),
           ]}
         />
         <CommandButton

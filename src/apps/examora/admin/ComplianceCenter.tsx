@@ -8,6 +8,7 @@ import { useExamora } from '../parts/useExamora.ts'
 import { candidates } from '../records/candidates.ts'
 import { results } from '../records/results.ts'
 import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
+import { ComplianceLog } from './ComplianceLog.tsx'
 
 /** What the team has to show when somebody asks how candidates are treated. */
 export default function ComplianceCenter() {
@@ -68,9 +69,7 @@ export default function ComplianceCenter() {
           </Button>
         </Card>
       ))}
-      <Button variant="outline" className="self-start" onClick={() => open('audit-trail')}>
-        Who did what
-      </Button>
+      <ComplianceLog />
     </>
   )
 }

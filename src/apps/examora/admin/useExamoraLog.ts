@@ -4,10 +4,17 @@ import { callDatabase } from '#core/data/functions.ts'
 
 const pageSize = 100
 
+interface LogWish {
+  event?: string
+  search?: string
+  /** Of `kindsWith`. */
+  kinds?: string[]
+}
+
 /** What happened to tests, people and results, the latest first. The database writes it. */
-export function useExamoraLog(workspaceId: string, event: string, search: string) {
+export function useExamoraLog(workspaceId: string, { event, search, kinds }: LogWish = {}) {
   const query = useInfiniteQuery({
-    queryKey: ['examora-log', workspaceId, event, search],
+    queryKey: ['examora-log', workspaceId, event, search, kinds],
     meta: { tables: ['history'] },
     enabled: Boolean(workspaceId),
     initialPageParam: undefined as number | undefined,
@@ -19,6 +26,7 @@ export function useExamoraLog(workspaceId: string, event: string, search: string
         p_workspace_id: workspaceId,
         p_event: event || undefined,
         p_search: search || undefined,
+        p_kinds: kinds,
         p_before: pageParam,
         p_most: pageSize,
       }),

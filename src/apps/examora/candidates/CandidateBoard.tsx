@@ -13,6 +13,7 @@ import { HiredDialog } from './HiredDialog.tsx'
 import { PipelineCard } from './PipelineCard.tsx'
 
 const stages = Object.keys(candidateStatuses) as CandidateStatus[]
+const lookOfStage = (id: string) => candidateStatuses[id as CandidateStatus]
 
 interface CandidateBoardProps {
   search: string
@@ -86,13 +87,13 @@ export function CandidateBoard({ search, hasMoves, className }: CandidateBoardPr
         cardName={({ name }) => name}
         renderCard={renderCard}
         columnWidth={230}
-        emptyText=""
+        renderEmpty={(id) => (hasMoves ? lookOfStage(id).empty : 'Drop here')}
         renderName={({ id, name }) => (
           <span className="flex items-center gap-2">
             <span
               aria-hidden
               className="size-2 rounded-full"
-              style={{ background: candidateStatuses[id as CandidateStatus].color }}
+              style={{ background: hasMoves ? lookOfStage(id).stage : lookOfStage(id).color }}
             />
             {name}
             {(counts?.[id] ?? 0) > columns[id as CandidateStatus].rows.length && (
@@ -101,13 +102,7 @@ export function CandidateBoard({ search, hasMoves, className }: CandidateBoardPr
           </span>
         )}
         renderAdd={(id) => {
-          const { readOn, rows } = columns[id as CandidateStatus]
-          if (rows.length === 0)
-            return (
-              <p className="px-2 py-1 text-muted-foreground text-xs">
-                {candidateStatuses[id as CandidateStatus].empty}
-              </p>
-            )
+          const { readOn } = columns[id as CandidateStatus]
           return (
             readOn && (
               <Button variant="ghost" size="sm" onClick={() => void readOn()}>

@@ -144,7 +144,7 @@ function CandidateList() {
       {
         id: 'tags',
         header: 'Tags',
-        width: 180,
+        width: 210,
         spare: 1,
         cell: ({ tags }) => <Tags tags={tags} />,
       },
@@ -166,21 +166,6 @@ function CandidateList() {
       <Toolbar>
         <SearchField label="Search candidates" value={search} onValueChange={setSearch} />
         <SegmentedControl label="Show as" options={looks} value={look} onValueChange={setLook} />
-        {look === 'list' && (
-          <FilterChips
-            label="Status"
-            value={status}
-            onValueChange={setStatus}
-            options={[
-              { value: '', label: 'All' },
-              ...Object.entries(candidateStatuses).map(([value, { label }]) => ({
-                value,
-                label,
-                count: counts?.[value] ?? 0,
-              })),
-            ]}
-          />
-        )}
         <span className="ml-auto flex gap-2">
           <CommandButton command={add} />
           <CommandMenu
@@ -197,6 +182,22 @@ function CandidateList() {
             ]}
           />
         </span>
+        {look === 'list' && (
+          <FilterChips
+            className="basis-full"
+            label="Status"
+            value={status}
+            onValueChange={setStatus}
+            options={[
+              { value: '', label: 'All' },
+              ...Object.entries(candidateStatuses).map(([value, { label }]) => ({
+                value,
+                label,
+                count: counts?.[value] ?? 0,
+              })),
+            ]}
+          />
+        )}
       </Toolbar>
       {look === 'board' && <CandidateBoard search={search} />}
       {look === 'list' && (

@@ -55,7 +55,7 @@ export function PipelineCard({ candidate, isSelected, onMove, onOpen }: Pipeline
                 <span
                   aria-hidden
                   className="size-2 rounded-full"
-                  style={{ background: candidateStatuses[stage].color }}
+                  style={{ background: candidateStatuses[stage].stage }}
                 />
                 {candidateStatuses[stage].label}
               </Button>

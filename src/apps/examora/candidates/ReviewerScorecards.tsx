@@ -15,10 +15,10 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import {
   feedbackCriteria,
-  optionsOf,
   type Recommendation,
   recommendations,
 } from '#lib/assessments/vocabulary.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { readNumber, readObject } from '#lib/read.ts'
 import { RecommendationChip } from '../parts/chips.tsx'
 import { useExamora } from '../parts/useExamora.ts'

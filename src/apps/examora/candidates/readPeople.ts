@@ -21,7 +21,9 @@ export function readPeople(text: string): { people: Person[]; problems: string[]
       .replace(/[<>"\t;,]+/g, ' ')
       .replace(/\s+/g, ' ')
       .trim()
-    people.set(email.toLowerCase(), { name: name || email.split('@')[0]!, email })
+    // The same address again, alone, takes nobody's name away.
+    if (name || !people.has(email.toLowerCase()))
+      people.set(email.toLowerCase(), { name: name || email.split('@')[0]!, email })
   }
   return { people: [...people.values()], problems }
 }

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { PenLine, Undo2 } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { callDatabase } from '#core/data/functions.ts'
@@ -63,11 +63,15 @@ export default function Grading() {
         }
       >
         {(rows) => {
-          const current = rows.find(({ id }) => id === chosen) ?? rows[0]!
+          // Several people grade at once: each goes on with what nobody else has taken up.
+          const current =
+            rows.find(({ id }) => id === chosen) ??
+            rows.find(({ state }) => state === 'pending') ??
+            rows[0]!
           return (
             <div className="@container">
               <div className="grid @3xl:grid-cols-[18rem_1fr] items-start gap-4">
-                <ul className="flex max-h-[calc(100dvh-8rem)] flex-col gap-1.5 overflow-y-auto">
+                <ul className="flex max-h-36 @3xl:max-h-[calc(100dvh-8rem)] flex-col gap-1.5 overflow-y-auto">
                   {rows.map((row) => (
                     <li key={row.id}>
                       <button
@@ -95,6 +99,7 @@ export default function Grading() {
                   answer={current}
                   onDone={setLast}
                   onLeave={() => setChosen(undefined)}
+                  onTaken={query.refetch}
                 />
               </div>
             </div>
@@ -125,6 +130,8 @@ interface GradeFormProps {
   given?: Graded
   onDone: (graded: Graded) => void
   onLeave: () => void
+  /** A colleague was a moment faster. */
+  onTaken?: () => void
 }
 
 const helpFor = (id: string) =>
@@ -138,7 +145,7 @@ const helpFor = (id: string) =>
 const textOf = (answer: unknown) =>
   typeof answer === 'string' ? answer : readText(readObject(answer).text, '')
 
-function GradeForm({ answer, given, onDone, onLeave }: GradeFormProps) {
+function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) {
   const { id, question, points: most, type } = answer
   const help = useQuery(helpFor(id))
   const solution = readObject(help.data?.solution)
@@ -157,7 +164,11 @@ function GradeForm({ answer, given, onDone, onLeave }: GradeFormProps) {
     onLeave()
   }
 
-  // Somebody else may have taken it up a moment before.
+  const taken = useRef(onTaken)
+  taken.current = onTaken
+  useEffect(() => {
+    if (help.error) taken.current?.()
+  }, [help.error])
   if (help.error) return <LoadFailure error={help.error} onRetry={help.refetch} />
   return (
     <Card className="flex flex-col gap-4">

@@ -151,7 +151,9 @@ export default function InvitationManager({ assessmentId }: InvitationManagerPro
     <>
       <Toolbar>
         <SearchField label="Search invitations" value={search} onValueChange={setSearch} />
+        {!assessmentId && <CommandButton command={invite} className="ml-auto" />}
         <FilterChips
+          className="basis-full"
           label="Status"
           value={status}
           onValueChange={setStatus}
@@ -164,7 +166,6 @@ export default function InvitationManager({ assessmentId }: InvitationManagerPro
             })),
           ]}
         />
-        {!assessmentId && <CommandButton command={invite} className="ml-auto" />}
       </Toolbar>
       <DataTable
         label="Invitations"

@@ -5,6 +5,7 @@ interface FilterChipsProps<Value extends string> {
   options: readonly { value: Value; label: string; count?: number }[]
   value: Value
   onValueChange: (value: Value) => void
+  className?: string
 }
 
 /** One of a few groups to look at. */
@@ -13,8 +14,9 @@ export const FilterChips = <Value extends string>({
   options,
   value: chosen,
   onValueChange,
+  className,
 }: FilterChipsProps<Value>) => (
-  <fieldset aria-label={label} className="flex min-w-0 flex-wrap gap-1.5">
+  <fieldset aria-label={label} className={cn('flex min-w-0 flex-wrap gap-1.5', className)}>
     {options.map(({ value, label: text, count }) => (
       <button
         key={value}

@@ -33,10 +33,13 @@ interface WordProps {
   value: string
 }
 
-const Word = ({ looks, value }: WordProps & { looks: Parameters<typeof lookOf>[0] }) => {
-  const { label, color } = lookOf(looks, value)
-  return <HueChip color={color}>{label}</HueChip>
-}
+export const LookChip = ({ label, color }: { label: string; color: string }) => (
+  <HueChip color={color}>{label}</HueChip>
+)
+
+const Word = ({ looks, value }: WordProps & { looks: Parameters<typeof lookOf>[0] }) => (
+  <LookChip {...lookOf(looks, value)} />
+)
 
 export const CategoryChip = (word: WordProps) => <Word looks={testCategories} {...word} />
 export const DifficultyChip = (word: WordProps) => <Word looks={difficultyLevels} {...word} />
@@ -67,10 +70,17 @@ export const Tags = ({ tags, most = 3 }: { tags: readonly string[]; most?: numbe
     </span>
   )
 
+interface ScoreProps {
+  value: number | null
+  /** From where on it is good, and fair. */
+  marks?: readonly [good: number, fair: number]
+  className?: string
+}
+
 /** A percentage, and whether it is good, fair or poor. */
-export function Score({ value, className }: { value: number | null; className?: string }) {
+export function Score({ value, marks: [good, fair] = [80, 60], className }: ScoreProps) {
   if (value === null) return <span className="text-muted-foreground">—</span>
-  const tone = value >= 80 ? 'text-success' : value >= 60 ? 'text-warning' : 'text-destructive'
+  const tone = value >= good ? 'text-success' : value >= fair ? 'text-warning' : 'text-destructive'
   return <span className={cn('font-medium tabular-nums', tone, className)}>{value}%</span>
 }
 

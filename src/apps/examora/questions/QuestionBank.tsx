@@ -11,12 +11,8 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
-import {
-  difficultyLevels,
-  optionsOf,
-  type QuestionType,
-  questionTypes,
-} from '#lib/assessments/vocabulary.ts'
+import { difficultyLevels, type QuestionType, questionTypes } from '#lib/assessments/vocabulary.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { plural } from '#lib/text.ts'
 import { DifficultyChip, Tags } from '../parts/chips.tsx'
 import { useExamora } from '../parts/useExamora.ts'

@@ -19,7 +19,8 @@ interface AskForTimeProps {
 }
 
 const answers: Record<string, string> = {
-  pending: 'You have asked for this. Wait with “Begin” until somebody has answered.',
+  pending:
+    'You have asked for this. Wait with “Begin” until somebody has answered: the answer stands here, also when you come back later with the same link.',
   approved: 'This was granted.',
   denied: 'This was not granted.',
 }

@@ -133,7 +133,7 @@ function NumberAnswer({ label, answer, onAnswer }: TypedProps & { label: string 
 function WrittenAnswer({ question, answer, onAnswer }: QuestionAnswerProps) {
   const { content, type } = question
   const isCode = type === 'code'
-  const draft = useDraft(readText(answer, ''), (text) => onAnswer(text))
+  const draft = useDraft(readText(answer, ''), (text) => onAnswer(text), { within: 5000 })
   // What stands there at first is nobody's answer.
   const [isBegun, setBegun] = useState(draft.value !== '')
   return (

@@ -1,7 +1,6 @@
 import { CircleCheck } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { useParams } from 'react-router'
-import { PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
@@ -10,7 +9,7 @@ import { Clock } from './Clock.tsx'
 import { TestRunner } from './TestRunner.tsx'
 import { useSignals } from './useSignals.ts'
 import { useTaking } from './useTaking.ts'
-import { callQuiz, type Running, sendLeftBehind, type Visit } from './visit.ts'
+import { callQuiz, isRefusal, type Running, sendLeftBehind, type Visit } from './visit.ts'
 import { Welcome } from './Welcome.tsx'
 
 /** An assessment, for whoever was invited to it. */
@@ -28,6 +27,21 @@ export default function QuizPage() {
     }
   }, [token])
   useEffect(() => void load(), [load])
+  // Whoever waits for the day, or for an answer to what they asked, sees it without loading the page anew.
+  const isWaiting =
+    visit?.state === 'early' || (visit?.state === 'ready' && visit.request?.status === 'pending')
+  useEffect(() => {
+    if (!isWaiting) return
+    const look = () =>
+      document.visibilityState === 'visible' &&
+      callQuiz<Visit>({ action: 'open', token }).then(setVisit, () => {})
+    const timer = setInterval(look, 20_000)
+    document.addEventListener('visibilitychange', look)
+    return () => {
+      clearInterval(timer)
+      document.removeEventListener('visibilitychange', look)
+    }
+  }, [token, isWaiting])
   const title = visit && 'title' in visit ? visit.title : 'Assessment'
   useEffect(() => {
     document.title = title
@@ -49,9 +63,11 @@ export default function QuizPage() {
         </div>
       )
     }
-    const isAnswer = failure instanceof PortalHttpError && failure.status < 500
     return (
-      <OutsideMessage title="This assessment can’t be shown" onRetry={isAnswer ? undefined : load}>
+      <OutsideMessage
+        title="This assessment can’t be shown"
+        onRetry={isRefusal(failure) ? undefined : load}
+      >
         {failure.message}
       </OutsideMessage>
     )

@@ -4,8 +4,9 @@ import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { plural } from '#lib/text.ts'
 import { CompanyLogo } from './CompanyLogo.tsx'
-import { type Given, isAnswered, type Paper } from './paper.ts'
+import { isAnswered, type Paper } from './paper.ts'
 import { QuestionAnswer } from './QuestionAnswer.tsx'
+import type { Shown } from './visit.ts'
 
 export type DisplayMode = 'contrast' | 'large' | 'larger' | 'still' | 'calm' | 'aloud'
 
@@ -14,8 +15,8 @@ interface TestRunnerProps {
   company: string
   logo?: string
   paper: Paper
-  answers: Readonly<Record<string, Given>>
-  onGive: (question: string, given: Given) => void
+  answers: Readonly<Record<string, Shown>>
+  onGive: (question: string, given: Shown) => void
   onSubmit: () => void
   isSubmitting?: boolean
   clock?: ReactNode
@@ -122,11 +123,11 @@ export function TestRunner(props: TestRunnerProps) {
               />
             )}
             <QuestionAnswer
+              // A field lets go of what was typed in it once a newer answer comes from another window.
+              key={`${given?.writer} ${given?.step}`}
               question={question}
               answer={given?.answer}
-              onAnswer={(answer) =>
-                onGive(question.id, { answer, isFlagged: given?.isFlagged ?? false })
-              }
+              onAnswer={(answer) => onGive(question.id, { isFlagged: false, ...given, answer })}
             />
             <div className="mt-5 flex flex-wrap gap-x-5 gap-y-2 text-base text-muted-foreground">
               <button
@@ -134,7 +135,8 @@ export function TestRunner(props: TestRunnerProps) {
                 aria-pressed={given?.isFlagged ?? false}
                 onClick={() =>
                   onGive(question.id, {
-                    answer: given?.answer ?? null,
+                    answer: null,
+                    ...given,
                     isFlagged: !given?.isFlagged,
                   })
                 }

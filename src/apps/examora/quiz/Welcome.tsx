@@ -27,8 +27,12 @@ const noted: Record<string, string> = {
   browserFingerprint: 'which kind of browser and device you use',
 }
 
+/** In the words of the sentence around it, which is English for everybody. */
 const writeMoment = (moment: string) =>
-  new Date(moment).toLocaleString(undefined, { dateStyle: 'long', timeStyle: 'short' })
+  new Date(moment).toLocaleString(/^en\b/.test(navigator.language) ? undefined : 'en-GB', {
+    dateStyle: 'long',
+    timeStyle: 'short',
+  })
 
 /** What awaits somebody, before their time begins. */
 export function Welcome({ visit, error, onBegin, onAsk, isPreview }: WelcomeProps) {

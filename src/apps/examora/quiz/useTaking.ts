@@ -1,21 +1,18 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { PortalHttpError } from '#core/outside/callOutside.ts'
 import { openAnswerQueue, type QueueState } from '#core/questions/answerQueue.ts'
-import type { Given } from './paper.ts'
 import {
   callQuiz,
+  isRefusal,
   keepWaiting,
   type Place,
   type Running,
   type SentSignal,
+  type Shown,
   sendWaiting,
   type Taken,
   type Visit,
   type Waiting,
 } from './visit.ts'
-
-const isRefusal = (error: unknown) =>
-  error instanceof PortalHttpError && error.status < 500 && error.status !== 429
 
 const readClock = ({ ends_at, now }: Pick<Running, 'ends_at' | 'now'>) => ({
   endsAt: ends_at,
@@ -24,28 +21,32 @@ const readClock = ({ ends_at, now }: Pick<Running, 'ends_at' | 'now'>) => ({
   isUp: ends_at !== null && Date.parse(ends_at) <= Date.parse(now),
 })
 
+const isSame = (one?: Partial<Place>, other?: Partial<Place>) =>
+  one?.writer === other?.writer && one?.step === other?.step
+
 /** A test that somebody is taking: its answers reach the server whatever becomes of connection, window and device. */
 export function useTaking(token: string, begun: Running, onEnd: () => void) {
   const [writer] = useState(() => crypto.randomUUID())
-  const [answers, setAnswers] = useState<Record<string, Given>>(begun.answers)
+  const [answers, setAnswers] = useState<Record<string, Shown>>(begun.answers)
   const [clock, setClock] = useState(() => readClock(begun))
   const [state, setState] = useState<QueueState>('idle')
   const [refusal, setRefusal] = useState<string>()
   const [replaced, setReplaced] = useState<string[]>([])
   const known = useRef<Record<string, Place>>({ ...begun.answers })
+  const fromServer = useRef<Record<string, Place>>({ ...begun.answers })
   const waiting = useRef<Waiting>({})
   const step = useRef(0)
   const end = useRef(onEnd)
   end.current = onEnd
 
-  const learn = useCallback((newer: Record<string, Given & Place>) => {
+  const learn = useCallback((newer: Taken['newer']) => {
     const fresh = Object.entries(newer).filter(
-      ([question, { writer: by, step: at }]) =>
-        !(question in waiting.current) &&
-        (known.current[question]?.writer !== by || known.current[question]?.step !== at),
+      ([question, place]) =>
+        !(question in waiting.current) && !isSame(known.current[question], place),
     )
     if (fresh.length === 0) return
     known.current = { ...known.current, ...Object.fromEntries(fresh) }
+    fromServer.current = { ...fromServer.current, ...Object.fromEntries(fresh) }
     setAnswers((held) => ({ ...held, ...Object.fromEntries(fresh) }))
     setReplaced(fresh.map(([question]) => question))
   }, [])
@@ -94,10 +95,18 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
   useEffect(() => {
     const look = async () => {
       if (document.visibilityState !== 'visible') return
+      const [before, onTheirWay] = [{ ...known.current }, waiting.current]
       const visit = await callQuiz<Visit>({ action: 'open', token }).catch(() => undefined)
       if (visit?.state === 'running') {
         setClock(readClock(visit))
-        learn(visit.answers)
+        // What was given here while the server answered is newer than what it says.
+        const isOld = (question: string) =>
+          question in onTheirWay || !isSame(before[question], known.current[question])
+        learn(
+          Object.fromEntries(
+            Object.entries(visit.answers).filter(([question]) => !isOld(question)),
+          ),
+        )
       } else if (visit) end.current()
     }
     document.addEventListener('visibilitychange', look)
@@ -119,20 +128,31 @@ export function useTaking(token: string, begun: Running, onEnd: () => void) {
   return {
     answers,
     clock,
-    /** The time is over, as far as this window knows. */
-    endTime: () => setClock((held) => ({ ...held, isUp: true })),
+    /** The time is over, as far as this window knows. What stands in a field goes out, and the server says whether it is. */
+    endTime: () => {
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      sendWaiting(token, {}).then(
+        (taken) => heard.current(taken),
+        () => setClock((held) => ({ ...held, isUp: true })),
+      )
+    },
     state,
     refusal,
     /** Questions whose answer came from another window a moment ago. */
     replaced,
-    give(question: string, given: Given) {
-      setAnswers((held) => ({ ...held, [question]: given }))
-      setReplaced((held) => held.filter((each) => each !== question))
+    give(question: string, { answer, isFlagged, ...place }: Shown) {
+      // Typed before a newer answer came from another window: the server keeps it beside that one.
+      const isOvertaken = !isSame(place, fromServer.current[question])
+      if (!isOvertaken) {
+        setAnswers((held) => ({ ...held, [question]: { ...held[question], answer, isFlagged } }))
+        setReplaced((held) => held.filter((each) => each !== question))
+      }
       step.current += 1
-      const after = known.current[question]
+      const after = isOvertaken ? undefined : known.current[question]
       queue.current?.put(question, {
         question,
-        ...given,
+        answer,
+        isFlagged,
         writer,
         step: step.current,
         ...(after && { afterWriter: after.writer, afterStep: after.step }),

@@ -1,4 +1,4 @@
-import { callOutside } from '#core/outside/callOutside.ts'
+import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { isObject } from '#lib/read.ts'
 import type { Given, Paper } from './paper.ts'
 
@@ -21,6 +21,9 @@ export interface Place {
   writer: string
   step: number
 }
+
+/** An answer as a page has it, with the place of the last one that came from the server. */
+export type Shown = Given & Partial<Place>
 
 export type Visit =
   | { state: 'closed'; reason: string }
@@ -73,8 +76,15 @@ export interface Taken {
   newer: Record<string, Given & Place>
 }
 
+/** The server's last word; anything else is tried again. */
+export const isRefusal = (error: unknown) =>
+  error instanceof PortalHttpError && error.status < 500 && error.status !== 429
+
 export const callQuiz = <Answer>(body: object): Promise<Answer> =>
   callOutside<Answer>('examora-quiz', { body })
+
+/** The server takes no longer times, and one refused signal would hold up the answers beside it. */
+const withinDay = (seconds: number) => Math.min(86_400, Math.max(0, seconds))
 
 export function sendWaiting(token: string, waiting: Readonly<Waiting>): Promise<Taken> {
   const entries = Object.values(waiting).filter((entry) => isObject(entry)) as unknown as (
@@ -86,9 +96,10 @@ export function sendWaiting(token: string, waiting: Readonly<Waiting>): Promise<
     action: 'take',
     token,
     answers: entries.filter((entry) => 'question' in entry),
-    signals: signals.slice(-100).map(({ at, ...signal }) => ({
+    signals: signals.slice(-100).map(({ at, seconds, ...signal }) => ({
       ...signal,
-      ago: Math.min(86_400, Math.max(0, Math.round((Date.now() - at) / 1000))),
+      ...(seconds !== undefined && { seconds: withinDay(seconds) }),
+      ago: withinDay(Math.round((Date.now() - at) / 1000)),
     })),
     isFinal: Object.values(waiting).includes('end'),
   })
@@ -118,7 +129,14 @@ export async function sendLeftBehind(token: string): Promise<void> {
     return
   }
   for (const [key, waiting] of left) {
-    await sendWaiting(token, waiting)
-    localStorage.removeItem(key)
+    // What the server refuses stays where it is: it keeps nobody from the test.
+    const isTaken = await sendWaiting(token, waiting).then(
+      () => true,
+      (error) => {
+        if (!isRefusal(error)) throw error
+        return false
+      },
+    )
+    if (isTaken) localStorage.removeItem(key)
   }
 }

@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
@@ -33,6 +35,28 @@ const ofCandidates = (ids: readonly string[]) =>
 
 export const useResultsOf = (candidateIds: readonly string[]) =>
   useQuery(ofCandidates(candidateIds))
+
+const besideOf = (ids: readonly string[]) =>
+  tableQuery({
+    key: ['examora-answers-beside', ids],
+    tables: ['examora_late_answers'],
+    enabled: ids.length > 0,
+    read: () =>
+      inParts(ids, (part) =>
+        supabase
+          .from('examora_late_answers')
+          .select('invitation_id')
+          .in('invitation_id', part)
+          .is('taken_at', null),
+      ),
+  })
+
+/** Of results that nobody has reviewed: whose tests have answers that came late or were overtaken, and don't count so far. */
+export function useAnswersBeside(shown: readonly AssessmentResult[]): ReadonlySet<string> {
+  const ids = shown.flatMap((row) => (row.reviewed_by ? [] : row.invitation_id))
+  const { data } = useQuery(besideOf(ids))
+  return useMemo(() => new Set(data?.map(({ invitation_id }) => invitation_id)), [data])
+}
 
 const changes = ['examora_results', 'examora_candidates'] as const
 

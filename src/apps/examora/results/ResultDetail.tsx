@@ -45,6 +45,7 @@ function Shown({ result }: { result: AssessmentResult }) {
   const { open } = useFrame()
   const { moment } = useNotation()
   const call = useExamoraAI('summarize_result', ({ text }) => void keepSummary(id, text))
+  const sections = sectionsOf(result.section_scores)
   const grade = percentage === null ? undefined : gradeForPercentage(percentage)
   return (
     <>
@@ -104,8 +105,9 @@ function Shown({ result }: { result: AssessmentResult }) {
             </p>
             <p className="text-muted-foreground">
               {result.total_score} of {result.max_score} points
+              {sections.length > 1 && ', each test by its weight'}
             </p>
-            {sectionsOf(result.section_scores).map(({ name, score }) => (
+            {sections.map(({ name, score }) => (
               <div key={name} className="grid grid-cols-[1fr_8rem_3rem] items-center gap-3">
                 <span className="truncate">{name}</span>
                 <Bar fraction={score / 100} />

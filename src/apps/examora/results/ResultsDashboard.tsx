@@ -1,4 +1,11 @@
-import { CircleCheck, ClipboardCheck, Copy, Download, GitCompare } from 'lucide-react'
+import {
+  CircleCheck,
+  ClipboardCheck,
+  Copy,
+  Download,
+  GitCompare,
+  TriangleAlert,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -13,6 +20,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import { gradeForPercentage, resultReport } from '#lib/assessments/results.ts'
 import { NoData } from '../parts/chips.tsx'
@@ -20,7 +28,12 @@ import { useExamoraExport } from '../parts/exports.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import { useExamoraAssessments } from '../records/assessments.ts'
 import { useCounts, useSpread } from '../records/figures.ts'
-import { type AssessmentResult, markReviewed, results } from '../records/results.ts'
+import {
+  type AssessmentResult,
+  markReviewed,
+  results,
+  useAnswersBeside,
+} from '../records/results.ts'
 import { ResultComparison } from './ResultComparison.tsx'
 import { ResultDetail } from './ResultDetail.tsx'
 
@@ -51,6 +64,7 @@ function ResultList() {
     sort,
   }
   const { rows, query, readOn } = results.usePages(workspaceId, wish)
+  const beside = useAnswersBeside(rows)
   const columns = useMemo(
     (): Column<AssessmentResult>[] => [
       {
@@ -88,13 +102,25 @@ function ResultList() {
       {
         id: 'passed',
         header: 'Verdict',
-        width: 95,
-        cell: ({ passed }) =>
-          passed === null ? (
-            '—'
-          ) : (
-            <Badge tone={passed ? 'success' : 'destructive'}>{passed ? 'Passed' : 'Failed'}</Badge>
-          ),
+        width: 120,
+        cell: ({ passed, invitation_id }) => (
+          <span className="flex items-center gap-2">
+            {passed === null ? (
+              '—'
+            ) : (
+              <Badge tone={passed ? 'success' : 'destructive'}>
+                {passed ? 'Passed' : 'Failed'}
+              </Badge>
+            )}
+            {beside.has(invitation_id) && (
+              <Tooltip content="Some answers came too late, or from a forgotten window. Open the result to decide whether they count.">
+                <span role="img" aria-label="Answers wait for a decision">
+                  <TriangleAlert aria-hidden className="size-4 text-warning" />
+                </span>
+              </Tooltip>
+            )}
+          </span>
+        ),
       },
       {
         id: 'reviewed',
@@ -112,7 +138,7 @@ function ResultList() {
         cell: (row) => date(row.completed_at),
       },
     ],
-    [date, figure],
+    [date, figure, beside],
   )
   const commandsOf = (row: AssessmentResult): Command[] => [
     {

@@ -62,15 +62,16 @@ export function Tests({ only }: { only?: TestCategory }) {
     <>
       <Toolbar>
         <SearchField label="Search tests" value={search} onValueChange={setSearch} />
+        <CommandButton command={add} className="ml-auto" />
         {!only && (
           <FilterChips
+            className="basis-full"
             label="Category"
             options={options}
             value={chosen}
             onValueChange={setChosen}
           />
         )}
-        <CommandButton command={add} className="ml-auto" />
       </Toolbar>
       <QueryView
         query={query}

@@ -1,4 +1,15 @@
-import { CalendarDays, Check, Circle, CircleDot, Copy, Ellipsis, Trash2, User } from 'lucide-react'
+import {
+  CalendarDays,
+  Check,
+  Circle,
+  CircleDot,
+  Copy,
+  Ellipsis,
+  Pencil,
+  Trash2,
+  User,
+} from 'lucide-react'
+import { useState } from 'react'
 import type { RowChange } from '#core/data/client.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -9,6 +20,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { localToday } from '#lib/day.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import type { ActionItem } from '../records/actionItems.ts'
+import { ActionItemDialog } from './ActionItemDialog.tsx'
 import { nextPriority, nextStatus, priorityOf } from './priorities.ts'
 
 interface ActionItemRowProps {
@@ -22,6 +34,7 @@ interface ActionItemRowProps {
 
 export function ActionItemRow({ item, source, onUpdate, onDelete }: ActionItemRowProps) {
   const { shortDay } = useNotation()
+  const [isEditing, setEditing] = useState(false)
   const { text, status, priority, assignee_name, due_date, completed_at } = item
   const isDone = status === 'done'
   const today = localToday()
@@ -105,6 +118,9 @@ export function ActionItemRow({ item, source, onUpdate, onDelete }: ActionItemRo
               Mark Done
             </MenuItem>
             <MenuSeparator />
+            <MenuItem icon={Pencil} onClick={() => setEditing(true)}>
+              Edit
+            </MenuItem>
           </>
         )}
         <MenuItem icon={Copy} onClick={() => void copyText(text, 'Copied to clipboard')}>
@@ -119,6 +135,9 @@ export function ActionItemRow({ item, source, onUpdate, onDelete }: ActionItemRo
           </>
         )}
       </DropdownMenu>
+      {isEditing && onUpdate && (
+        <ActionItemDialog item={item} onSave={onUpdate} onClose={() => setEditing(false)} />
+      )}
     </li>
   )
 }

@@ -5,6 +5,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -308,6 +309,9 @@ function RecordingLibrary() {
                     recording={recording}
                     tags={tagsOf(recording)}
                     onOpen={() => open(`library/${recording.id}`)}
+                    commands={commandsOf([recording]).filter(
+                      ({ available }) => available !== false,
+                    )}
                     onStar={() =>
                       changeRecordings([recording.id], { is_starred: !recording.is_starred })
                     }
@@ -355,11 +359,12 @@ export function TagBadges({
 interface RecordingCardProps {
   recording: MeetingRecording
   tags: readonly RecordingTag[]
+  commands: Command[]
   onOpen: () => void
   onStar: () => unknown
 }
 
-function RecordingCard({ recording, tags: carried, onOpen, onStar }: RecordingCardProps) {
+function RecordingCard({ recording, tags: carried, commands, onOpen, onStar }: RecordingCardProps) {
   const { title, status, is_starred, created_at, duration_seconds } = recording
   return (
     <Card interactive className="relative flex h-full flex-col gap-2">
@@ -392,6 +397,9 @@ function RecordingCard({ recording, tags: carried, onOpen, onStar }: RecordingCa
             )}
           />
         </button>
+        <span className="relative z-1 -my-1">
+          <CommandMenu commands={commands} label={`Actions for ${title}`} />
+        </span>
       </div>
       <p className="text-muted-foreground text-xs">
         {timeAgo(created_at, new Date())}

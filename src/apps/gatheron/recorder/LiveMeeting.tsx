@@ -1,7 +1,7 @@
 import { Circle, Mic, Pause, Play, Square } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type MeetingOccurrence, useMeetings } from '#apps/daymark/public.ts'
-import { useDirtyFlag } from '#core/frame/UnsavedChangesGuard.tsx'
+import { useDirtyFlag, useUnsavedChanges } from '#core/frame/UnsavedChangesGuard.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
@@ -25,6 +25,20 @@ interface LiveMeetingProps {
   onStored: (recordingId: string) => void
 }
 
+const runningQuestion = {
+  title: 'Stop recording?',
+  description: 'What was said so far waits on this device, to be stored later.',
+  confirmLabel: 'Stop and leave',
+  cancelLabel: 'Go on recording',
+  destructive: false,
+}
+const unkeptQuestion = {
+  title: 'Leave without storing?',
+  description: 'This device can’t keep the recording: what was said is gone once you leave.',
+  confirmLabel: 'Leave',
+  cancelLabel: 'Stay',
+}
+
 /** Records a meeting that takes place now. */
 export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
   const { workspaceId, userId } = useGatheron()
@@ -39,14 +53,11 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
   const meetings = useMeetingsAround(workspaceId)
   const { state, take, audioBlob, audioUrl } = recorder
   const isRunning = state === 'recording' || state === 'paused'
+  /** What this window alone has would be gone with it. */
+  const isAtRisk = isRunning || (recorder.isUnkept && state === 'stopped')
   useEffect(prepareWholeFile, [])
-  useDirtyFlag('gatheron-live', isRunning)
-  useEffect(() => {
-    if (!isRunning) return
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    addEventListener('beforeunload', ask)
-    return () => removeEventListener('beforeunload', ask)
-  }, [isRunning])
+  const { setDirty } = useUnsavedChanges()
+  useDirtyFlag('gatheron-live', isAtRisk, recorder.isUnkept ? unkeptQuestion : runningQuestion)
 
   const start = () => {
     if (!workspaceId || !userId) return
@@ -70,7 +81,8 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
         recordedAt: take.startedAt,
         key: `${take.userId}/${take.id}.webm`,
       })
-      await forgetTake(take.id)
+      await forgetTake(take.id).catch(() => {})
+      setDirty('gatheron-live', false)
       onStored(stored.id)
     } catch {
       // Said already. It stays here and on the device, to be tried again.
@@ -174,6 +186,12 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
                 style={{ width: `${Math.min(100, Math.round(recorder.audioLevel * 200))}%` }}
               />
             </span>
+          )}
+          {recorder.isCutOff && (
+            <Notice tone="warning" title="The microphone went away">
+              Nothing more is being recorded. What was said until then is here: store it, and record
+              the rest anew.
+            </Notice>
           )}
           {recorder.isUnkept && (
             <Notice tone="warning">

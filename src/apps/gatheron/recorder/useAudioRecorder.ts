@@ -15,6 +15,7 @@ interface Running {
   kept: Promise<unknown>
   ticker?: ReturnType<typeof setInterval>
   frame?: number
+  isStopping?: true
   /** Lets go of the take, so that other windows may offer it. */
   release: () => void
 }
@@ -37,6 +38,8 @@ export function useAudioRecorder() {
   const [audioLevel, setAudioLevel] = useState(0)
   /** The device can't keep what is recorded: only this window has it. */
   const [isUnkept, setUnkept] = useState(false)
+  /** Nobody stopped it: the microphone was unplugged, or taken away. */
+  const [isCutOff, setCutOff] = useState(false)
   const [take, setTake] = useState<Take>()
   const running = useRef<Running>(undefined)
 
@@ -84,6 +87,7 @@ export function useAudioRecorder() {
   ) => {
     setError(undefined)
     setUnkept(false)
+    setCutOff(false)
     let stream: MediaStream | undefined
     try {
       stream = await navigator.mediaDevices.getUserMedia({
@@ -133,6 +137,7 @@ export function useAudioRecorder() {
           return URL.createObjectURL(blob)
         })
         setState('stopped')
+        setCutOff(!now.isStopping)
         if (running.current === now) release()
       }
       running.current = now
@@ -164,6 +169,7 @@ export function useAudioRecorder() {
   const stop = () => {
     const now = running.current
     if (!now || now.recorder.state === 'inactive') return
+    now.isStopping = true
     now.recorder.stop()
     clearInterval(now.ticker)
   }
@@ -185,6 +191,7 @@ export function useAudioRecorder() {
     error,
     audioLevel,
     isUnkept,
+    isCutOff,
     take,
     start,
     pause,

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, FileText, Share2, Trash2, X } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
@@ -110,6 +110,10 @@ function ReadyRecording({
     void player.current.play().catch(() => {})
   }
   const start = Number(params.get('at')) || 0
+  // Another sentence was found in the recording that is open.
+  useEffect(() => {
+    if (start > 0 && player.current?.readyState) player.current.currentTime = start
+  }, [start])
   const remove = async () => {
     await deleteRecordings([recording.id])
     onBack()

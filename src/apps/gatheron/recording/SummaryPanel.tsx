@@ -5,9 +5,11 @@ import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
+import { useDirtyFlag } from '#core/frame/UnsavedChangesGuard.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { copyText } from '#core/ui/copyText.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
@@ -85,6 +87,22 @@ export function SummaryPanel({
 function SummaryCard({ summary, canEdit }: { summary: TranscriptSummary; canEdit: boolean }) {
   const { shortMoment } = useNotation()
   const [text, setText] = useState<string>()
+  useDirtyFlag(
+    `gatheron-summary ${summary.id}`,
+    text !== undefined && text !== summary.content,
+    'A summary that you are editing isn’t saved yet.',
+  )
+  const remove = async () => {
+    const agreed = await confirm({
+      title: 'Delete this summary?',
+      description: summary.is_edited
+        ? 'What people have changed in it is gone, too.'
+        : 'Another one can be made at any time.',
+      confirmLabel: 'Delete',
+      destructive: true,
+    })
+    if (agreed) await summaries.remove(summary.id)
+  }
   const save = async () => {
     if (text === undefined) return
     await saveSummary(summary.id, text)
@@ -105,14 +123,7 @@ function SummaryCard({ summary, canEdit }: { summary: TranscriptSummary; canEdit
               Edit
             </Button>
           )}
-          {canEdit && (
-            <IconButton
-              icon={Trash2}
-              label="Delete"
-              size="icon-sm"
-              onClick={() => void summaries.remove(summary.id)}
-            />
-          )}
+          {canEdit && <IconButton icon={Trash2} label="Delete" size="icon-sm" onClick={remove} />}
         </span>
       </div>
       {text === undefined ? (

@@ -3,10 +3,10 @@ import { Check, Copy, Highlighter, User } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { HighlightMatch } from '#core/ui/HighlightMatch.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { writeLength } from '../parts/length.ts'
 import type { TranscriptSegment } from '../records/transcripts.ts'
-import { MarkedText } from './MarkedText.tsx'
 
 interface VirtualTranscriptProps {
   /** Those that are shown. */
@@ -116,7 +116,7 @@ export function VirtualTranscript(props: VirtualTranscriptProps) {
                 </span>
               </div>
               <p dir="auto" className="mt-0.5">
-                <MarkedText text={text} query={searchQuery} />
+                <HighlightMatch text={text} query={searchQuery.trim()} />
               </p>
             </div>
           )

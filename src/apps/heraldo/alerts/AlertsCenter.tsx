@@ -16,6 +16,7 @@ import { Page, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { relativeTime } from '../parts/relativeTime.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import {
@@ -264,11 +265,7 @@ function RuleDialog({ workspaceId, onClose }: { workspaceId: string; onClose: ()
         </Field>
       </div>
       <Field label="How serious">
-        <Select
-          value={severity}
-          onValueChange={setSeverity}
-          options={Object.entries(severities).map(([value, { label }]) => ({ value, label }))}
-        />
+        <Select value={severity} onValueChange={setSeverity} options={optionsOf(severities)} />
       </Field>
       <Field label="Not again for (minutes)" name="cooldown">
         <NumericInput step="1" value={cooldown} onChange={setCooldown} />

@@ -8,6 +8,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { optionsOf } from '#lib/optionsOf.ts'
 import type { Campaign } from '../records/campaigns.ts'
 import { approvalChecklist, approvalPriorities } from './approvalLooks.ts'
 
@@ -62,10 +63,7 @@ export function AskForReviewDialog({
         <Select
           value={priority}
           onValueChange={setPriority}
-          options={Object.entries(approvalPriorities).map(([value, { label }]) => ({
-            value,
-            label,
-          }))}
+          options={optionsOf(approvalPriorities)}
         />
       </Field>
       <Field label="Notes" optional>

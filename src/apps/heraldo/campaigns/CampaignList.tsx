@@ -24,6 +24,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { sendRates } from '#lib/marketing/rates.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { campaignStatuses, lookOf } from '../parts/campaignLooks.ts'
 import { MailStateNotice } from '../parts/MailStateNotice.tsx'
@@ -130,10 +131,7 @@ export default function CampaignList() {
           className="w-40"
           value={status}
           onValueChange={setStatus}
-          options={[
-            { value: '', label: 'Any status' },
-            ...Object.entries(campaignStatuses).map(([value, { label }]) => ({ value, label })),
-          ]}
+          options={[{ value: '', label: 'Any status' }, ...optionsOf(campaignStatuses)]}
         />
         <SegmentedControl
           label="Show as"

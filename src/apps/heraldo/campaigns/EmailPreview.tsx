@@ -12,11 +12,9 @@ import {
   previewClients,
   previewDevices,
 } from '#lib/marketing/emailPreview.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import type { Campaign } from '../records/campaigns.ts'
 import { SavedPreviews } from './SavedPreviews.tsx'
-
-const choices = (of: Record<string, { label: string }>) =>
-  Object.entries(of).map(([value, { label }]) => ({ value, label }))
 
 /** The email as a device, a mail program and dark mode would show it, and what would keep people from reading it. */
 export function EmailPreview({ campaign }: { campaign: Campaign }) {
@@ -43,14 +41,14 @@ export function EmailPreview({ campaign }: { campaign: Campaign }) {
           className="w-32"
           value={device}
           onValueChange={setDevice}
-          options={choices(previewDevices)}
+          options={optionsOf(previewDevices)}
         />
         <Select
           aria-label="Mail program"
           className="w-36"
           value={client}
           onValueChange={setClient}
-          options={choices(previewClients)}
+          options={optionsOf(previewClients)}
         />
         <Switch
           checked={isDark}

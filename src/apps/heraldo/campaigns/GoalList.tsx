@@ -5,6 +5,7 @@ import { RegisterView } from '#core/registers/RegisterView.tsx'
 import { defineRegister } from '#core/registers/register.ts'
 import { Bar } from '#core/ui/Bar.tsx'
 import { localToday } from '#lib/day.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { useMarketing } from '../parts/useMarketing.ts'
 import { goalInsights, goalMetrics } from './goals.ts'
 
@@ -30,7 +31,7 @@ const register = defineRegister<Row<'heraldo_campaign_goals'>>({
       kind: 'choice',
       required: true,
       initial: 'open_rate',
-      choices: Object.entries(goalMetrics).map(([value, { label }]) => ({ value, label })),
+      choices: optionsOf(goalMetrics),
     },
     { key: 'target_value', label: 'Target', kind: 'number', required: true, width: 90 },
     { key: 'current_value', label: 'So far', kind: 'number', initial: '0', width: 90 },

@@ -9,6 +9,7 @@ import type { Row } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
 import type { Icon } from '#core/ui/icon.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { readList } from '#lib/read.ts'
 
 export type SignUp = Row<'heraldo_forms'>
@@ -28,10 +29,7 @@ const formKinds: Record<string, { label: string; icon: Icon }> = {
   banner: { label: 'Banner', icon: LayoutPanelTop },
   popup: { label: 'Popup', icon: MessageSquareDot },
 }
-export const formKindOptions = Object.entries(formKinds).map(([value, { label }]) => ({
-  value,
-  label,
-}))
+export const formKindOptions = optionsOf(formKinds)
 export const formKind = (type: string) => formKinds[type] ?? formKinds.embedded!
 
 /** Forms and landing pages stand where visitors can or can't reach them. */

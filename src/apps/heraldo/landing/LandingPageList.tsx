@@ -6,6 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { readStored } from '../forms/forms.ts'
 import { OpenCard } from '../parts/OpenCard.tsx'
 import { OpenList } from '../parts/OpenList.tsx'
@@ -118,7 +119,7 @@ function NewLandingPage({ workspaceId, onMade, onClose }: NewLandingPageProps) {
         <Select
           value={template}
           onValueChange={setTemplate}
-          options={Object.entries(landingTemplates).map(([value, { label }]) => ({ value, label }))}
+          options={optionsOf(landingTemplates)}
         />
       </Field>
     </FormDialog>

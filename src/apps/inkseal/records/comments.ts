@@ -14,10 +14,6 @@ const agreementComments = defineComments({
     page: row.page_number,
   }),
   write: (content, parent_id) => ({ content, parent_id }),
-  resolve: (is_resolved, userId) =>
-    is_resolved
-      ? { is_resolved, resolved_by: userId, resolved_at: new Date().toISOString() }
-      : { is_resolved, resolved_by: null, resolved_at: null },
   messages: {
     added: 'Comment added',
     replied: 'Reply added',

@@ -13,11 +13,6 @@ export const sectionComments = defineComments({
     createdAt: row.created_at,
   }),
   write: (content, parent_id) => ({ content, parent_id }),
-  resolve: (is_resolved, userId) => ({
-    is_resolved,
-    resolved_by: is_resolved ? userId : null,
-    resolved_at: is_resolved ? new Date().toISOString() : null,
-  }),
   messages: { resolved: 'Comment resolved', removed: 'Comment deleted' },
   failures: {
     add: 'Failed to add comment',

@@ -12,6 +12,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { contractTypes } from '#lib/contracts/contracts.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { usePactora } from '../parts/usePactora.ts'
 import { contractFigures } from '../records/figures.ts'
 import {
@@ -22,7 +23,7 @@ import {
   readTriggers,
 } from './chains.ts'
 
-const types = Object.entries(contractTypes).map(([value, { label }]) => ({ value, label }))
+const types = optionsOf(contractTypes)
 const newStep: ApprovalChainStep = { approval_type: 'all', approver_ids: [] }
 
 /** Who approves, in which order, and which contracts take this route. */

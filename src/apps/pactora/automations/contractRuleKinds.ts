@@ -12,8 +12,9 @@ import {
 } from 'lucide-react'
 import type { RuleKinds, RuleSetting } from '#core/rules/ruleKinds.ts'
 import { contractPriorities, contractStatuses, contractTypes } from '#lib/contracts/contracts.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 
-const statuses = Object.entries(contractStatuses).map(([value, { label }]) => ({ value, label }))
+const statuses = optionsOf(contractStatuses)
 const daysBefore = (initial: number): RuleSetting => ({
   key: 'days_before',
   label: 'Days before',

@@ -5,6 +5,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { clauseTypeLabels, riskLevels } from '#lib/contracts/contracts.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { type ContractClause, clauses } from '../records/clauses.ts'
 import { splitTags } from '../wizard/contractForm.ts'
 
@@ -70,7 +71,7 @@ export function ClauseDialog({ workspaceId, clause, onClose }: ClauseDialogProps
         <Select
           value={form.risk}
           onValueChange={(risk) => change({ risk })}
-          options={Object.entries(riskLevels).map(([value, { label }]) => ({ value, label }))}
+          options={optionsOf(riskLevels)}
         />
       </Field>
       <Field label="Jurisdictions" help="With commas between them" className="col-span-2">

@@ -4,6 +4,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { changeTypes } from './negotiation.ts'
 
 interface AddRedlineDialogProps {
@@ -53,7 +54,7 @@ export function AddRedlineDialog({
           <Select
             value={values.change_type}
             onValueChange={(change_type) => set({ change_type })}
-            options={Object.entries(changeTypes).map(([value, { label }]) => ({ value, label }))}
+            options={optionsOf(changeTypes)}
           />
         </Field>
         <Field label="Side">

@@ -9,6 +9,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { optionsOf } from '#lib/optionsOf.ts'
 import type { ContractAnswers } from '../ai-suite/contractAi.ts'
 import { useContractAi } from '../ai-suite/useContractAi.ts'
 import type { ContractTabProps } from '../contract/contractTabs.ts'
@@ -74,10 +75,7 @@ export default function NegotiationTab({ contract }: ContractTabProps) {
                 value={round.status}
                 disabled={!canEdit}
                 onValueChange={(status) => void rounds.update({ id: round.id, status })}
-                options={Object.entries(roundStatuses).map(([value, { label }]) => ({
-                  value,
-                  label,
-                }))}
+                options={optionsOf(roundStatuses)}
               />
               {canEdit && <CommandButton command={start} className="ml-auto" />}
             </Toolbar>

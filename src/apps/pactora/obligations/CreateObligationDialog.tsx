@@ -9,6 +9,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { contractPriorities } from '#lib/contracts/contracts.ts'
 import type { Day } from '#lib/day.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { obligationTypes } from './obligationStates.ts'
 
 export interface NewObligation {
@@ -76,10 +77,7 @@ export function CreateObligationDialog({ onSubmit, onClose }: CreateObligationDi
         <Select
           value={values.priority}
           onValueChange={(priority) => set({ priority })}
-          options={Object.entries(contractPriorities).map(([value, { label }]) => ({
-            value,
-            label,
-          }))}
+          options={optionsOf(contractPriorities)}
         />
       </Field>
       <Field label="Due Date" name="due_date">

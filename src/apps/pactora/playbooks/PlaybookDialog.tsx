@@ -9,6 +9,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { clauseTypeLabels, contractTypes } from '#lib/contracts/contracts.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import {
   type NegotiationPlaybook,
   type PlaybookPosition,
@@ -23,7 +24,7 @@ interface PlaybookDialogProps {
 }
 
 const clauseTypes = Object.entries(clauseTypeLabels).map(([value, label]) => ({ value, label }))
-const types = Object.entries(contractTypes).map(([value, { label }]) => ({ value, label }))
+const types = optionsOf(contractTypes)
 
 /** Fallbacks stand in one field, with an empty line between them. */
 const readParts = (text: string) =>

@@ -3,6 +3,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { contractPriorities } from '#lib/contracts/contracts.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import type { ContractForm, UpdateForm } from './contractForm.ts'
 import { StepHeading } from './StepHeading.tsx'
 
@@ -49,10 +50,7 @@ export function ContractDetailsStep({ data, update }: ContractDetailsStepProps) 
           <Select
             value={data.priority}
             onValueChange={(priority) => update('priority', priority)}
-            options={Object.entries(contractPriorities).map(([value, { label }]) => ({
-              value,
-              label,
-            }))}
+            options={optionsOf(contractPriorities)}
           />
         </Field>
         <Field label="Department">

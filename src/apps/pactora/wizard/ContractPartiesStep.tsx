@@ -6,13 +6,11 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { partyRoles } from '#lib/contracts/contracts.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import type { WizardParty } from './contractForm.ts'
 import { StepHeading } from './StepHeading.tsx'
 
-export const roleOptions = Object.entries(partyRoles).map(([value, { label }]) => ({
-  value,
-  label,
-}))
+export const roleOptions = optionsOf(partyRoles)
 
 interface ContractPartiesStepProps {
   parties: readonly WizardParty[]

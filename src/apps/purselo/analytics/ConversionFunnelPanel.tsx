@@ -32,8 +32,8 @@ export function ConversionFunnelPanel({ deals, stages }: ConversionFunnelPanelPr
               className="mx-auto flex h-8 min-w-34 items-center justify-between gap-2 overflow-hidden rounded-sm border-l-[3px] px-2 text-xs tabular-nums"
               style={{ width: `${width}%`, background: `${color}20`, borderColor: color }}
             >
-              <span className="truncate font-medium">{writeFigure(count)} deals</span>
-              <Millions amount={value} className="text-muted-foreground" />
+              <span className="shrink-0 font-medium">{writeFigure(count)} deals</span>
+              <Millions amount={value} className="truncate text-muted-foreground" />
             </span>
             <span
               className={cn(

@@ -6,7 +6,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { Bar } from '#core/ui/Bar.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
-import { counted, useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation, writeFigure } from '#core/ui/notation.ts'
 import { Panel } from '#core/ui/Panel.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { exactSum } from '#lib/number.ts'
@@ -166,8 +166,8 @@ function BySector() {
               <td className="py-0.5">
                 <SectorTag sector={sector} />
               </td>
-              <td className="text-right">{count}</td>
-              <td className="text-right">{invested}</td>
+              <td className="text-right">{writeFigure(count)}</td>
+              <td className="text-right">{writeFigure(invested)}</td>
               <td className="text-right">
                 <Millions amount={planned} />
               </td>
@@ -199,7 +199,7 @@ function PassReasons() {
               <span className="truncate" title={reason}>
                 {reason}
               </span>
-              <span className="tabular-nums">{count}</span>
+              <span className="tabular-nums">{writeFigure(count)}</span>
             </p>
             <Bar fraction={fraction} />
           </li>

@@ -83,7 +83,7 @@ export function DealPanel({ deal }: { deal: FundDeal }) {
         </>
       }
     >
-      {!isOpen && <OutcomeNotice deal={deal} />}
+      <OutcomeNotice deal={deal} />
       <div className="grid grid-cols-2 gap-3">
         <Field label="Stage" disabled={!canEdit}>
           <Select
@@ -122,12 +122,22 @@ function OutcomeNotice({ deal }: { deal: FundDeal }) {
   const { date } = useNotation()
   const holding = holdings.find((one) => holdingRowOf(one.id)?.deal_id === deal.id)
   const isInvested = deal.outcome === 'invested'
+  // Somebody wrote in the holding before the investment was taken back.
+  const isLeft = !isInvested && holding !== undefined
+  if (deal.outcome === 'active' && !isLeft) return null
+  const ended = `${isInvested ? 'Invested' : 'Passed'}${deal.closedAt ? ` on ${date(deal.closedAt)}` : ''}`
   return (
     <Notice
-      tone={isInvested ? 'success' : undefined}
-      title={`${isInvested ? 'Invested' : 'Passed'}${deal.closedAt ? ` on ${date(deal.closedAt)}` : ''}`}
+      tone={isInvested ? 'success' : isLeft ? 'warning' : undefined}
+      title={deal.outcome === 'active' ? 'Its holding still counts' : ended}
     >
       {deal.outcomeReason}
+      {isLeft && (
+        <p>
+          Somebody has written in the holding, so it stayed in the portfolio. Delete it there if
+          nothing was invested.
+        </p>
+      )}
       {holding && (
         <Button
           size="sm"
@@ -227,7 +237,12 @@ function DealMemo({ deal, draft }: DealMemoProps) {
   return (
     <div className="flex flex-col items-start gap-4">
       <Field label="Our memo" className="w-full">
-        <Textarea {...memo} readOnly={!canEdit} rows={8} placeholder="Why, or why not?" />
+        <Textarea
+          {...memo}
+          readOnly={!canEdit}
+          className="min-h-40"
+          placeholder="Why, or why not?"
+        />
       </Field>
       <div className="flex flex-wrap gap-2 empty:hidden">
         {canEdit && (
@@ -241,6 +256,7 @@ function DealMemo({ deal, draft }: DealMemoProps) {
           </Button>
         )}
       </div>
+      {canEdit && <AiNotice />}
       <AiNotice call={draft} />
       <div className="w-full">
         <InvestmentMemoPanel

@@ -1,6 +1,7 @@
-import { Handshake } from 'lucide-react'
+import { Handshake, Plus } from 'lucide-react'
 import { Suspense, useMemo, useState } from 'react'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { counted } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -94,7 +95,31 @@ export default function PipelineBoard() {
           )
         }}
         renderCard={renderCard}
-        emptyText="No deals"
+        renderTools={({ id, name }) =>
+          canEdit && (
+            <IconButton
+              icon={Plus}
+              size="icon-sm"
+              label={`Add deal in ${name}`}
+              className="text-muted-foreground"
+              onClick={() => ask({ kind: 'deal', stageId: id })}
+            />
+          )
+        }
+        renderEmpty={(stageId) => (
+          <>
+            <p>No deals</p>
+            {canEdit && (
+              <button
+                type="button"
+                className="rounded-sm text-primary hover:underline"
+                onClick={() => ask({ kind: 'deal', stageId })}
+              >
+                + Add deal
+              </button>
+            )}
+          </>
+        )}
         onOpen={({ id }) => handleDealClick(id)}
         onMoveCard={
           canEdit
@@ -105,7 +130,6 @@ export default function PipelineBoard() {
               }
             : undefined
         }
-        onAdd={canEdit ? (stageId) => ask({ kind: 'deal', stageId }) : undefined}
       />
       {hasInsights && (
         <Suspense>

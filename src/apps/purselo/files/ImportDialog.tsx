@@ -50,10 +50,16 @@ export function ImportDialog({ kind, onClose }: ImportDialogProps) {
             <p className="text-muted-foreground">
               {many(plan[kind].length, kind)} will be added
               {further > 0 && `, with ${many(further, 'companies')} that they name`}
-              {plan.known > 0 &&
-                `; ${counted(plan.known, 'row')} left out, as they are here already`}
+              {plan.known.length > 0 &&
+                `; ${counted(plan.known.length, 'row')} left out, as they are here already`}
               .
             </p>
+            {plan.known.length > 0 && (
+              <p className="text-muted-foreground text-xs">
+                Left out: {plan.known.slice(0, 12).join(', ')}
+                {plan.known.length > 12 && ` and ${writeFigure(plan.known.length - 12)} more`}.
+              </p>
+            )}
             {plan.currencies.size > 0 && (
               <div className="flex flex-wrap gap-3">
                 {[...plan.currencies].map((code) => (

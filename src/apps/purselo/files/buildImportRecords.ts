@@ -3,7 +3,7 @@ import { currencyOfSign } from '#lib/tables/amountCurrency.ts'
 import { nameKey } from '#lib/text.ts'
 import { roundTypes, sectors } from '../records/choices.ts'
 import type { FundCompany, FundContact, FundDeal, FundStage } from '../records/records.ts'
-import { companyKey, dealKey, isSamePerson } from '../records/sameRecord.ts'
+import { companyKey, dealKey, isSamePerson, personKey } from '../records/sameRecord.ts'
 import type { ImportKind } from './importFields.ts'
 
 /** What was read of a row; numbers are null where the cell is empty. */
@@ -23,7 +23,7 @@ export interface ImportPlan {
   companies: (Partial<FundCompany> & { id: string; name: string })[]
   people: (Partial<FundContact> & { id: string; name: string })[]
   /** Rows that are here already, or twice in the file. */
-  known: number
+  known: string[]
   /** Rounds and sectors that no list has, and what they become. */
   replaced: Map<string, string>
   /** Other currencies than dollars in which the file has amounts. */
@@ -50,7 +50,7 @@ export function buildImportRecords(
     deals: [],
     companies: [],
     people: [],
-    known: 0,
+    known: [],
     replaced: new Map(),
     currencies: new Set(),
   }
@@ -76,7 +76,7 @@ export function buildImportRecords(
   const knownDeals = new Map(
     [...Map.groupBy(deals, dealKey)].map(([key, own]) => [key, own.map((one) => one.roundType)]),
   )
-  const knownPeople = Map.groupBy(people, ({ name }) => nameKey(name))
+  const knownPeople = Map.groupBy(people, ({ name }) => personKey(name))
   /** An amount in dollars, whatever the file has it in. */
   const dollars = (amount: string | number | null | undefined, currency: string) => {
     const value = figure(amount)
@@ -91,7 +91,7 @@ export function buildImportRecords(
     const companyName = text(values.companyName)
     if (kind === 'companies') {
       if (byName.has(companyKey(name))) {
-        plan.known += 1
+        plan.known.push(name)
         continue
       }
       addCompany(name, {
@@ -106,9 +106,9 @@ export function buildImportRecords(
       })
     } else if (kind === 'people') {
       const email = given(values.email)
-      const namesakes = knownPeople.get(nameKey(name)) ?? []
+      const namesakes = knownPeople.get(personKey(name)) ?? []
       if (namesakes.some((one) => isSamePerson(one, { email, companyName }))) {
-        plan.known += 1
+        plan.known.push(name)
         continue
       }
       const company = companyNamed(companyName)
@@ -127,7 +127,7 @@ export function buildImportRecords(
         tags: [],
       }
       plan.people.push(person)
-      knownPeople.set(nameKey(name), [...namesakes, person])
+      knownPeople.set(personKey(name), [...namesakes, person])
     } else {
       const title = text(values.title)
       const roundType = listed(text(values.roundType), roundTypes, 'Seed')
@@ -135,7 +135,7 @@ export function buildImportRecords(
       const rounds = knownDeals.get(key) ?? []
       // A row that names no round means the deal that is there.
       if (values.roundType ? rounds.includes(roundType) : rounds.length > 0) {
-        plan.known += 1
+        plan.known.push(title)
         continue
       }
       knownDeals.set(key, [...rounds, roundType])

@@ -12,6 +12,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { Spinner } from '#core/ui/Spinner.tsx'
 import { ActivityDialog } from '../activities/ActivityDialog.tsx'
 import { usePipelineInsights } from '../ai/useDealFlowAi.ts'
 import { AddDealDialog } from '../deals/AddDealDialog.tsx'
@@ -109,7 +110,7 @@ export function PurseloShell() {
         buttons={
           <>
             {isReady && <FlowFigures />}
-            {isReady && activeView === 'pipeline' && (
+            {isReady && canEdit && activeView === 'pipeline' && (
               <Button
                 variant={hasInsights ? 'secondary' : 'outline'}
                 size="sm"
@@ -143,7 +144,15 @@ export function PurseloShell() {
         }
       >
         {isReady ? undefined : (
-          <QueryView query={query} failure="The deals could not be loaded.">
+          <QueryView
+            query={query}
+            failure="The deals could not be loaded."
+            loading={
+              <p className="m-auto flex items-center gap-2 text-muted-foreground">
+                <Spinner /> Loading deal flow...
+              </p>
+            }
+          >
             {() => null}
           </QueryView>
         )}

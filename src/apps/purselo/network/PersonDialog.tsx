@@ -2,13 +2,12 @@ import { UserRound } from 'lucide-react'
 import { keptRecords } from '#core/registers/keptRecords.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import { defineRegister } from '#core/registers/register.ts'
-import { nameKey } from '#lib/text.ts'
 import { CompanyChoice } from '../parts/CompanyChoice.tsx'
 import { refuseTwin } from '../parts/refuseTwin.ts'
 import { labelled, optionsOf, personRoles, warmths } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import { newPersonRow, type PersonRow, personRows } from '../records/rows.ts'
-import { isSamePerson } from '../records/sameRecord.ts'
+import { isSamePerson, personKey } from '../records/sameRecord.ts'
 
 const people = defineRegister<PersonRow>({
   id: 'purselo-person',
@@ -79,7 +78,7 @@ export function PersonDialog({ id, onClose }: PersonDialogProps) {
     const row = named(values)
     const met = { email: row.email ?? undefined, companyName: row.company_name ?? undefined }
     const twin = known.find(
-      (one) => nameKey(one.name) === nameKey(row.name) && isSamePerson(one, met),
+      (one) => personKey(one.name) === personKey(row.name) && isSamePerson(one, met),
     )
     const show = () => {
       onClose()

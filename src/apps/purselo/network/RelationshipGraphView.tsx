@@ -70,7 +70,12 @@ export default function RelationshipGraphView({
       <DialogBody className="flex flex-col gap-3">
         <Toolbar>
           <div className="w-56">
-            <CompanyChoice value={centre} placeholder="Around a company" onChange={setCentre} />
+            <CompanyChoice
+              isSearch
+              value={centre}
+              placeholder="Around a company"
+              onChange={setCentre}
+            />
           </div>
           <ul className="flex flex-wrap gap-x-3 text-muted-foreground text-xs">
             {legend.map(([label, color]) => (

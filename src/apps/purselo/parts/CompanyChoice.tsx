@@ -1,16 +1,25 @@
 import { useMemo } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
+import { companies as register } from '../network/companyRegister.tsx'
 import { useDealFlowState } from '../records/dealFlow.ts'
 
 interface CompanyChoiceProps {
   value: string
   onChange: (companyId: string) => void
   placeholder?: string
+  /** Only those that are there, to look for one. */
+  isSearch?: boolean
 }
 
-/** One of a fund's thousands of companies. */
-export function CompanyChoice({ value, onChange, placeholder }: CompanyChoiceProps) {
-  const { companies } = useDealFlowState()
+/** One of a fund's thousands of companies, or a new one by its name. */
+export function CompanyChoice({ value, onChange, placeholder, isSearch }: CompanyChoiceProps) {
+  const { companies, workspaceId = '' } = useDealFlowState()
+  const add = async (name: string) => {
+    const { id } = (await register.records.add({ workspace_id: workspaceId, name } as never)) as {
+      id: string
+    }
+    onChange(id)
+  }
   const options = useMemo(
     () => [
       { value: '', text: 'None' },
@@ -25,6 +34,7 @@ export function CompanyChoice({ value, onChange, placeholder }: CompanyChoicePro
       placeholder={placeholder}
       value={value || null}
       onValueChange={onChange}
+      onAdd={isSearch ? undefined : add}
     />
   )
 }

@@ -40,6 +40,7 @@ export const holdings = defineRegister<HoldingRow>({
       initial: 'SaaS',
       required: true,
       width: 130,
+      spare: 1,
       cell: ({ sector }) => <SectorTag sector={sector} />,
     },
     {
@@ -50,6 +51,7 @@ export const holdings = defineRegister<HoldingRow>({
       initial: 'Seed',
       required: true,
       width: 100,
+      spare: 2,
     },
     {
       key: 'invested_amount',
@@ -72,6 +74,7 @@ export const holdings = defineRegister<HoldingRow>({
       label: 'Ownership (%)',
       kind: 'decimal',
       width: 145,
+      spare: 3,
       check: (value) => (Number(value) > 100 ? 'From 0 to 100.' : undefined),
     },
     {
@@ -81,15 +84,18 @@ export const holdings = defineRegister<HoldingRow>({
       help: 'What it is worth, in times of what was paid. Worked out from the valuation without it.',
       width: 100,
       cell: (row) => writeMultiple(multipleOf(holdingOf(row))),
+      sortBy: (row) => multipleOf(holdingOf(row)),
     },
     {
       key: 'irr',
       label: 'IRR (%)',
       kind: 'decimal',
       allowNegative: true,
-      list: 'more',
+      width: 90,
+      spare: 4,
       help: 'Worked out from the second year on without it.',
       cell: (row) => writeFigure(irrOf(holdingOf(row), localToday())),
+      sortBy: (row) => irrOf(holdingOf(row), localToday()),
     },
     { key: 'invested_at', label: 'Invested on', kind: 'day', width: 120 },
     { key: 'board_seat', label: 'We have a board seat', kind: 'flag', list: false },

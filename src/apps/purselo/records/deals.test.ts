@@ -32,6 +32,13 @@ const change = async (id: string, changed: object, who = ann) =>
       .single()
       .throwOnError()
   ).data
+/** As if time had passed: nothing follows from it. */
+const aged = (sql: string) =>
+  backend.context.engine.asOwner((db) =>
+    db.exec(
+      `set session_replication_role = replica; ${sql}; set session_replication_role = origin`,
+    ),
+  )
 const holdings = async (deal_id: string) =>
   (await ann.client.from('purselo_holdings').select().eq('deal_id', deal_id).throwOnError()).data!
 
@@ -107,11 +114,9 @@ it('takes up a deal again without the weeks in which it was lost, and forgives a
   const invested = { outcome: 'invested', outcome_reason: null }
   await change(id, invested)
   // Forty days ago it came in, and thirty days ago it was decided.
-  await backend.context.engine.asOwner((db) =>
-    db.exec(`set session_replication_role = replica;
-    update public.purselo_deals set stage_since = stage_since - 40, closed_at = closed_at - interval '30 days' where id = '${id}';
-    update public.purselo_activities set scheduled_at = scheduled_at - interval '30 days' where deal_id = '${id}';
-    set session_replication_role = origin`),
+  await aged(
+    `update public.purselo_deals set stage_since = stage_since - 40, closed_at = closed_at - interval '30 days' where id = '${id}';
+    update public.purselo_activities set scheduled_at = scheduled_at - interval '30 days' where deal_id = '${id}'`,
   )
   const before = await change(id, { title: 'Echo Seed' })
   const again = await change(id, { outcome: 'active', outcome_reason: null })
@@ -199,6 +204,31 @@ it('refuses a viewer, a stage with deals, and a deal that is carried into anothe
   }
   const free = await ann.client.from('purselo_stages').delete().eq('key', 'committee').select()
   expect(free.data).toHaveLength(1)
+})
+
+it('counts a planned meeting as a contact once it has taken place', async () => {
+  const person = { workspace_id, name: 'Omar' }
+  const omar = await ann.client.from('purselo_people').insert(person).select().single()
+  const lastContact = async () => {
+    const { data } = await ann.client.from('purselo_people').select().eq('id', omar.data!.id)
+    return data![0]!.last_contacted
+  }
+  await ann.client
+    .from('purselo_activities')
+    .insert({
+      workspace_id,
+      person_id: omar.data!.id,
+      type: 'meeting',
+      title: 'Lunch',
+      scheduled_at: new Date(Date.now() + 864e5).toISOString(),
+    })
+    .throwOnError()
+  expect(await lastContact()).toBeNull()
+  await aged(
+    `update public.purselo_activities set scheduled_at = scheduled_at - interval '2 days' where person_id = '${omar.data!.id}'`,
+  )
+  await backend.service.rpc('purselo_morning', { p_workspace_id: workspace_id }).throwOnError()
+  expect(await lastContact()).not.toBeNull()
 })
 
 it('tells each morning whoever has a follow-up that day', async () => {

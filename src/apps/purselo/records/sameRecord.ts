@@ -1,10 +1,14 @@
-import { normalizeEntityName, stripLegalSuffix } from '#lib/compare/names.ts'
+import { normalizeEntityName, stripLegalSuffix, stripPersonTitles } from '#lib/compare/names.ts'
 import { nameKey } from '#lib/text.ts'
 import type { FundContact, FundDeal } from './records.ts'
 
 /** "Acme" is "ACME GmbH". */
 export const companyKey = (name: string): string =>
   stripLegalSuffix(normalizeEntityName(name)) || nameKey(name)
+
+/** "Dr. Ada  Lind" is Ada Lind. */
+export const personKey = (name: string): string =>
+  stripPersonTitles(normalizeEntityName(name)) || nameKey(name)
 
 type Named = Pick<FundDeal, 'title' | 'companyName' | 'roundType'>
 

@@ -1,3 +1,4 @@
+import { optionsOf } from '#lib/optionsOf.ts'
 import type { PageSetup } from '../records/documents.ts'
 
 /** Sizes of paper at 96 pixels an inch, as wide as the page on screen gets and as tall as it is at least. */
@@ -16,9 +17,6 @@ const margins: Record<string, { label: string; pixels: number }> = {
 
 /** Between two pages on screen. */
 export const pageGap = 24
-
-const optionsOf = (table: Record<string, { label: string }>) =>
-  Object.entries(table).map(([value, { label }]) => ({ value, label }))
 
 export const pageSizeOptions = optionsOf(pageSizes)
 export const marginOptions = optionsOf(margins)

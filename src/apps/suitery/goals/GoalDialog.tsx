@@ -7,6 +7,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { numberText, typedNumber } from '#lib/number.ts'
+import { optionsOf } from '#lib/optionsOf.ts'
 import { measuredProgress } from '#lib/organizations/goals.ts'
 import { type Goal, saveGoal } from '../records/goals.ts'
 import { goalStatuses } from './goalLooks.ts'
@@ -129,11 +130,7 @@ export function GoalDialog({ place, opened, parent, onClose }: GoalDialogProps) 
         />
       </Field>
       <Field label="Status">
-        <Select
-          value={status}
-          onValueChange={setStatus}
-          options={Object.entries(goalStatuses).map(([value, { label }]) => ({ value, label }))}
-        />
+        <Select value={status} onValueChange={setStatus} options={optionsOf(goalStatuses)} />
       </Field>
       <Field
         label="Progress"

@@ -24,6 +24,7 @@ import type { Day } from '#lib/day.ts'
 import { LanguagePair } from '../parts/LanguageName.tsx'
 import { statusOptions } from '../parts/statuses.ts'
 import { useVersalo } from '../parts/useVersalo.ts'
+import { shareOf } from '../records/files.ts'
 import { projectStatuses } from '../records/projects.ts'
 import { type Analytics, analyticsOf } from './analytics.ts'
 
@@ -87,9 +88,9 @@ function Figures({ overview, projectAnalytics, languagePairStats, dailyActivity 
               .map(({ date, ...counts }) => ({ ...counts, day: shortDay(date as Day) }))}
             xKey="day"
             series={[
-              { key: 'confirmed', label: 'Confirmed' },
-              { key: 'translated', label: 'Translated' },
-              { key: 'tmAdded', label: 'TM added' },
+              { key: 'confirmed', label: 'Confirmed', color: 'var(--success)' },
+              { key: 'translated', label: 'Translated', color: 'var(--primary)' },
+              { key: 'tmAdded', label: 'TM added', color: 'var(--chart-5)', isDashed: true },
             ]}
             numberFormat={figure}
           />
@@ -99,7 +100,11 @@ function Figures({ overview, projectAnalytics, languagePairStats, dailyActivity 
             title="Segment Status"
             kind="pie"
             data={statusOptions
-              .map(({ value, label }) => ({ name: label, value: overview[`${value}Segments`] }))
+              .map(({ value, label, fill }) => ({
+                name: label,
+                value: overview[`${value}Segments`],
+                fill,
+              }))
               .filter(({ value }) => value > 0)}
             xKey="name"
             series={[{ key: 'value', label: 'Segments' }]}
@@ -113,7 +118,7 @@ function Figures({ overview, projectAnalytics, languagePairStats, dailyActivity 
             {languagePairStats
               .slice(0, 8)
               .map(({ source, target, segmentCount, confirmedCount }) => {
-                const share = segmentCount ? Math.round((100 * confirmedCount) / segmentCount) : 0
+                const share = shareOf(confirmedCount, segmentCount)
                 return (
                   <li key={`${source} ${target}`} className="flex flex-col gap-1">
                     <p className="flex items-center justify-between gap-3">

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Search, TextSearch } from 'lucide-react'
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -85,8 +86,9 @@ const sources = [
 /** How a word or phrase was translated so far. */
 export default function ConcordanceView() {
   const { workspaceId } = useVersalo()
-  const [text, setText] = useState('')
-  const [asked, setAsked] = useState<Asked>({ term: '', source: 'all' })
+  const [params] = useSearchParams()
+  const [text, setText] = useState(params.get('term') ?? '')
+  const [asked, setAsked] = useState<Asked>({ term: text, source: 'all' })
   const query = useQuery(hitsOf(workspaceId, asked))
   const change = (changed: Partial<Asked>) => setAsked({ ...asked, ...changed })
   return (

@@ -1,6 +1,7 @@
 import { FileText } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { shareOf } from '../records/files.ts'
 
 export interface FileTab {
   id: string
@@ -16,17 +17,14 @@ interface FileTabsProps {
   onSelectFile: (id: string) => void
 }
 
-const share = (count: number, { segment_count }: FileTab) =>
-  segment_count ? Math.round((count / segment_count) * 100) : 0
-
 /** The other files of the job, with how far each is. */
 export function FileTabs({ files, activeFileId, onSelectFile }: FileTabsProps) {
   if (files.length <= 1) return null
   return (
     <nav aria-label="Files" className="flex shrink-0 fade-sides overflow-x-auto border-b px-2">
       {files.map((file) => {
-        const confirmed = share(file.confirmed_count, file)
-        const translated = share(file.translated_count, file)
+        const confirmed = shareOf(file.confirmed_count, file.segment_count)
+        const translated = shareOf(file.translated_count, file.segment_count)
         const isActive = file.id === activeFileId
         return (
           <button

@@ -189,7 +189,9 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
     confirmAnyway: () => canEdit && confirmAnyway(),
     async approve() {
       if (!active?.target_text || !canEdit) return
-      if (editor.typed.current) return toast.info('It is being stored. Try again in a moment.')
+      const own = editor.typed.current
+      if (own && own.text !== active.target_text)
+        return toast.info('It is being stored. Try again in a moment.')
       await reviewSegment(active.id, active.target_text, 'approved', '')
       editor.goToNext()
     },
@@ -204,7 +206,12 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
     copySource: () => active && canEdit && editor.copySource(active.id),
     translate: ask,
     search: () => search.current?.focus(),
-    concordance: () => open('concordance'),
+    concordance: () => {
+      const own = editor.field.current
+      const chosen = own?.value.slice(own.selectionStart, own.selectionEnd)
+      const term = (chosen || String(getSelection() ?? '')).trim().slice(0, 200)
+      open(term ? `concordance?term=${encodeURIComponent(term)}` : 'concordance')
+    },
     save: () => void saveTranslated.run(),
     toggleBookmark: () => active && toggleBookmark(active.id),
     close() {

@@ -26,6 +26,9 @@ export function SegmentGrid({
     estimateSize: () => rowHeight,
     getItemKey: (i) => segments[i]!.id,
     overscan: 8,
+    // Whoever goes on sees what comes.
+    scrollPaddingStart: rowHeight,
+    scrollPaddingEnd: 2 * rowHeight,
   })
   const latest = useRef(segments)
   latest.current = segments

@@ -87,11 +87,7 @@ export function SidePanel({ tab, onTab, onClose, active, editor, ...props }: Sid
           <>
             <IssueList
               issues={issues}
-              onFix={
-                canWrite
-                  ? ({ fixed }) => fixed !== undefined && editor.put(active.id, fixed)
-                  : undefined
-              }
+              onFix={canWrite ? (issue) => editor.fix(active.id, issue) : undefined}
             />
             <MatchCards
               matches={matches}

@@ -1,12 +1,15 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { refreshTables } from '#core/data/queries.ts'
+import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
 import type { ChangeOptions } from '#core/live/keptList.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { putText } from '#core/ui/putText.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { rowPlaces } from '#lib/databases/model.ts'
+import { readText } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { propagations } from '../parts/repetitions.ts'
+import type { QaIssue } from '../qa/runQaChecks.ts'
 import { keptSegments, type Segment, type SegmentStatus } from '../records/segments.ts'
 
 type Written = Partial<
@@ -22,6 +25,9 @@ interface EditorOptions {
   /** Missing where all are shown. */
   isShown?: (segment: Segment) => boolean
 }
+
+/** Where somebody was in a file: tomorrow they go on there. */
+const placeKey = (translationId: string) => `versalo-place/${translationId}`
 
 /** Words that stand without blanks between them. */
 const isUnspaced = (text: string) => /[\u0e00-\u0eff\u3040-\u9fff]/.test(text)
@@ -40,7 +46,10 @@ export function useEditor({
   const list = useKeptList(keptSegments, translationId)
   const { rows, change } = list
   /** The one that is worked on, and the filter under which somebody went there. */
-  const [chosen, setChosen] = useState({ id: segmentId, isShown })
+  const [chosen, setChosen] = useState(() => ({
+    id: segmentId ?? (readText(readStored(placeKey(translationId)), '') || undefined),
+    isShown,
+  }))
   /** What stands in the field that has the keyboard; it is stored after a pause. */
   const typed = useRef<{ id: string; text: string }>(undefined)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -56,7 +65,13 @@ export function useEditor({
   const active = segmentIn(rows, chosen.id) ?? shown[0]
   const latest = useRef({ rows, shown, active, isShown })
   latest.current = { rows, shown, active, isShown }
-  const goToId = useCallback((id: string) => setChosen({ id, isShown: latest.current.isShown }), [])
+  const goToId = useCallback(
+    (id: string) => {
+      setChosen({ id, isShown: latest.current.isShown })
+      writeStored(placeKey(translationId), id)
+    },
+    [translationId],
+  )
 
   const write = useCallback(
     (id: string, changed: Written, options?: ChangeOptions) => {
@@ -211,6 +226,12 @@ export function useEditor({
     confirm,
     propagate,
     setStatus,
+    /** Mends what a check found, unless somebody wrote since. */
+    fix(id: string, { fixed, checked }: Pick<QaIssue, 'fixed' | 'checked'>) {
+      if (fixed === undefined) return
+      if (settled(id)?.target_text === checked) put(id, fixed)
+      else toast.info('The translation was changed since. It is checked again.')
+    },
     toggleLock,
     saveNote: (id: string, notes: string) => write(id, { notes }),
     copySource(id: string) {

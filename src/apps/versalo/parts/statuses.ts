@@ -8,6 +8,8 @@ interface StatusOption {
   icon: Icon
   /** For dots and bars. */
   color: string
+  /** The same in a chart. */
+  fill: string
   text: string
 }
 
@@ -17,14 +19,23 @@ export const statusOptions: readonly StatusOption[] = [
     label: 'Untranslated',
     icon: CircleDashed,
     color: 'bg-muted-foreground/40',
+    fill: 'color-mix(in oklab, var(--muted-foreground) 40%, transparent)',
     text: 'text-muted-foreground',
   },
-  { value: 'draft', label: 'Draft', icon: PencilLine, color: 'bg-warning', text: 'text-warning' },
+  {
+    value: 'draft',
+    label: 'Draft',
+    icon: PencilLine,
+    color: 'bg-warning',
+    fill: 'var(--warning)',
+    text: 'text-warning',
+  },
   {
     value: 'translated',
     label: 'Translated',
     icon: Check,
     color: 'bg-primary',
+    fill: 'var(--primary)',
     text: 'text-primary',
   },
   {
@@ -32,6 +43,7 @@ export const statusOptions: readonly StatusOption[] = [
     label: 'Confirmed',
     icon: CheckCheck,
     color: 'bg-success',
+    fill: 'var(--success)',
     text: 'text-success',
   },
   {
@@ -39,6 +51,7 @@ export const statusOptions: readonly StatusOption[] = [
     label: 'Locked',
     icon: Lock,
     color: 'bg-foreground/70',
+    fill: 'color-mix(in oklab, var(--foreground) 70%, transparent)',
     text: 'text-foreground',
   },
 ]

@@ -5,6 +5,7 @@ import { useFrame } from '#core/frame/useFrame.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { counted } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
@@ -87,8 +88,10 @@ function Issues({ file, translation }: { file: SourceFile; translation: Translat
   const issues = useMemo(() => [...bySegment.values()].flat(), [bySegment])
   const shown = severity === 'all' ? issues : issues.filter((issue) => issue.severity === severity)
   const { errors, warnings, infos } = severityCounts(issues)
-  const fix = ({ segmentId, fixed }: QaIssue) =>
+  const fix = ({ segmentId, fixed, checked }: QaIssue) =>
     fixed !== undefined &&
+    // Somebody may have written since.
+    list.rows.find(({ id }) => id === segmentId)?.target_text === checked &&
     list.change({
       changed: new Map([
         [
@@ -109,7 +112,7 @@ function Issues({ file, translation }: { file: SourceFile; translation: Translat
           onValueChange={setSeverity}
         />
         <p className="text-muted-foreground">
-          {errors} errors, {warnings} warnings, {infos} to know
+          {counted(errors, 'error')}, {counted(warnings, 'warning')}, {infos} to know
         </p>
       </Toolbar>
       {shown.length === 0 ? (

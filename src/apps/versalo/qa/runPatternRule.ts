@@ -53,6 +53,7 @@ export async function runPatternRule(
     patience: 5000,
     signal,
   })
+  const texts = new Map(segments.map(({ id, target_text }) => [id, target_text]))
   return found?.map((finding, i) => {
     const fixed = 'suggestedFix' in finding ? finding.suggestedFix : undefined
     return {
@@ -66,6 +67,7 @@ export async function runPatternRule(
       ...(finding.matchedText && { targetSnippet: finding.matchedText }),
       autoFixable: fixed !== undefined,
       fixed,
+      checked: texts.get(finding.segmentId),
     }
   })
 }

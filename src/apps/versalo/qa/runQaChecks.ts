@@ -23,6 +23,8 @@ export interface QaIssue {
   autoFixable: boolean
   /** The whole target once it is mended. */
   fixed?: string
+  /** The translation in which it was found. */
+  checked?: string
 }
 
 type Finding = Pick<QaIssue, 'message'> &
@@ -201,6 +203,7 @@ export function checkSegment(
     return [
       {
         ...found,
+        checked: target_text,
         id: `${id} ${rule.id}`,
         segmentId: id,
         segmentNumber: segment_number,

@@ -30,6 +30,10 @@ export const removeFile = (id: string) =>
     failure: 'Failed to delete file',
   })
 
+/** In whole percent. What isn't done to the last one never reads as 100. */
+export const shareOf = (count: number, all: number): number =>
+  all ? Math.min(count < all ? 99 : 100, Math.round((count / all) * 100)) : 0
+
 export interface Progress {
   segments: number
   words: number
@@ -50,12 +54,11 @@ export function progressOf(list: readonly Translation[]): Progress {
   const segments = segmentStatuses.reduce((sum, status) => sum + byStatus[status], 0)
   const words = segmentStatuses.reduce((sum, status) => sum + total(`${status}_words`), 0)
   const done = byStatus.confirmed + byStatus.locked
-  const share = (count: number) => (segments ? Math.round((count / segments) * 100) : 0)
   return {
     segments,
     words,
     byStatus,
-    done: share(done),
-    translated: share(done + byStatus.translated),
+    done: shareOf(done, segments),
+    translated: shareOf(done + byStatus.translated, segments),
   }
 }

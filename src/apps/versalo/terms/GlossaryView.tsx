@@ -13,6 +13,7 @@ import { counted } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { decodeSource } from '#lib/localisation/readSource.ts'
 import { storableText } from '#lib/text.ts'
 import { buildTbx, parseTbx } from '../exchange/tbx.ts'
 import { LanguageFilter } from '../parts/LanguageFilter.tsx'
@@ -26,7 +27,7 @@ const atOnce = 2000
 const importTerms = (workspaceId: string, file: File) =>
   write({
     run: async () => {
-      const rows = parseTbx(storableText(await file.text()))
+      const rows = parseTbx(storableText(decodeSource(new Uint8Array(await file.arrayBuffer()))))
       let added = 0
       for (let start = 0; start < rows.length; start += atOnce) {
         added += await callDatabase('versalo_import_terms', {

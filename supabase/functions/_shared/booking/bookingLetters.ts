@@ -1,6 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { bookingUid, calendarFile } from '#lib/booking/calendarFile.ts'
 import { writeMeetingTime } from '#lib/booking/meetingTime.ts'
+import { isPlaceOpen, placeForGuest } from '#lib/booking/places.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
 import { letter } from '../mail/letter.ts'
 import type { Mail } from '../mail/mail.ts'
@@ -26,6 +27,8 @@ export interface BookingFacts {
   meeting_url: string | null
   cancellation_reason: string | null
   token: string
+  /** Where its guest books anew. */
+  again: string | null
   host_user_id: string | null
   preferences: Record<string, unknown> | null
   guest_wants: boolean
@@ -148,14 +151,16 @@ export function bookingLetter(
       : (facts.guest_timezone ?? 'UTC')
   const time = writeMeetingTime(facts.starts_at, facts.ends_at, zone)
   const isOver = ['cancelled', 'rejected', 'expired', 'followup'].includes(event)
-  const place = facts.meeting_url ?? facts.location
   const followup = String(
     facts.preferences?.followup_message || 'It was good to talk. Write back if anything is open.',
   )
   const guestLink = `${page}/booking/${facts.token}`
   const paragraphs = [
     event === 'followup' ? followup : time,
-    !isOver && place && `Where: ${place}`,
+    !isOver &&
+      (reader === 'host' && isPlaceOpen(facts)
+        ? `${facts.guest_name} doesn’t know yet how to join. Answer this letter to tell them.`
+        : `Where: ${placeForGuest(facts, main?.name ?? 'Your host')}`),
     event === 'requested' &&
       reader === 'guest' &&
       'You will hear as soon as it is confirmed. The time is kept for you until then.',
@@ -180,11 +185,13 @@ export function bookingLetter(
         ? { label: 'Open', link: `${page}/daymark/bookings/${facts.id}` }
         : reader === 'guest' && !isOver
           ? { label: 'Move or cancel', link: guestLink }
-          : undefined,
+          : reader === 'guest' && event !== 'followup' && facts.again
+            ? { label: 'Choose another time', link: `${page}${facts.again}` }
+            : undefined,
     note:
       reader === 'host'
         ? 'You choose under Notifications in Daymark which of these reach you.'
-        : `You get this because somebody booked with this address. If it wasn’t you, ${event === 'followup' ? 'ignore it' : 'cancel it or ignore it'}.`,
+        : `You get this because somebody booked with this address. If it wasn’t you, ${isOver ? 'ignore it' : 'cancel it or ignore it'}.`,
     from: 'Daymark',
     ...(reader !== 'host' &&
       facts.look &&
@@ -203,7 +210,7 @@ export function bookingLetter(
   const method = facts.was_confirmed ? files[event] : undefined
   return {
     ...mail,
-    ...(reader !== 'host' && main && { replyTo: main.email }),
+    ...(reader === 'host' ? { replyTo: facts.guest_email } : main && { replyTo: main.email }),
     ...(event === 'cancelled'
       ? { event: 'booking_cancelled' as const }
       : event === 'created' && { event: 'booking_confirmed' as const }),

@@ -1,5 +1,5 @@
 import { occurrencesBetween } from '#lib/booking/occurrences.ts'
-import { readNumber, readObject, readText } from '#lib/read.ts'
+import { isObject, readNumber, readObject, readText } from '#lib/read.ts'
 import {
   type BookingEvent,
   type BookingFacts,
@@ -15,9 +15,10 @@ import type { FunctionHost } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
 import type { DueHandlers } from './handlers.ts'
 
-/** A booking as it is now, unless something newer is said about it than what this work was to tell. */
+/** A booking as it is now, unless something newer is said about it than what this work was to tell. One that is gone is told of by what was kept. */
 async function factsFor(payload: unknown, host: FunctionHost) {
-  const { booking_id, sequence } = readObject(payload)
+  const { booking_id, sequence, facts: kept } = readObject(payload)
+  if (isObject(kept)) return kept as unknown as BookingFacts
   const facts = dataOf(
     await asService(host).rpc('booking_to_mail', { p_id: readText(booking_id, '') }),
   ) as unknown as BookingFacts | null

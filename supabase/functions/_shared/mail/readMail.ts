@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import PostalMime, { type Attachment, addressParser, type Email } from 'postal-mime'
 import { splitMail } from '#lib/support/splitMail.ts'
+import { isAutomatic } from './isAutomatic.ts'
 import type { ReceivedMail } from './mailbox.ts'
 import { storable } from './storable.ts'
 import { writtenText } from './writtenText.ts'
@@ -61,7 +62,7 @@ export async function readMail(
         ? `${storable(text, longest)}\n\n(This mail was too long to be read whole.)`
         : text,
     earlier,
-    is_automatic: isAutomatic(mail),
+    is_automatic: isAutomatic((name) => mail.headers.find(({ key }) => key === name)?.value),
     files,
   }
 }
@@ -103,24 +104,6 @@ const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text)
 
 export const digestOf = (content: string | Uint8Array): string =>
   createHash('sha256').update(content).digest('hex')
-
-/** As RFC 3834 has it, and what older programs write instead. People write through lists, too. */
-function isAutomatic({ headers }: Email): boolean {
-  const value = (name: string) =>
-    headers
-      .find(({ key }) => key === name)
-      ?.value.trim()
-      .toLowerCase()
-  const submitted = value('auto-submitted')
-  return (
-    (submitted !== undefined && submitted !== 'no') ||
-    // Nobody is to answer it.
-    value('return-path') === '<>' ||
-    ['bulk', 'junk', 'auto_reply'].includes(value('precedence') ?? '') ||
-    value('x-autoreply') !== undefined ||
-    value('x-autorespond') !== undefined
-  )
-}
 
 const sizeOf = ({ content }: Attachment) =>
   typeof content === 'string' ? content.length : content.byteLength

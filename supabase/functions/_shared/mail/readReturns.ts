@@ -50,7 +50,8 @@ async function eventOf(host: FunctionHost, db: Client, mail: ReceivedMail, own: 
   const { email, mail_id, files, ...answer } = await readMail(mail, own)
   const event = { ...proven.event, ...answer, from: email, message_id: mail_id }
   const { app, workspace_id } = proven.letter
-  if (app !== 'assistra' && app !== 'juriva') return event
+  // These show all that was written. To all others, somebody on holiday has answered nothing.
+  if (app !== 'assistra' && app !== 'juriva') return answer.is_automatic ? undefined : event
   const { keepFiles } = await import('../support/keepFiles.ts')
   const mail_files = { mail_id, files }
   return { ...event, files: await keepFiles(host, readText(workspace_id, ''), mail_files, app) }

@@ -384,14 +384,16 @@ Subject: Hello
 Text
 --x--
 `)
-  mailbox.receive(`From: Cy <cy@a.example>
+  const answer = (more: string, text: string) =>
+    mailbox.receive(`From: Cy <cy@a.example>
 Subject: Re: Hello
 In-Reply-To: <${markOf('cy')}@here.example>
-Auto-Submitted: auto-replied
-Content-Type: text/html
+${more}Content-Type: text/html
 
-<p>I am <b>away</b>.</p>
+<p>${text}</p>
 `)
+  answer('Auto-Submitted: auto-replied\n', 'I am away.')
+  answer('', 'I am <b>back</b>.')
   mailbox.receive(`From: Di <di@a.example>\nSubject: ${decodeURIComponent(goodbye[1]!)}\n\n`)
   mailbox.receive('From: someone@else.example\nSubject: Hi\n\nNothing of ours.\n')
   await sql('truncate app.test_news')
@@ -408,8 +410,7 @@ Content-Type: text/html
   )
   expect(reply!.told).toMatchObject({
     from: 'cy@a.example',
-    text: 'I am away.',
-    is_automatic: true,
+    text: 'I am back.',
   })
   expect(await sql('select value, reason from public.heraldo_suppressions order by value')).toEqual(
     [

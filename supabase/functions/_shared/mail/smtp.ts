@@ -28,9 +28,11 @@ function serverOf(env: Env) {
 
 const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 }
 
-/** Whom the suite's own letters come from. */
-export const senderOf = (env: Env): string | undefined =>
-  parseAddresses(serverOf(env)?.from ?? env('MAIL_FROM') ?? '', { flatten: true })[0]?.address
+/** Whom the suite's own letters come from. A hosted project sends those for signing in by itself, maybe in another name. */
+export const sendersOf = (env: Env): string[] =>
+  [serverOf(env)?.from ?? env('MAIL_FROM'), env('SIGN_IN_MAIL_FROM')].flatMap((from) =>
+    parseAddresses(from ?? '', { flatten: true }).map(({ address }) => address),
+  )
 
 /** The mail server that the settings name, or undefined without SMTP_HOST. */
 export function mailServer(env: Env) {

@@ -41,7 +41,7 @@ export async function openLink<Link extends OutsideLink>(
 /** Counts an attempt at something that only the right person knows, and refuses when it is one too many. */
 export async function countTry(
   host: FunctionHost,
-  link: OutsideLink,
+  link: Pick<OutsideLink, 'id'>,
   purpose: string,
   most?: number,
 ) {

@@ -63,6 +63,7 @@ export async function transcribe(payload: unknown, host: FunctionHost): Promise<
       language = spoken.language ?? language
       const segments = spoken.segments.map((segment) => ({
         ...segment,
+        ...(segment.speaker && { speaker: speakerIn(segment.speaker, piece.start) }),
         start: round(segment.start + piece.start),
         end: round(segment.end + piece.start),
       }))
@@ -106,6 +107,15 @@ export async function transcribe(payload: unknown, host: FunctionHost): Promise<
     await settle('failed', error.message)
   }
 }
+
+/**
+ * Services that tell voices apart begin anew with each piece: their "A" of the next one may be somebody else, to whom nobody's
+ * promises may be put down. A name is the same person throughout.
+ */
+export const speakerIn = (label: string, from: number): string =>
+  from > 0 && /^((speaker|spk)[ _-]*)?([a-z]|\d+)$/i.test(label)
+    ? `${label} (from ${clock(from)})`
+    : label
 
 const round = (seconds: number) => Math.round(seconds * 100) / 100
 

@@ -40,6 +40,9 @@ export interface Translated {
 /** About so many letters go to the model at once: short enough to be answered whole. */
 const mostAtOnce = 6000
 
+/** "{count, plural, one{# file} other{# files}}" */
+const hasChoice = /\{\s*\w+\s*,\s*(?:plural|selectordinal)\s*,/
+
 const languages = new Intl.DisplayNames('en', { type: 'language' })
 
 /**
@@ -74,7 +77,7 @@ export async function translateTexts(
   for (const part of parts(wanted.filter(({ key }) => !known.has(key)))) {
     const { translations } = await askModel(host, {
       payer,
-      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}}, {names} and %s for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.${part.some(({ about }) => about) ? ' What stands in "about" tells where a text is used, what it means there or for which numbers it is written. It helps to choose the words and is not translated. "elsewhere" is how the same words were translated in another place: keep to it where it fits.' : ''}`,
+      task: `Translate each text from ${languages.of(from)} into ${languages.of(to)}, in the same order and number. Tags such as <1>…</1> and <2/> stand for formatting, and {{names}}, {names} and %s for fields: keep all of them as they are, around the words they belong to. Add and leave out nothing.${part.some(({ text }) => hasChoice.test(text)) ? ' Of {n, plural, one {…} other {…}} translate only the words in the inner braces, with a form for each kind of number that the language has.' : ''}${part.some(({ about }) => about) ? ' What stands in "about" tells where a text is used, what it means there or for which numbers it is written. It helps to choose the words and is not translated. "elsewhere" is how the same words were translated in another place: keep to it where it fits.' : ''}`,
       input: [
         ...(terms.length
           ? [

@@ -4,6 +4,7 @@ import { formRecords } from '#core/registers/formRecords.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import type { Register } from '#core/registers/register.ts'
 import { partName } from '#lib/jsonParts.ts'
+import { withStage } from '../../investors/recordedMoney.ts'
 import { itemsField, linesField } from '../../parts/listFields.tsx'
 import { choicesOf } from '../../parts/looks.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
@@ -37,7 +38,11 @@ export function CommitmentDialog({ commitment, onClose }: CommitmentDialogProps)
       hint: '',
       records: formRecords<InvestorCommitment>(
         () => {},
-        (id, changed, seen) => updateInvestor({ id, ...fieldsOf(changed) }, fieldsOf(seen)),
+        (id, changed, seen) =>
+          updateInvestor(
+            { id, ...withStage(commitment.investor, fieldsOf(changed)) },
+            fieldsOf(seen),
+          ),
       ),
       fields: [
         { key: 'commitmentAmount', label: 'Committed', kind: 'money', currency, required: true },
@@ -66,7 +71,7 @@ export function CommitmentDialog({ commitment, onClose }: CommitmentDialogProps)
         { key: 'commitmentNotes', label: 'Notes', kind: 'long' },
       ],
     }),
-    [updateInvestor, currency],
+    [updateInvestor, currency, commitment.investor],
   )
   return <RegisterDialog register={register} scopeId="" entry={commitment} onClose={onClose} />
 }

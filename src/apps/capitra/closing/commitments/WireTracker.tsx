@@ -21,6 +21,11 @@ const statuses = looksOf<WireStatus>({
   expected: { label: 'Expected', hue: 'muted' },
 })
 
+const barColors: Partial<Record<WireStatus, string>> = {
+  received: 'var(--success)',
+  overdue: 'var(--destructive)',
+}
+
 /** Whose money is there, and whose isn't. */
 export function WireTracker() {
   const { today, activeRound, canEdit } = useFundraiseState()
@@ -80,7 +85,7 @@ export function WireTracker() {
                 </p>
                 <Bar
                   fraction={status === 'initiated' ? 0.5 : part}
-                  color={status === 'received' ? 'var(--success)' : 'var(--muted-foreground)'}
+                  color={barColors[status] ?? 'var(--muted-foreground)'}
                 />
               </li>
             )

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
+import type { FundraiseActivity, FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { commitmentsOf, wireStatusOf } from './commitments.ts'
 
 const investor = (id: string, rest: Partial<FundraiseInvestor>): FundraiseInvestor => ({
@@ -36,6 +36,15 @@ it('reads what was promised and sent from the investors alone', () => {
     ['odd', 'verbal'],
   ])
   expect(ledger[0]).toMatchObject({ shares: 666_667, ownershipPct: 10 })
+})
+
+it('takes the days from the log where nobody typed them', () => {
+  const log = ['2027-01-05', '2027-01-09', '2027-01-07'].map(
+    (date) => ({ investorId: 'a', type: 'wire_received', date }) as FundraiseActivity,
+  )
+  const days = (details: FundraiseInvestor['details']) =>
+    commitmentsOf([investor('a', { wiredAmount: 5, details })], undefined, log)[0]?.wireDate
+  expect([days({}), days({ wireDate: '2027-01-02' })]).toEqual(['2027-01-09', '2027-01-02'])
 })
 
 it.each([

@@ -12,7 +12,7 @@ import {
   Split,
 } from 'lucide-react'
 import type { Day } from '#lib/day.ts'
-import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
+import type { FundraiseActivity, FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { looksOf } from '../../parts/looks.ts'
 
 type Icon = { icon: LucideIcon }
@@ -79,12 +79,26 @@ function statusOf(committed: number, wired: number, paper: string | undefined): 
   return paper && paper in COMMITMENT_STATUSES ? (paper as CommitmentStatus) : 'verbal'
 }
 
+/** On which day each investor last did something of this kind, as logged. */
+function daysOf(type: string, activities: readonly FundraiseActivity[]) {
+  const days = new Map<string | undefined, Day>()
+  for (const one of activities) {
+    if (one.type === type && one.date > (days.get(one.investorId) ?? '')) {
+      days.set(one.investorId, one.date)
+    }
+  }
+  return days
+}
+
 /** Everyone with an amount, the largest first. `postMoney` is what the company is worth with the round's money. */
-export const commitmentsOf = (
+export function commitmentsOf(
   investors: readonly FundraiseInvestor[],
   postMoney: number | undefined,
-): InvestorCommitment[] =>
-  investors
+  activities: readonly FundraiseActivity[] = [],
+): InvestorCommitment[] {
+  const promised = daysOf('commitment', activities)
+  const arrived = daysOf('wire_received', activities)
+  return investors
     .filter(({ committedAmount, wiredAmount }) => committedAmount || wiredAmount)
     .map((investor): InvestorCommitment => {
       const details = (investor.details ?? {}) as CommitmentDetails
@@ -93,6 +107,8 @@ export const commitmentsOf = (
       const { pricePerShare } = details
       return {
         ...details,
+        commitDate: details.commitDate ?? promised.get(investor.id),
+        wireDate: details.wireDate ?? arrived.get(investor.id),
         id: investor.id,
         investor,
         commitmentAmount: committedAmount,
@@ -103,6 +119,7 @@ export const commitmentsOf = (
       }
     })
     .sort((a, b) => b.commitmentAmount - a.commitmentAmount)
+}
 
 export type WireStatus = 'received' | 'partial' | 'initiated' | 'overdue' | 'expected'
 

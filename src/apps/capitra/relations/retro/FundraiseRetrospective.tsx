@@ -16,8 +16,8 @@ import { type FunnelStage, retroFunnel } from './retroFunnel.ts'
 
 /** The raise in retrospect: where investors were lost and why, and what it taught. */
 export default function FundraiseRetrospective() {
-  const { investors, activities, activeRound, today } = useFundraiseState()
-  const funnel = retroFunnel(investors, today, activeRound.status === 'closed')
+  const { investors, activities, activeRound, lastDay } = useFundraiseState()
+  const funnel = retroFunnel(investors, lastDay, activeRound.status === 'closed')
   const [first] = funnel
   const { startDate, closedDate } = activeRound
   const slowest = funnel.reduce((most, row) => (row.avgDays > most.avgDays ? row : most), first!)
@@ -29,7 +29,7 @@ export default function FundraiseRetrospective() {
           <FigureRow>
             <Figure
               label="Duration"
-              value={startDate ? counted(daysBetween(startDate, closedDate ?? today), 'day') : '—'}
+              value={startDate ? counted(daysBetween(startDate, lastDay), 'day') : '—'}
               detail={closedDate ? 'Until the close' : 'So far'}
             />
             <Figure

@@ -24,10 +24,10 @@ const kinds = looksOf<RaiseRetroInsight['type'], { icon: LucideIcon }>({
 export default function RaiseRetrospective() {
   const state = useFundraiseState()
   const { short } = useMoney()
-  const { activeRound, now } = state
+  const { activeRound, lastMoment } = state
   const metrics = useMemo(
-    () => computeRaiseRetroMetrics(state, now, activeRound.createdAt, ['email_sent']),
-    [state, now, activeRound.createdAt],
+    () => computeRaiseRetroMetrics(state, lastMoment, activeRound.createdAt, ['email_sent']),
+    [state, lastMoment, activeRound.createdAt],
   )
   if (metrics.total === 0) {
     return <NoInvestors>What works in your raise, and what doesn’t, is told here.</NoInvestors>

@@ -19,11 +19,6 @@ const pageComments = defineComments({
     parent_id,
     anchor: quote ? { text: quote, start: 0, end: quote.length } : null,
   }),
-  resolve: (is_resolved, userId) => ({
-    is_resolved,
-    resolved_by: is_resolved ? userId : null,
-    resolved_at: is_resolved ? new Date().toISOString() : null,
-  }),
   messages: {
     added: 'Comment added',
     replied: 'Reply added',

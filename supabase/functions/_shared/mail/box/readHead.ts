@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto'
 import type { FetchMessageObject, FetchQueryObject, MessageStructureObject } from 'imapflow'
 import PostalMime from 'postal-mime'
 import { splitMail } from '#lib/support/splitMail.ts'
-import { senderOf } from '../smtp.ts'
+import { automaticMarks, isAutomatic } from '../isAutomatic.ts'
+import { sendersOf } from '../smtp.ts'
 import { storable } from '../storable.ts'
 import { writtenText } from '../writtenText.ts'
 import type { Box } from './openBox.ts'
@@ -19,14 +20,12 @@ export const headQuery: FetchQueryObject = {
   envelope: true,
   bodyStructure: true,
   headers: [
+    ...automaticMarks,
     'references',
-    'auto-submitted',
-    'precedence',
     'list-id',
     'list-post',
     'list-unsubscribe',
     'list-unsubscribe-post',
-    'return-path',
     'importance',
     'x-priority',
     'x-passed-on',
@@ -57,10 +56,7 @@ export async function readHead(box: Pick<Box, 'host' | 'account'>, message: Fetc
   const references = `${header('references')} ${storable(envelope.inReplyTo)}`
   const text = message.source && (await readText(message.source))
   const isList = header('list-unsubscribe') !== '' || /^(bulk|list)$/i.test(header('precedence'))
-  const isAutomatic =
-    /^auto/i.test(header('auto-submitted')) ||
-    header('return-path') === '<>' ||
-    /^(bulk|junk|auto_reply)$/i.test(header('precedence'))
+  const is_automatic = isAutomatic(header)
   return {
     uid: message.uid,
     // Some programs give none. What the head says stands in for it, wherever the mail lies.
@@ -85,12 +81,12 @@ export async function readHead(box: Pick<Box, 'host' | 'account'>, message: Fetc
     size_bytes: message.size ?? 0,
     is_read: flags.has('\\Seen'),
     is_starred: flags.has('\\Flagged'),
-    is_automatic: isAutomatic,
+    is_automatic,
     is_urgent: /^high/i.test(header('importance')) || /^[12]\b/.test(header('x-priority')),
     is_forwarded: header('x-passed-on') !== '',
     category: categoryOf({
       isList,
-      isAutomatic,
+      is_automatic,
       from: from?.email ?? '',
       post: header('list-post'),
     }),
@@ -125,12 +121,10 @@ export function isOwnLetter(
   { from = [], to = [] }: NonNullable<FetchMessageObject['envelope']>,
   text: string,
 ): boolean {
-  const sender = senderOf(host.env)
   const isOf = (people: People = [], address = '') =>
     people.some((each) => each.address?.toLowerCase() === address.toLowerCase())
-  if (sender && isOf(from, sender) && (!isOf(from, account.address) || isOf(to, account.address))) {
-    return true
-  }
+  const isOurs = sendersOf(host.env).some((sender) => isOf(from, sender))
+  if (isOurs && (!isOf(from, account.address) || isOf(to, account.address))) return true
   return ['SUPABASE_URL', 'PAGE_URL'].some((name) => {
     const place = host.env(name)
     return place?.startsWith('http') && text.includes(place)
@@ -163,16 +157,16 @@ function headersOf(headers: Uint8Array | undefined) {
 
 interface Sorted {
   isList: boolean
-  isAutomatic: boolean
+  is_automatic: boolean
   from: string
   post: string
 }
 
 /** Lists that people write to, advertisements, and what programs say; what people write has none. */
-function categoryOf({ isList, isAutomatic, from, post }: Sorted) {
+function categoryOf({ isList, is_automatic, from, post }: Sorted) {
   if (/mailto:/i.test(post)) return 'forums'
   if (isList) return 'promotions'
-  return isAutomatic || /^(no-?reply|notifications?|alerts?)[@+._-]/i.test(from) ? 'updates' : null
+  return is_automatic || /^(no-?reply|notifications?|alerts?)[@+._-]/i.test(from) ? 'updates' : null
 }
 
 /** Only a page, which people open themselves: nothing is written to strangers unasked. */
