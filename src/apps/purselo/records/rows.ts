@@ -162,6 +162,7 @@ export const holdingRows = keptTable({
     'board_seat',
     'status',
     'invested_at',
+    'exited_on',
     'current_valuation',
     'moic',
     'irr',
@@ -174,7 +175,9 @@ export const holdingRows = keptTable({
 })
 
 /** Reads a row once: the same object for as long as the row is. */
-function reading<From extends object, Model>(read: (row: From) => Model): (row: From) => Model {
+export function reading<From extends object, Model>(
+  read: (row: From) => Model,
+): (row: From) => Model {
   const known = new WeakMap<From, Model>()
   return (row) => {
     let model = known.get(row)
@@ -217,6 +220,7 @@ export const holdingOf = reading<HoldingRow, PortfolioHolding>((row) => ({
   currentValuation: row.current_valuation ?? undefined,
   moic: row.moic ?? undefined,
   irr: row.irr ?? undefined,
+  exitedOn: row.exited_on ?? undefined,
 }))
 
 export const stageOf = reading<StageRow, FundStage>(
@@ -352,6 +356,7 @@ export const newHoldingRow = (workspaceId: string, holding: object): HoldingRow 
   board_seat: false,
   status: 'on_track',
   invested_at: null,
+  exited_on: null,
   current_valuation: null,
   moic: null,
   irr: null,
