@@ -101,3 +101,39 @@ it('has two people translate one file, one of them on a train, and hands it back
   expect(written).toContain('msgid "Good bye, %s!"\nmsgstr "Auf Wiedersehen, %s!"')
   expect(written).toContain('"Language: de\\n"')
 })
+
+it('keeps what was translated when a newer version of the file comes', async () => {
+  const { page } = await signUp('Cleo Neu', '/versalo')
+  const take = async (texts: object) => {
+    await page
+      .locator('input[type=file]')
+      .first()
+      .setInputFiles({
+        name: 'en.json',
+        mimeType: 'application/json',
+        buffer: Buffer.from(JSON.stringify(texts)),
+      })
+    await page.getByText('3 texts').waitFor()
+  }
+  const segment = (number: number) =>
+    page.getByRole('textbox', { name: `Translation of segment ${number}` })
+  await take({ title: 'Welcome', open: 'Open the file', quit: 'Quit' })
+  await page.getByRole('button', { name: 'Begin' }).click()
+  await segment(1).waitFor()
+  await translate(page, 1, 'Willkommen')
+  await translate(page, 2, 'Datei öffnen')
+  await page.getByRole('button', { name: 'Back to Texts of en.json' }).click()
+  await page.getByText('67%').first().waitFor()
+
+  await take({ added: 'New', home: { title: 'Welcome' }, open: 'Open the files' })
+  await page.getByText('The newer version of en.json').waitFor()
+  await page.getByRole('button', { name: 'Begin' }).click()
+  await segment(1).waitFor()
+  const [kept, changed] = [2, 3].map((number) =>
+    page.getByRole('button', { name: `Translate segment ${number}` }),
+  )
+  expect(await kept!.textContent()).toBe('Willkommen')
+  expect(await changed!.textContent()).toBe('Datei öffnen')
+  await page.getByRole('button', { name: 'Confirmed' }).waitFor()
+  await page.getByRole('button', { name: 'Draft' }).waitFor()
+})

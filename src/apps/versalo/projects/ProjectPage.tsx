@@ -116,7 +116,8 @@ function ProjectFiles({ project }: { project: Project }) {
         left === 0 ||
         (await confirm({
           title: `${counted(left, 'segment')} of ${project.name} not confirmed yet`,
-          description: 'What isn’t translated stays as it is in the original.',
+          description:
+            'Drafts go along as they are. What isn’t translated stays as it is in the original.',
           confirmLabel: 'Save anyway',
         }))
       if (!agreed) return
