@@ -310,6 +310,7 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
                         issues: bySegment.get(segment.id) ?? [],
                         isBookmarked: bookmarked.has(segment.id),
                         peer: peers.get(segment.id),
+                        match: segment === active ? matches[0] : undefined,
                       }}
                       selected={selected}
                       onSelect={setSelected}
@@ -386,6 +387,7 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
           segments={segments}
           onClose={() => setDialog(undefined)}
           onGoTo={editor.goToId}
+          onPropagate={canEdit ? editor.propagate : undefined}
         />
       )}
       {dialog === 'keys' && <ShortcutsDialog onClose={() => setDialog(undefined)} />}
