@@ -25,7 +25,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { compareTags } from '#lib/localisation/tags.ts'
 import { readNumber } from '#lib/read.ts'
 import { ReturnedFileDialog } from '../exchange/ReturnedFileDialog.tsx'
-import type { TmMatch } from '../memory/matches.ts'
+import { repairFuzzyMatch, type TmMatch } from '../memory/matches.ts'
 import { countUse, useMatches } from '../memory/useMatches.ts'
 import { repetitionMap } from '../parts/repetitions.ts'
 import { useVersalo } from '../parts/useVersalo.ts'
@@ -219,9 +219,14 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
       else if (filter.search) setFilter({ ...filter, search: '' })
       else if (selected) setSelected(undefined)
     },
-    applyMatch(number) {
+    applyMatch(number, isRepaired) {
       const match = matches[number - 1]
-      if (!match || !applyMatch(match)) return
+      if (!match) return
+      const { source_text, target_text } = match.entry
+      const own = isRepaired
+        ? repairFuzzyMatch(text, source_text, target_text)?.repairedText
+        : target_text
+      if (own === undefined || !applyMatch(match, own)) return
       toast.success(`Applied TM #${number} (${match.matchPercent}%)`)
     },
   })
