@@ -4,6 +4,7 @@ import {
   CheckCheck,
   Keyboard,
   PanelRight,
+  Replace,
   Rows3,
   Rows4,
   SquareCheck,
@@ -50,6 +51,7 @@ import { MachineRun } from './MachineRun.tsx'
 import { Minimap } from './Minimap.tsx'
 import { askForTranslation } from './ModelProposal.tsx'
 import { ProjectTabs } from './ProjectTabs.tsx'
+import { ReplaceDialog } from './ReplaceDialog.tsx'
 import { SegmentGrid } from './SegmentGrid.tsx'
 import { SegmentRow } from './SegmentRow.tsx'
 import { SegmentSelection } from './SegmentSelection.tsx'
@@ -89,7 +91,7 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
   const [split, setSplit] = useStoredValue('versalo-split', readSplit)
   const [selected, setSelected] = useState<ReadonlySet<string>>()
   const [panel, setPanel] = useState<SideTab | undefined>('help')
-  const [dialog, setDialog] = useState<'return' | 'keys' | 'analysis'>()
+  const [dialog, setDialog] = useState<'return' | 'keys' | 'analysis' | 'replace'>()
   const search = useRef<HTMLInputElement>(null)
 
   const { bookmarked, toggleBookmark, clearBookmarks } = useBookmarks(translation.id)
@@ -162,6 +164,13 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
       icon: SquareCheck,
       available: canEdit,
       run: () => setSelected(selected ? undefined : new Set()),
+    },
+    {
+      id: 'versalo.replace',
+      label: 'Replace in translations',
+      icon: Replace,
+      available: canEdit && editor.list.query.data !== undefined,
+      run: () => setDialog('replace'),
     },
     {
       id: 'versalo.bookmark',
@@ -393,6 +402,14 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
           onClose={() => setDialog(undefined)}
           onGoTo={editor.goToId}
           onPropagate={canEdit ? editor.propagate : undefined}
+        />
+      )}
+      {dialog === 'replace' && (
+        <ReplaceDialog
+          segments={shown}
+          sought={filter.search}
+          onClose={() => setDialog(undefined)}
+          onReplace={(changed) => editor.list.change({ changed }, { givesWay: true })}
         />
       )}
       {dialog === 'keys' && <ShortcutsDialog onClose={() => setDialog(undefined)} />}
