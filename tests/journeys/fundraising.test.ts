@@ -155,5 +155,6 @@ it('runs a round from the first name to the last wire, and begins the next one a
   await ann.page.getByRole('option', { name: 'Those who invested' }).click()
   await next.getByRole('button', { name: 'Add round' }).click()
   await expect.poll(() => figures(ann).textContent()).toBe('€0 committed')
+  await ann.page.goto(`${url}/capitra/pipeline`)
   await ann.page.getByText(/^6 investors/).waitFor()
 })

@@ -32,9 +32,9 @@ const places: readonly PlannedGroup[] = [
         icon: House,
         tabs: [
           { key: 'today', label: 'Today' },
-          { key: 'command', label: 'Command Center' },
-          { key: 'warroom', label: 'Alerts' },
-          { key: 'timeline', label: 'Timeline' },
+          { key: 'command', label: 'Command Center', title: 'Command Center' },
+          { key: 'warroom', label: 'Alerts', title: 'War Room' },
+          { key: 'timeline', label: 'Timeline', title: 'Fundraising Timeline' },
         ],
       },
       {
@@ -42,11 +42,11 @@ const places: readonly PlannedGroup[] = [
         label: 'Investors',
         icon: SquareKanban,
         tabs: [
-          { key: 'board', label: 'Board' },
-          { key: 'investors', label: 'List' },
-          { key: 'scorecard', label: 'Scorecard' },
-          { key: 'network', label: 'Network Map' },
-          { key: 'relationship_graph', label: 'Introducers' },
+          { key: 'board', label: 'Board', title: 'Pipeline' },
+          { key: 'investors', label: 'List', title: 'Investors' },
+          { key: 'scorecard', label: 'Scorecard', title: 'Investor Scorecard' },
+          { key: 'network', label: 'Network Map', title: 'Network Map' },
+          { key: 'relationship_graph', label: 'Introducers', title: 'Relationship Graph' },
         ],
       },
       {
@@ -55,12 +55,12 @@ const places: readonly PlannedGroup[] = [
         icon: ChartNoAxesCombined,
         tabs: [
           { key: 'funnel', label: 'Funnel' },
-          { key: 'outreach_analytics', label: 'Outreach' },
-          { key: 'momentum', label: 'Momentum' },
-          { key: 'health_score', label: 'Health Score' },
+          { key: 'outreach_analytics', label: 'Outreach', title: 'Outreach Analytics' },
+          { key: 'momentum', label: 'Momentum', title: 'Momentum Tracker' },
+          { key: 'health_score', label: 'Health Score', title: 'Health Score' },
         ],
       },
-      { key: 'playbook', label: 'Playbook', icon: BookOpenCheck },
+      { key: 'playbook', label: 'Playbook', title: 'Fundraise Playbook', icon: BookOpenCheck },
     ],
   },
   {
@@ -71,13 +71,13 @@ const places: readonly PlannedGroup[] = [
         label: 'Outreach',
         icon: Mails,
         tabs: [
-          { key: 'followup_queue', label: 'Follow-Ups' },
-          { key: 'cadence', label: 'Cadence' },
+          { key: 'followup_queue', label: 'Follow-Ups', title: 'Follow-Up Queue' },
+          { key: 'cadence', label: 'Cadence', title: 'Follow-up Cadence' },
           { key: 'tracker', label: 'Tracker' },
-          { key: 'email_sequences', label: 'Sequences' },
+          { key: 'email_sequences', label: 'Sequences', title: 'Email Sequence Builder' },
           { key: 'meetings', label: 'Meetings' },
           { key: 'intros', label: 'Intros' },
-          { key: 'email_templates', label: 'Templates' },
+          { key: 'email_templates', label: 'Templates', title: 'Email Templates' },
         ],
       },
       {
@@ -85,7 +85,7 @@ const places: readonly PlannedGroup[] = [
         label: 'Updates',
         icon: Megaphone,
         tabs: [
-          { key: 'compose', label: 'Compose' },
+          { key: 'compose', label: 'Compose', title: 'Investor Update Composer' },
           { key: 'history', label: 'History' },
           { key: 'insights', label: 'Insights' },
         ],
@@ -95,10 +95,10 @@ const places: readonly PlannedGroup[] = [
         label: 'Relationships',
         icon: HeartHandshake,
         tabs: [
-          { key: 'relationships', label: 'Health' },
-          { key: 'sentiment', label: 'Sentiment' },
-          { key: 'signal_intel', label: 'Signals' },
-          { key: 'comm_timeline', label: 'Timeline' },
+          { key: 'relationships', label: 'Health', title: 'Relationship Health' },
+          { key: 'sentiment', label: 'Sentiment', title: 'Sentiment Analysis' },
+          { key: 'signal_intel', label: 'Signals', title: 'Signal Intelligence' },
+          { key: 'comm_timeline', label: 'Timeline', title: 'Communication Timeline' },
         ],
       },
       {
@@ -106,12 +106,12 @@ const places: readonly PlannedGroup[] = [
         label: 'Preparation',
         icon: MessagesSquare,
         tabs: [
-          { key: 'briefs', label: 'Briefs' },
-          { key: 'meeting_notes', label: 'Notes' },
-          { key: 'objections', label: 'Objections' },
-          { key: 'qabank', label: 'Q&A Bank' },
-          { key: 'pitch_practice', label: 'Pitch Practice' },
-          { key: 'refcheck', label: 'References' },
+          { key: 'briefs', label: 'Briefs', title: 'Meeting Prep Briefs' },
+          { key: 'meeting_notes', label: 'Notes', title: 'Meeting Notes' },
+          { key: 'objections', label: 'Objections', title: 'Objection Handler' },
+          { key: 'qabank', label: 'Q&A Bank', title: 'Investor Q&A Bank' },
+          { key: 'pitch_practice', label: 'Pitch Practice', title: 'Pitch Practice Room' },
+          { key: 'refcheck', label: 'References', title: 'Reference Check Prep' },
         ],
       },
       {
@@ -119,15 +119,15 @@ const places: readonly PlannedGroup[] = [
         label: 'Research',
         icon: ScanSearch,
         tabs: [
-          { key: 'fit', label: 'Investor Fit' },
-          { key: 'comparables', label: 'Comparables' },
-          { key: 'personas', label: 'Personas' },
-          { key: 'lp_intel', label: 'LPs' },
-          { key: 'fund_matcher', label: 'Fund Matcher' },
-          { key: 'syndicate', label: 'Syndicate' },
+          { key: 'fit', label: 'Investor Fit', title: 'Investor Intelligence' },
+          { key: 'comparables', label: 'Comparables', title: 'Investor Comparables' },
+          { key: 'personas', label: 'Personas', title: 'Investor Personas' },
+          { key: 'lp_intel', label: 'LPs', title: 'LP Intelligence' },
+          { key: 'fund_matcher', label: 'Fund Matcher', title: 'Fund Mandate Matcher' },
+          { key: 'syndicate', label: 'Syndicate', title: 'Syndicate Builder' },
         ],
       },
-      { key: 'automations', label: 'Automations', icon: Workflow },
+      { key: 'automations', label: 'Automations', title: 'Fundraise Automations', icon: Workflow },
     ],
   },
   {
@@ -140,8 +140,8 @@ const places: readonly PlannedGroup[] = [
         tabs: [
           { key: 'documents', label: 'Documents' },
           { key: 'access', label: 'Who Read What' },
-          { key: 'portal', label: 'Investor Portal' },
-          { key: 'dd_center', label: 'Due Diligence' },
+          { key: 'portal', label: 'Investor Portal', title: 'Investor Portal' },
+          { key: 'dd_center', label: 'Due Diligence', title: 'Due Diligence Response Center' },
         ],
       },
       {
@@ -149,8 +149,8 @@ const places: readonly PlannedGroup[] = [
         label: 'Board',
         icon: Users,
         tabs: [
-          { key: 'management', label: 'Board' },
-          { key: 'board_prep', label: 'Next Meeting' },
+          { key: 'management', label: 'Board', title: 'Board Management' },
+          { key: 'board_prep', label: 'Next Meeting', title: 'Board Meeting Prep' },
         ],
       },
       {
@@ -158,8 +158,8 @@ const places: readonly PlannedGroup[] = [
         label: 'Market',
         icon: Swords,
         tabs: [
-          { key: 'competitors', label: 'Competitors' },
-          { key: 'benchmarks', label: 'Benchmarks' },
+          { key: 'competitors', label: 'Competitors', title: 'Competitive Landscape' },
+          { key: 'benchmarks', label: 'Benchmarks', title: 'Deal Benchmarking' },
         ],
       },
     ],
@@ -172,14 +172,14 @@ const places: readonly PlannedGroup[] = [
         label: 'Modelling',
         icon: Calculator,
         tabs: [
-          { key: 'round', label: 'Round' },
-          { key: 'scenarios', label: 'Scenarios' },
-          { key: 'captable', label: 'Cap Table' },
-          { key: 'convertible_modeler', label: 'Convertibles' },
-          { key: 'waterfall', label: 'Waterfall' },
-          { key: 'exits', label: 'Exits' },
-          { key: 'round_economics', label: 'Economics' },
-          { key: 'equity_vesting', label: 'Vesting' },
+          { key: 'round', label: 'Round', title: 'Round Simulator' },
+          { key: 'scenarios', label: 'Scenarios', title: 'Scenario War Room' },
+          { key: 'captable', label: 'Cap Table', title: 'Cap Table' },
+          { key: 'convertible_modeler', label: 'Convertibles', title: 'Convertible Modeler' },
+          { key: 'waterfall', label: 'Waterfall', title: 'Liquidation Waterfall' },
+          { key: 'exits', label: 'Exits', title: 'Exit & Returns Modeling' },
+          { key: 'round_economics', label: 'Economics', title: 'Round Economics' },
+          { key: 'equity_vesting', label: 'Vesting', title: 'Equity & Vesting' },
         ],
       },
       {
@@ -187,10 +187,10 @@ const places: readonly PlannedGroup[] = [
         label: 'Term Sheets',
         icon: FileSignature,
         tabs: [
-          { key: 'terms', label: 'Terms' },
-          { key: 'ts_compare', label: 'Compare' },
-          { key: 'ts_analyzer', label: 'Analyzer' },
-          { key: 'val_defense', label: 'Valuation Defense' },
+          { key: 'terms', label: 'Terms', title: 'Term Sheet Builder' },
+          { key: 'ts_compare', label: 'Compare', title: 'Term Sheet Compare' },
+          { key: 'ts_analyzer', label: 'Analyzer', title: 'Term Sheet Analyzer' },
+          { key: 'val_defense', label: 'Valuation Defense', title: 'Valuation Defense Kit' },
         ],
       },
       {
@@ -199,11 +199,11 @@ const places: readonly PlannedGroup[] = [
         icon: Banknote,
         tabs: [
           { key: 'overview', label: 'Overview' },
-          { key: 'commitment_ledger', label: 'Ledger' },
-          { key: 'closing_tracker', label: 'Documents' },
-          { key: 'round_close_ops', label: 'Checklist' },
-          { key: 'war_room', label: 'Workstreams' },
-          { key: 'postclose', label: 'After the Close' },
+          { key: 'commitment_ledger', label: 'Ledger', title: 'Commitment Ledger' },
+          { key: 'closing_tracker', label: 'Documents', title: 'Closing Tracker' },
+          { key: 'round_close_ops', label: 'Checklist', title: 'Round Close Ops' },
+          { key: 'war_room', label: 'Workstreams', title: 'Deal Room War Room' },
+          { key: 'postclose', label: 'After the Close', title: 'Post-Close 90-Day Playbook' },
         ],
       },
       {
@@ -211,9 +211,9 @@ const places: readonly PlannedGroup[] = [
         label: 'Legal & Risks',
         icon: Gavel,
         tabs: [
-          { key: 'entities', label: 'Legal' },
-          { key: 'compliance', label: 'Compliance' },
-          { key: 'risks', label: 'Risk Register' },
+          { key: 'entities', label: 'Legal', title: 'Legal & Compliance' },
+          { key: 'compliance', label: 'Compliance', title: 'Compliance & Regulatory' },
+          { key: 'risks', label: 'Risk Register', title: 'Risk Register' },
         ],
       },
       {
@@ -221,10 +221,10 @@ const places: readonly PlannedGroup[] = [
         label: 'Journal',
         icon: NotebookPen,
         tabs: [
-          { key: 'diary', label: 'Journal' },
-          { key: 'expenses', label: 'Expenses' },
-          { key: 'retro', label: 'Funnel in Retrospect' },
-          { key: 'fundraise_retro', label: 'Retrospective' },
+          { key: 'diary', label: 'Journal', title: 'Fundraise Journal' },
+          { key: 'expenses', label: 'Expenses', title: 'Fundraise Expenses' },
+          { key: 'retro', label: 'Funnel in Retrospect', title: 'Fundraise Retrospective' },
+          { key: 'fundraise_retro', label: 'Retrospective', title: 'Retrospective' },
         ],
       },
     ],
@@ -240,7 +240,9 @@ export const views: readonly ViewGroup[] = [
 ]
 
 /** Where a view stands that is a tab of another place: "waterfall" is "simulator/waterfall". */
-export function placeOfTab(key: string): string | undefined {
+export function placeOfTab(asked: string): string | undefined {
+  // One view had two names.
+  const key = asked === 'command_center' ? 'command' : asked
   const all = views.flatMap((group) => group.views)
   if (all.some((view) => view.key === key)) return undefined
   const place = all.find(({ tabs }) => tabs?.some((tab) => tab.key === key))

@@ -227,7 +227,7 @@ export function AppFrame({
         mainId={`${appId}-main-content`}
         title={
           <FrameTitle
-            title={heading ?? view?.label ?? title}
+            title={heading ?? tab?.title ?? view?.title ?? view?.label ?? title}
             isShown={!view?.ownsTitle}
             placeRef={setTitlePlace}
           />

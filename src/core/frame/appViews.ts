@@ -17,6 +17,8 @@ export type Access = (gate: Gate) => boolean | undefined
 export interface ViewTab extends Gate {
   key: string
   label: string
+  /** Its name in full: the title bar shows it, the palette finds it. Without it, the title bar names the view. */
+  title?: string
   screen: ComponentType & Partial<Pick<LazyView, 'preload'>>
 }
 
@@ -25,6 +27,8 @@ export interface AppView extends Gate {
   /** Its part of the address. */
   key: string
   label: string
+  /** Its name in full: the title bar shows it, the palette finds it. */
+  title?: string
   icon: Icon
   /** Made with `lazyView`, so that its code loads when it is first shown. */
   screen?: ComponentType & Partial<Pick<LazyView, 'preload'>>

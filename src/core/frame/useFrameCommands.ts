@@ -17,21 +17,30 @@ export function useFrameCommands({ groups, panels, open, toggleSidebar, showKeys
   const { resolvedTheme, setTheme } = useTheme()
   const otherTheme = resolvedTheme === 'dark' ? 'light' : 'dark'
 
-  const goTo = (group: string, place: string, label: string, icon: Command['icon']): Command => ({
+  const goTo = (
+    group: string,
+    place: string,
+    label: string,
+    icon: Command['icon'],
+    alias?: string,
+  ): Command => ({
     id: `open.${place}`,
     label,
     icon,
     group,
+    alias,
     run: () => open(place),
   })
   useCommands([
     ...groups
       .flatMap(({ views }) => views)
       .filter(({ isUnlisted }) => !isUnlisted)
-      .flatMap(({ key, label, icon, tabs = [] }) =>
+      .flatMap(({ key, label, title, icon, tabs = [] }) =>
         tabs.length > 1
-          ? tabs.map((tab) => goTo('Go to', `${key}/${tab.key}`, `${label} › ${tab.label}`, icon))
-          : [goTo('Go to', key, label, icon)],
+          ? tabs.map((tab) =>
+              goTo('Go to', `${key}/${tab.key}`, `${label} › ${tab.label}`, icon, tab.title),
+            )
+          : [goTo('Go to', key, label, icon, title)],
       ),
     ...panels.map(({ key, label, icon = Settings }) =>
       goTo('Settings', `settings/${key}`, label, icon),

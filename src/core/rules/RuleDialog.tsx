@@ -21,6 +21,7 @@ interface RuleDialogProps {
 
 /** When something happens, if the record meets the conditions, then these steps. */
 export function RuleDialog({ kinds, rule, onSave, onClose }: RuleDialogProps) {
+  const { one } = kinds.called ?? { one: 'rule' }
   const [draft, setDraft] = useState(() => rule ?? newRule(kinds))
   const change = (next: Partial<Rule>) => setDraft({ ...draft, ...next })
   const { events, fields = [], lacks = [] } = kinds
@@ -28,8 +29,8 @@ export function RuleDialog({ kinds, rule, onSave, onClose }: RuleDialogProps) {
   const asked = events[draft.event]?.settings ?? []
   return (
     <FormDialog
-      title={rule ? 'Edit rule' : 'Add rule'}
-      submitLabel={rule ? 'Save' : 'Add rule'}
+      title={`${rule ? 'Edit' : 'Add'} ${one}`}
+      submitLabel={rule ? 'Save' : `Add ${one}`}
       size="lg"
       onClose={onClose}
       onSubmit={async () => {

@@ -33,10 +33,14 @@ type Edited = { rule?: Rule; id?: string; isActive: boolean }
 /** What an app does by itself: rules to switch on and off, and ready-made ones to begin with. */
 export function RuleList(props: RuleListProps) {
   const { kinds, rules, canEdit, onSave, onSwitch, onRemove, onShowRuns } = props
+  const { one, about } = kinds.called ?? {
+    one: 'rule',
+    about: 'These wait for something to happen, and then go on by themselves, also at night.',
+  }
   const [edited, setEdited] = useState<Edited>()
   const add: Command = {
     id: `${kinds.app}.rule.add`,
-    label: 'Add rule',
+    label: `Add ${one}`,
     icon: Plus,
     available: canEdit,
     run: () => setEdited({ isActive: true }),
@@ -64,18 +68,16 @@ export function RuleList(props: RuleListProps) {
   return (
     <div className="flex flex-col gap-4">
       <Toolbar>
-        <p className="text-muted-foreground">
-          These wait for something to happen, and then go on by themselves, also at night.
-        </p>
+        <p className="text-muted-foreground">{about}</p>
         {canEdit && <CommandButton command={add} variant="default" className="ml-auto" />}
       </Toolbar>
       <QueryView
         query={rules}
-        failure="The rules could not be loaded."
+        failure={`The ${one}s could not be loaded.`}
         empty={
           <EmptyState
             icon={Zap}
-            title="No rules yet"
+            title={`No ${one}s yet`}
             description={
               kinds.samples?.length
                 ? 'Begin with one of those below, or write your own.'

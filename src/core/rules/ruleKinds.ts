@@ -42,6 +42,8 @@ export interface RuleKinds {
   app: string
   /** What the rules act on: "contract". */
   noun: string
+  /** What such a rule is called here, and what people should know of it. */
+  called?: { one: string; about: string }
   events: Readonly<Record<string, RuleChoice>>
   /** What a rule can ask of a record. Without any, it acts on all. */
   fields?: readonly ConditionField[]

@@ -156,7 +156,7 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
               <Palette.Item
                 key={command.id}
                 value={command.id}
-                keywords={[command.label, group]}
+                keywords={[command.label, `${group} ${command.alias ?? ''}`]}
                 onSelect={() => choose(command)}
                 className="flex h-9 cursor-default select-none items-center gap-3 rounded-md px-2 data-[selected=true]:bg-accent"
               >

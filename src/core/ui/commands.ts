@@ -17,6 +17,8 @@ export interface Command {
   destructive?: boolean
   /** Its heading in the palette. */
   group?: string
+  /** Another name by which the palette finds it. */
+  alias?: string
   run: () => unknown
 }
 

@@ -1,6 +1,9 @@
 import { readText } from '#lib/read.ts'
 import type { FundraiseInvestor } from './records.ts'
 
+/** One press sends no more letters than this. */
+export const mostLetters = 300
+
 export interface OutreachTemplate {
   id: string
   name: string

@@ -13,6 +13,25 @@ export interface RoomDocument {
   is_asked: boolean
 }
 
+/** The largest file of a data room, in MB. */
+export const mostFileMB = 50
+/** A name is laid over a copy in the server's memory. */
+export const mostMarkedMB = 30
+
+/** Why a file can't be opened in this way, in the words of a form. */
+export function fileProblem(name: string, size: number, access: DocumentAccess) {
+  const isMarked = access === 'watermarked'
+  if (isMarked && !/\.pdf$/i.test(name)) {
+    return { access: 'Only a PDF can carry a name across its pages.' }
+  }
+  if (isMarked && size > mostMarkedMB * 1024 * 1024) {
+    return { access: `Only a PDF of up to ${mostMarkedMB} MB can carry a name across its pages.` }
+  }
+  return size > mostFileMB * 1024 * 1024
+    ? { file: `This file is too large: ${mostFileMB} MB at most.` }
+    : undefined
+}
+
 /** The data room as one investor sees it. */
 export interface RoomPage {
   company: string

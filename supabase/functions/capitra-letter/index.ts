@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { mostLetters } from '#lib/fundraising/letters.ts'
 import { writeLetters } from '../_shared/fundraising/writeLetters.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -8,7 +9,7 @@ import { caller } from '../_shared/rights/caller.ts'
 
 export const body = z.object({
   workspaceId: z.uuid(),
-  investorIds: z.array(z.uuid()).min(1).max(300),
+  investorIds: z.array(z.uuid()).min(1).max(mostLetters),
   subject: z.string().trim().min(1).max(500),
   text: z.string().trim().min(1).max(100_000),
   isUpdate: z.boolean().optional(),

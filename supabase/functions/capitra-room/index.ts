@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { RoomPage } from '#lib/fundraising/room.ts'
+import { mostMarkedMB, type RoomPage } from '#lib/fundraising/room.ts'
 import { asService } from '../_shared/clients.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
@@ -18,8 +18,6 @@ export const body = z.union([z.object({ token, ask: z.uuid() }), z.object({ toke
 
 /** As long as a browser needs to begin: the link may end in the next minute. */
 const life = 60
-/** A mark is laid over a copy in memory. */
-const mostMarked = 30 * 1024 * 1024
 
 /**
  * The data room for the investor whose link it is: what is meant for them, and each file by an address of this function,
@@ -67,7 +65,7 @@ async function openDocument(request: Request, host: FunctionHost): Promise<Respo
     return new Response(null, { status: 302, headers: { location: url } })
 
   const stored = await host.fetch(url)
-  const isTooLarge = Number(stored.headers.get('content-length') ?? 0) > mostMarked
+  const isTooLarge = Number(stored.headers.get('content-length') ?? 0) > mostMarkedMB * 1024 * 1024
   if (!stored.ok || isTooLarge) {
     throw new Refusal(
       502,

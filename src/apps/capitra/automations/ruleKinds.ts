@@ -170,6 +170,10 @@ export const automationKinds: RuleKinds = {
 export const sequenceKinds: RuleKinds = {
   ...shared,
   app: 'capitra/sequences',
+  called: {
+    one: 'sequence',
+    about: 'Its letters go out in the name of whoever adds the investors.',
+  },
   actions: actionsBy('whoever adds the investor'),
   events: { begun: { label: 'Somebody is added to it', icon: Bell } },
   samples: [

@@ -33,7 +33,7 @@ export default function ClosingOverview() {
       title: `Close “${activeRound.name}”?`,
       description:
         waiting.length > 0
-          ? `${counted(waiting.length, 'investor')} haven’t wired everything. You can go on recording wires afterwards.`
+          ? `${counted(waiting.length, 'investor')} ${waiting.length === 1 ? 'hasn’t' : 'haven’t'} wired everything. You can go on recording wires afterwards.`
           : 'Everything has arrived.',
       confirmLabel: 'Close the round',
     })

@@ -97,7 +97,7 @@ export default function Today() {
             daysLeft === undefined || daysLeft === ''
               ? '—'
               : daysLeft < 0
-                ? `${-daysLeft} days over`
+                ? `${counted(-daysLeft, 'day')} over`
                 : counted(daysLeft, 'day')
           }
           detail={targetCloseDate ? write.day(targetCloseDate) : 'No day was set'}

@@ -5,7 +5,12 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import { type DocumentAccess, documentCategories } from '#lib/fundraising/room.ts'
+import {
+  type DocumentAccess,
+  documentCategories,
+  fileProblem,
+  mostFileMB,
+} from '#lib/fundraising/room.ts'
 import { InvestorChoice } from '../parts/InvestorChoice.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { accessLooks } from './accessLooks.ts'
@@ -17,7 +22,6 @@ interface DocumentDialogProps {
   onClose: () => void
 }
 
-const mostMB = 50
 const categories = Object.entries(documentCategories).map(([value, label]) => ({ value, label }))
 
 /** Stores a file of the data room, with who may open it and how. */
@@ -29,17 +33,16 @@ export function DocumentDialog({ document, onClose }: DocumentDialogProps) {
   const [access, setAccess] = useState<DocumentAccess>(document?.access ?? 'full')
   const [isRestricted, setRestricted] = useState(document?.accessLevel === 'specific')
   const [allowed, setAllowed] = useState<readonly string[]>(document?.allowedInvestorIds ?? [])
-  const fileName = file?.name ?? document?.fileName ?? ''
 
   const save = async () => {
     if (!document && !file) return { file: 'Choose the file.' }
-    if (file && file.size > mostMB * 1024 * 1024) {
-      return { file: `This file is too large: ${mostMB} MB at most.` }
-    }
     if (!name.trim()) return { name: 'Enter a name.' }
-    if (access === 'watermarked' && !/\.pdf$/i.test(fileName)) {
-      return { access: 'Only a PDF can carry a name across its pages.' }
-    }
+    const problem = fileProblem(
+      file?.name ?? document?.fileName ?? '',
+      file?.size ?? document?.fileSize ?? 0,
+      access,
+    )
+    if (problem) return problem
     const values = {
       name: name.trim(),
       category,
@@ -63,7 +66,7 @@ export function DocumentDialog({ document, onClose }: DocumentDialogProps) {
         <Field label="File" name="file" className="col-span-2">
           <FileDrop
             title={file ? file.name : 'Drag & drop or click to browse'}
-            hint={`PDF, DOCX, XLSX, PPTX up to ${mostMB}MB`}
+            hint={`PDF, DOCX, XLSX, PPTX up to ${mostFileMB}MB`}
             onFiles={([chosen]) => {
               setFile(chosen)
               if (chosen && !name) setName(chosen.name.replace(/\.[^.]+$/, ''))

@@ -8,8 +8,9 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
-import { documentCategories } from '#lib/fundraising/room.ts'
+import { documentCategories, fileProblem } from '#lib/fundraising/room.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { accessLooks } from './accessLooks.ts'
 import { DocumentDialog } from './DocumentDialog.tsx'
@@ -151,7 +152,10 @@ export default function Documents() {
         hidden
         onChange={({ target }) => {
           const [file] = target.files ?? []
-          if (file && replaced) {
+          const problem = file && replaced && fileProblem(file.name, file.size, replaced.access)
+          if (problem) {
+            toast.error('The file stays as it is', { description: Object.values(problem)[0] })
+          } else if (file && replaced) {
             void replaceFile({ workspaceId, roundId: activeRound.id, file }, replaced)
           }
           target.value = ''

@@ -4,10 +4,10 @@ import { publicLink } from '#core/data/pageSettings.ts'
 import { ShareLinkDialog } from '#core/outside/ShareLinkDialog.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { ChoiceInput } from '#core/ui/ChoiceInput.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation } from '#core/ui/notation.ts'
 import { Panel } from '#core/ui/Panel.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { documentCategories } from '#lib/fundraising/room.ts'
@@ -52,15 +52,14 @@ export default function Portal() {
       <Panel
         title="What they see"
         aside={
-          <Select
-            size="sm"
+          <ChoiceInput
             aria-label="As whom"
             className="w-44"
             value={readerId}
-            onValueChange={setReaderId}
-            options={[
+            onChange={setReaderId}
+            choices={[
               { value: '', label: 'Anybody with a link' },
-              ...openInvestors.slice(0, 100).map(({ id, name }) => ({ value: id, label: name })),
+              ...openInvestors.map(({ id, name }) => ({ value: id, label: name })),
             ]}
           />
         }
@@ -90,7 +89,7 @@ export default function Portal() {
                         formatFileSize(fileSize),
                         documentCategories[category as keyof typeof documentCategories],
                         write.shortDay(updatedAt),
-                        `${viewCount} views`,
+                        counted(viewCount, 'view'),
                       ].join(' · ')}
                     </p>
                   </div>
@@ -147,15 +146,17 @@ export default function Portal() {
               })}
             </ul>
             {canEdit && (
-              <Select
+              <ChoiceInput
                 aria-label="Make a link for"
                 placeholder="Make a link for…"
                 value={null}
-                onValueChange={(id) => setAsked(openInvestors.find((one) => one.id === id))}
-                options={openInvestors
+                onChange={(id) => setAsked(openInvestors.find((one) => one.id === id))}
+                choices={openInvestors
                   .filter(({ id }) => !linkOf(id))
-                  .slice(0, 200)
-                  .map(({ id, name, firm }) => ({ value: id, label: name, detail: firm }))}
+                  .map(({ id, name, firm }) => ({
+                    value: id,
+                    label: firm ? `${name}, ${firm}` : name,
+                  }))}
               />
             )}
           </>

@@ -8,7 +8,7 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { fillLetter, letterProblem } from '#lib/fundraising/letters.ts'
+import { fillLetter, letterProblem, mostLetters } from '#lib/fundraising/letters.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { useLetterTemplates } from './letterTemplates.ts'
 import { useLetterValues } from './letterValues.ts'
@@ -41,6 +41,9 @@ export function LetterDialog({ investorIds, subject = '', body = '', onClose }: 
   const send = async () => {
     if (!draft.subject.trim()) return { subject: 'What is it about?' }
     if (!draft.text.trim()) return { text: 'There is nothing in it yet.' }
+    if (reachable.length > mostLetters) {
+      return { subject: `${mostLetters} letters go out at a time. Choose fewer investors.` }
+    }
     const problem =
       first &&
       letterProblem(

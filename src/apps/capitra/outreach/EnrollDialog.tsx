@@ -8,9 +8,23 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { fillLetter, letterProblem } from '#lib/fundraising/letters.ts'
+import type { RuleStep } from '#lib/rules/ruleSteps.ts'
 import { sequenceKinds } from '../automations/ruleKinds.ts'
+import { useLetterValues } from '../letters/letterValues.ts'
 import { InvestorChoice } from '../parts/InvestorChoice.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
+
+/** All that a sequence writes, whichever way it goes. */
+const wordsOf = (steps: readonly RuleStep[]): string =>
+  steps
+    .map((step) => {
+      if (step.kind === 'ask') return wordsOf([...step.yes, ...step.no])
+      return step.kind === 'act'
+        ? `${step.settings.subject ?? ''}\n${step.settings.message ?? ''}`
+        : ''
+    })
+    .join('\n')
 
 interface EnrollDialogProps {
   investorIds: readonly string[]
@@ -22,6 +36,7 @@ export function EnrollDialog({ investorIds, onClose }: EnrollDialogProps) {
   const { workspaceId, openInvestors } = useFundraiseState()
   const { rules } = useRules(sequenceKinds, workspaceId)
   const active = rules.data?.filter(({ isActive }) => isActive) ?? []
+  const values = useLetterValues()
   const [ruleId, setRuleId] = useState<string | null>(null)
   const reachable = openInvestors.filter(({ email }) => email)
   const [chosen, setChosen] = useState<readonly string[]>(() =>
@@ -35,6 +50,13 @@ export function EnrollDialog({ investorIds, onClose }: EnrollDialogProps) {
       canSubmit={Boolean(picked) && chosen.length > 0}
       onClose={onClose}
       onSubmit={async () => {
+        const steps = active.find(({ id }) => id === picked)?.steps ?? []
+        const problem = letterProblem(
+          fillLetter(wordsOf(steps), { name: 'Name' }, { ...values, link: 'link' }),
+        )
+        if (problem) {
+          return { sequence: `${problem} What letters say of the company stands with the round.` }
+        }
         await write({
           run: async () => {
             const begun = await callDatabase('capitra_enroll', {
@@ -58,6 +80,7 @@ export function EnrollDialog({ investorIds, onClose }: EnrollDialogProps) {
       )}
       <Field
         label="Sequence"
+        name="sequence"
         className="col-span-2"
         help="Its letters go out in your name, whoever wrote them."
       >

@@ -12,7 +12,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
-import { fillLetter, letterProblem } from '#lib/fundraising/letters.ts'
+import { fillLetter, letterProblem, mostLetters } from '#lib/fundraising/letters.ts'
 import { type FundraiseInvestor, stageIndex } from '#lib/fundraising/records.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { useLetterValues } from '../letters/letterValues.ts'
@@ -64,6 +64,9 @@ export default function ComposeUpdate() {
   const send = async () => {
     if (!draft.subject.trim()) return { subject: 'What is it about?' }
     if (to.length === 0) return { subject: 'Choose who gets it.' }
+    if (to.length > mostLetters) {
+      return { subject: `An update goes to ${mostLetters} investors at most. Choose fewer.` }
+    }
     const problem = letterProblem(
       fillLetter(`${draft.subject}\n${draft.text}`, first ?? { name: '' }, {
         ...values,

@@ -99,6 +99,23 @@ function Grants({ equity }: { equity: RoundEquity }) {
                     <dd className="tabular-nums">{value}</dd>
                   </div>
                 ))}
+                {grant.status === 'active' && (
+                  <div className="col-span-full">
+                    <dt className="flex justify-between text-muted-foreground text-xs">
+                      Vesting Progress
+                      <span className="tabular-nums">
+                        {figure(grant.vestedShares)} / {figure(grant.totalShares)}
+                      </span>
+                    </dt>
+                    <dd>
+                      <Bar
+                        fraction={grant.percentVested / 100}
+                        color="var(--success)"
+                        className="mt-1.5 h-2"
+                      />
+                    </dd>
+                  </div>
+                )}
               </dl>
             )
           }

@@ -1,6 +1,7 @@
 import { formatCompactCurrency } from '#lib/fundraising/compactCurrency.ts'
 import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { roundTo, sum } from '#lib/number.ts'
+import { nameKey } from '#lib/text.ts'
 
 export interface FitSignal {
   label: string
@@ -43,8 +44,8 @@ export function scoreInvestorFit(investor: Judged, profile = usualProfile): FitS
   const backs = (one: string) => investor.stageFocus?.includes(one)
   const { checkSizeMin: least = 0, checkSizeMax: most = 0, warmth } = investor
   const isInRange = least <= targetCheck && most >= targetCheck
-  const holdsAny = (names: readonly string[]) =>
-    investor.portfolioCompanies?.some((company) => names.includes(company))
+  const held = new Set(investor.portfolioCompanies?.map(nameKey))
+  const holdsAny = (names: readonly string[]) => names.some((name) => held.has(nameKey(name)))
   const synergy = holdsAny(competitors) ? 35 : holdsAny(complements) ? 85 : 60
   const compact = (amount: number) => formatCompactCurrency(amount, currency)
   return [

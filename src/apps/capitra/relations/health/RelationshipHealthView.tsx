@@ -155,19 +155,19 @@ const columns: Column<Line>[] = [
   },
   ...(
     [
-      ['engagementScore', 'Engagement'],
-      ['responsiveness', 'Response'],
-      ['momentum', 'Fit'],
+      ['engagementScore', 'Engagement', 'Pipeline stage engagement'],
+      ['responsiveness', 'Response', 'Warmth-based responsiveness'],
+      ['momentum', 'Fit', 'Thesis fit momentum'],
     ] as const
   ).map(
-    ([key, header]): Column<Line> => ({
+    ([key, header, meaning]): Column<Line> => ({
       id: key,
       header,
       width: 100,
       align: 'right',
       hidden: true,
       sort: ({ health }) => health[key],
-      cell: ({ health }) => health[key],
+      cell: ({ health }) => <span title={meaning}>{health[key]}</span>,
     }),
   ),
 ]

@@ -66,7 +66,7 @@ function CompanyProfile() {
   const { type, targetAmount, details } = activeRound
   const facts = [
     ['Sector', details.sectors?.join(', ')],
-    ['Stage', `${type}, ${short(targetAmount)}`],
+    ['Stage', [type, short(targetAmount)].filter(Boolean).join(', ')],
     ['Revenue', details.arr ? `${short(details.arr)} a year` : undefined],
     ['What it does', details.tagline],
   ]

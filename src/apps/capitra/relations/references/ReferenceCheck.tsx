@@ -2,6 +2,7 @@ import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { copyText } from '#core/ui/copyText.ts'
+import { counted } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
@@ -57,7 +58,7 @@ function ReferenceBody({ reference }: { reference: FounderReference }) {
       <p className="text-muted-foreground">
         {[
           reference.relationship,
-          reference.yearsKnown && `known for ${reference.yearsKnown} years`,
+          reference.yearsKnown && `known for ${counted(reference.yearsKnown, 'year')}`,
           reference.contactMethod,
         ]
           .filter(Boolean)
