@@ -129,7 +129,7 @@ export function SegmentRow({
       >
         <SegmentText text={source_text} find={find} />
         {isActive && about && (
-          <p className="mt-1 whitespace-pre-wrap break-words text-muted-foreground text-xs">
+          <p className="mt-1 max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-muted-foreground text-xs">
             {about}
           </p>
         )}
