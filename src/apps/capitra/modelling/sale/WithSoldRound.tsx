@@ -1,10 +1,12 @@
 import { BadgeDollarSign } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useDesk } from '../../frame/desk.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import type { RoundEquity } from '../equity/roundEquity.ts'
 import { WithEquity } from '../equity/WithEquity.tsx'
+import { isIssued } from './isIssued.ts'
 import { useSoldRound } from './useSoldRound.ts'
 
 type SoldRound = NonNullable<ReturnType<typeof useSoldRound>>
@@ -22,7 +24,20 @@ function Sold({ equity, children }: WithSoldRoundProps & { equity: RoundEquity }
   const { activeRound, canEdit } = useFundraiseState()
   const { ask } = useDesk()
   const sold = useSoldRound(equity)
+  const { open } = useFrame()
   if (sold) return children(sold, equity)
+  if (isIssued(activeRound, equity.capital)) {
+    return (
+      <EmptyState
+        icon={BadgeDollarSign}
+        title="This round is in your cap table"
+        description="What a sale brings everybody now is worked out under Waterfall."
+        actionLabel="Open the waterfall"
+        onAction={() => open('simulator/waterfall')}
+        className="m-auto"
+      />
+    )
+  }
   return (
     <EmptyState
       icon={BadgeDollarSign}
