@@ -26,12 +26,20 @@ function Sold({ equity, children }: WithSoldRoundProps & { equity: RoundEquity }
   const sold = useSoldRound(equity)
   const { open } = useFrame()
   if (sold) return children(sold, equity)
-  if (isIssued(activeRound, equity.capital)) {
+  const reason = isIssued(activeRound, equity.capital)
+    ? {
+        title: 'This round is in your cap table',
+        description: 'What a sale brings everybody now is worked out under Waterfall.',
+      }
+    : activeRound.currency !== equity.currency && {
+        title: 'The round is in another currency',
+        description: `This round is in ${activeRound.currency}, your cap table in ${equity.currency}. What a sale pays without the round stands under Waterfall.`,
+      }
+  if (reason) {
     return (
       <EmptyState
         icon={BadgeDollarSign}
-        title="This round is in your cap table"
-        description="What a sale brings everybody now is worked out under Waterfall."
+        {...reason}
         actionLabel="Open the waterfall"
         onAction={() => open('simulator/waterfall')}
         className="m-auto"
@@ -42,7 +50,7 @@ function Sold({ equity, children }: WithSoldRoundProps & { equity: RoundEquity }
     <EmptyState
       icon={BadgeDollarSign}
       title="The round needs a valuation"
-      description="With its target and pre-money valuation, in the currency of your cap table, every return here is worked out."
+      description="With its target and pre-money valuation, every return here is worked out."
       actionLabel={canEdit ? 'Enter the terms' : undefined}
       onAction={() => ask({ kind: 'round', round: activeRound })}
       className="m-auto"
