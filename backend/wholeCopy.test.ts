@@ -81,23 +81,29 @@ it('copies a folder that nobody has open, never over another copy, and lets copi
   })
 
   const due = { kind: 'trial', due_at: '2020-01-01' }
-  const tried = async (name: string) => {
+  const tried = async (name: string, patience: number) => {
     const opened = await start(name)
-    await clientOf(opened).from('due_work').insert(due).throwOnError()
-    await new Promise((done) => setTimeout(done, 1500))
-    const { data } = await clientOf(opened).from('due_work').select().match({ kind: 'trial' })
+    const work = clientOf(opened).from('due_work')
+    await work.insert(due).throwOnError()
+    const isDone = async () =>
+      (await work.select().match({ kind: 'trial' })).data!.some(
+        ({ status, attempts }) => status !== 'waiting' || attempts > 0,
+      )
+    for (const end = Date.now() + patience; Date.now() < end && !(await isDone()); ) {
+      await new Promise((done) => setTimeout(done, 100))
+    }
+    const answer = { isDone: await isDone(), leadsTo: opened.publicUrl }
     await opened.close()
-    const isDone = data!.some(({ status, attempts }) => status !== 'waiting' || attempts > 0)
-    return { isDone, leadsTo: opened.publicUrl }
+    return answer
   }
   // Whoever looks into a copy must not send again what went out since. In the place of the lost one, it goes on.
-  expect(await tried('second')).toEqual({
+  expect(await tried('second', 1500)).toEqual({
     isDone: false,
     leadsTo: expect.stringMatching('127.0.0.1'),
   })
   await rename(join(home, 'own'), join(home, 'lost'))
   await rename(join(home, 'second'), join(home, 'own'))
-  expect(await tried('own')).toEqual({ isDone: true, leadsTo: page })
+  expect(await tried('own', 20_000)).toEqual({ isDone: true, leadsTo: page })
 }, 120_000)
 
 it('says where everything went when a folder is opened after a move', async () => {

@@ -16,10 +16,12 @@ export type Reply =
 if (parentPort) {
   const port = parentPort
   const reply = (message: Reply) => port.postMessage(message)
-  const opening = openDatabase(workerData, (channel, payload) => reply({ channel, payload }))
+  let opening: Promise<Database> | undefined
 
   port.on('message', async ({ id, ask, args }: Request) => {
     try {
+      // Only now: the data may have been on their way here while this thread was starting.
+      opening ??= openDatabase(workerData, (channel, payload) => reply({ channel, payload }))
       const database = await opening
       const answer = database[ask] as (...args: unknown[]) => Promise<unknown>
       reply({ id, result: await answer(...args) })

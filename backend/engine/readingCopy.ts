@@ -46,8 +46,8 @@ export function openReadingCopy(folder: string, source: Source) {
     // What hasn't changed since the last copy stays, but for its own log.
     await thread?.kill()
     await rm(join(folder, logFolder), { recursive: true, force: true, maxRetries: 5 })
-    position = await source.copyTo(folder)
     thread = openThreadedDatabase({ folder, isCopy: true }, () => {})
+    position = await source.copyTo(folder)
     // Answers when the data is open, so that opening it is no statement's delay.
     await thread.exec('select')
     return thread

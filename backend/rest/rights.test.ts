@@ -134,6 +134,8 @@ async function faults(
       // Everyone may begin a workspace of their own.
       .filter((act) => !(act === 'add to' && name === 'workspaces'))
       .filter((act) => !(act === 'read' && readableByAll.includes(name)))
+      // Whoever sees a template in the marketplace may report it.
+      .filter((act) => !(act === 'add to' && name === 'patternly_abuse_reports'))
       .filter((act) => acts.includes(act) && !isMeant(name, act))
       .map((act) => `${who.email.split('@')[0]} can ${act} ${name}`),
   )

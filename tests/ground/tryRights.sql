@@ -47,7 +47,7 @@ begin
       coalesce(bool_or(l.is_company), false) or l.name = 'sharewick_companies' as is_company
     from links l where l.value is not null group by l.name
   loop
-    execute format('insert into public.%I (%s) values (%s) on conflict do nothing', v.name,
+    execute format('insert into public.%I (%s) overriding system value values (%s) on conflict do nothing', v.name,
       (select string_agg(quote_ident(c), ', ') from unnest(v.columns) c), array_to_string(v.values, ', '));
     -- Where there was a row before, it is known by what it belongs to.
     for v_fits in

@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest'
+import { addDays, localToday } from '#lib/day.ts'
+import { detailOf, kindOf, kindsWith } from './admin/logKinds.ts'
+import { changesTo, problemOf, storedAssessment } from './assessments/AssessmentBuilder.tsx'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
-import { movedPlace, newOption } from './questions/questionDraft.ts'
+import { movedPlace, newOption, shownDraft, storedDraft } from './questions/questionDraft.ts'
 import {
   csvTemplate,
   jsonTemplate,
@@ -11,6 +14,7 @@ import {
   splitCsvLine,
   writeQuestionFile,
 } from './questions/questionFiles.ts'
+import { everyDay } from './records/figures.ts'
 
 const rights = (options: readonly { label: string; is_correct: boolean }[] | undefined) =>
   options?.map(({ label, is_correct }) => (is_correct ? `${label}!` : label))
@@ -137,4 +141,55 @@ it('tells what a candidate did, the oldest first', () => {
 it('weighs results and endings into one number', () => {
   expect(healthScore({ avgScore: 80, completionRate: 50 })).toBe(68)
   expect(healthScore({ avgScore: null, completionRate: 50 })).toBeNull()
+})
+
+it('says in the log whom a change of rights was about, and finds it among what is critical', () => {
+  const entry = { record_table: 'examora_team_members', event: 'added' }
+  expect(kindOf(entry)[0]).toBe('critical')
+  expect(kindsWith('critical')).toContain('examora_team_members added')
+  expect(detailOf({ details: { person: 'Rita', role: 'manager' } })).toBe('Rita')
+  const changes = { retentionDays: { from: 365, to: 30 } }
+  expect(detailOf({ details: { changes } })).toBe('Retention days: 365 → 30')
+})
+
+it('charts also the days on which nothing happened', () => {
+  const rows = [{ day: localToday(), invited: 3, completed: 1 }]
+  expect(everyDay(rows, addDays(localToday(), -2)).map(({ invited }) => invited)).toEqual([0, 0, 3])
+  expect(everyDay([])).toEqual([])
+})
+
+it('keeps a right number through every edit, also where people write it with a comma', () => {
+  const pi = {
+    type: 'numeric',
+    content: { text: 'Pi?' },
+    options: [{ ...newOption('3.142', true), solution: '0.001' }],
+  }
+  for (const locale of ['de-DE', 'en-US']) {
+    const shown = shownDraft(pi, locale)
+    expect(shown.options?.[0]?.label).toBe(locale === 'de-DE' ? '3,142' : '3.142')
+    expect(storedDraft(shown, locale).options).toEqual(pi.options)
+  }
+})
+
+it('changes of an assessment what somebody changed, and takes no emptied pass mark for 0%', () => {
+  const built = {
+    title: 'Developer',
+    description: '',
+    tests: [],
+    timing: 'tests' as const,
+    timeLimit: '',
+    passingScore: '70',
+    welcome: '',
+    completion: '',
+    antiCheat: {},
+    color: '#f59e0b',
+    companyName: '',
+    start: '',
+    end: '',
+  }
+  const renamed = storedAssessment({ ...built, title: 'Senior developer' })
+  expect(changesTo(storedAssessment(built), renamed)).toEqual({ title: 'Senior developer' })
+  expect(problemOf(built)).toBeUndefined()
+  expect(problemOf({ ...built, passingScore: '' })).toContain('pass mark')
+  expect(problemOf({ ...built, timing: 'overall' })).toContain('time limit')
 })

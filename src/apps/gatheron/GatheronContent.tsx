@@ -59,7 +59,7 @@ export default function GatheronContent() {
         icon: AudioLines,
         detail: `${hit.recording_title}, ${writeLength(hit.start_time)}${hit.speaker && ` · ${hit.speaker}`}`,
         date: hit.recorded_at,
-        run: () => open(`library/${hit.recording_id}?at=${Math.floor(hit.start_time)}`),
+        run: () => open(`library/${hit.recording_id}?at=${hit.start_time}`),
       }))
     },
   })

@@ -7,6 +7,7 @@ import { newDeal } from './deals/newDeal.ts'
 import { buildImportRecords } from './files/buildImportRecords.ts'
 import { dealsCsv } from './files/dealsCsv.ts'
 import { importFields } from './files/importFields.ts'
+import { joinedFields } from './network/joinedFields.ts'
 import {
   buildRelationshipGraph,
   layoutRelationshipGraph,
@@ -191,6 +192,17 @@ it('keeps what only looks the same apart: the next round of a company, and peopl
   expect([first.people.length, first.known]).toEqual([4, ['ada lind']])
   const then = { ...known, people: first.people as never, companies: first.companies as never }
   expect(buildImportRecords('people', rows(people), then).people).toEqual([])
+})
+
+it('brings together what two partners noted of one company', () => {
+  const stays = { hq: null, domain: 'acme.com', description: 'Robots', tags: ['AI'] }
+  const goes = { hq: 'Berlin', domain: 'acme.io', description: 'For farms', tags: ['AI', 'B2B'] }
+  expect(joinedFields(stays, goes, Object.keys(stays))).toEqual({
+    hq: 'Berlin',
+    description: 'Robots\n\nFor farms',
+    tags: ['AI', 'B2B'],
+  })
+  expect(joinedFields(stays, stays, Object.keys(stays))).toEqual({})
 })
 
 it('reads tickets as funds write them, and counts euros in dollars', () => {

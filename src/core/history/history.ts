@@ -26,15 +26,23 @@ const lists = {
   workspace_id: historyBy('workspace_id'),
 }
 
+const listOf = (subject: HistorySubject) =>
+  'recordId' in subject
+    ? ([lists.record_id, subject.recordId, {}] as const)
+    : 'scopeId' in subject
+      ? ([lists.scope_id, subject.scopeId, {}] as const)
+      : ([lists.workspace_id, subject.workspaceId, { app: subject.app }] as const)
+
 /** The latest first, and as others add to it. */
 export function useHistory(subject: HistorySubject): RecordPages<HistoryEntry> {
-  const [column, id, only = {}] =
-    'recordId' in subject
-      ? (['record_id', subject.recordId] as const)
-      : 'scopeId' in subject
-        ? (['scope_id', subject.scopeId] as const)
-        : (['workspace_id', subject.workspaceId, { app: subject.app }] as const)
-  return lists[column].usePages(id, { only })
+  const [list, id, only] = listOf(subject)
+  return list.usePages(id, { only })
+}
+
+/** All of it, for a file. */
+export function readHistory(subject: HistorySubject): Promise<HistoryEntry[]> {
+  const [list, id, only] = listOf(subject)
+  return list.readWished(id, { only })
 }
 
 /** All that happened to one record, the earliest first: for a screen that has it among other things. */

@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { TableName } from '#core/data/client.ts'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
+import type { ChangeOptions } from './keptList.ts'
 
 /** A table that joined as any app's would: one line in SQL, one description here. */
 interface Task {
@@ -114,8 +115,8 @@ async function openWindow({ id, client }: TestUser) {
     stop,
     rows,
     titles: () => rows().map(({ title }) => title),
-    write: (row: string, fields: Partial<Task>) =>
-      list.change({ changed: new Map([[row, fields]]) }),
+    write: (row: string, fields: Partial<Task>, options?: ChangeOptions) =>
+      list.change({ changed: new Map([[row, fields]]) }, options),
     add: (title: string, position = 0, more: Partial<Task> = {}) => {
       const row = { ...emptyTask, id: crypto.randomUUID(), title, position, ...more }
       return { ...list.change({ added: [row as never] }), id: row.id }
@@ -424,14 +425,19 @@ it('answers each question by itself', async () => {
 })
 
 /** A row that both have, and on which both have worked while one of them was away. */
-async function meet(row: Partial<Task>, away: Partial<Task>, office: Partial<Task>) {
+async function meet(
+  row: Partial<Task>,
+  away: Partial<Task>,
+  office: Partial<Task>,
+  options?: ChangeOptions,
+) {
   const [here, there] = [await openWindow(ann), await openWindow(ben)]
   const { id, stored: isStored } = here.add('Slide', 1, row)
   await isStored
   await expect.poll(there.titles).toEqual(['Slide'])
   offline.add(ann)
-  here.write(id, away)
-  await there.write(id, office).stored
+  here.write(id, away, options)
+  await there.write(id, office, options).stored
   offline.clear()
   void here.list.retry()
   await expect.poll(() => here.list.state().waitingCount).toBe(0)
@@ -479,7 +485,7 @@ it('merges JSON by its keys and by the items of its lists, and texts by their wo
 
 it('counts what each of two people adds to a sum, also the same amount', async () => {
   const paid = { settings: { paid: 1500 } }
-  const { there, close } = await meet({ settings: { paid: 1000 } }, paid, paid)
+  const { there, close } = await meet({ settings: { paid: 1000 } }, paid, paid, { adds: true })
   await expect.poll(stored).toMatchObject([{ settings: { paid: 2000 } }])
   await expect.poll(there.rows).toMatchObject([{ settings: { paid: 2000 } }])
   close()

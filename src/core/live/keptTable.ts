@@ -40,7 +40,10 @@ interface KeptTableOptions<T extends TableName> {
   parts?: Partial<Record<Column<T>, number>>
   /** Texts in which two people may write at once: they are merged word by word. */
   texts?: readonly FieldName<T>[]
-  /** Numbers to which people add, such as the money that arrived: of two who add at once, both amounts count. */
+  /**
+   * Numbers to which people add, such as the money that arrived: of two who add at once, both amounts count. A change
+   * says that it `adds`, or the same amount would pass for the same correction.
+   */
   sums?: readonly FieldName<T>[]
   /** Lists whose places mean something, as the points of a line do. Any other list is merged as a set. */
   ordered?: readonly FieldName<T>[]
@@ -148,10 +151,10 @@ export function keptTable<T extends TableName>({
         ? inParts<Kept>([...ids], (part) => ofScope(scope).in('id', part))
         : readWhole<Kept>(table, scopeColumn, scope),
     async send(scope, waiting, userId) {
-      const { id, change, before, isOne } = packed(waiting)
+      const { id, change, before, isOne, adds } = packed(waiting)
       const names = namesIn(waiting)
       const groups = isOne ? [names] : groupsOf({ latestWins, together }, names)
-      const added = names.filter((name) => isNamed(sums, name))
+      const added = adds ? names.filter((name) => isNamed(sums, name)) : []
       const answer = await callDatabase('change_kept_rows', {
         p_list: table,
         p_scope: scope,

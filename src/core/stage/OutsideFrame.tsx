@@ -32,7 +32,7 @@ export function OutsideFrame({ address, link = address, className = '' }: Outsid
         src={safe}
         title={host}
         data-stage-own
-        allow="fullscreen; picture-in-picture; encrypted-media"
+        allow="accelerometer; autoplay; clipboard-write; encrypted-media; fullscreen; gyroscope; picture-in-picture"
         // Some services refuse pages that don't say where they are.
         referrerPolicy="strict-origin-when-cross-origin"
         sandbox="allow-scripts allow-same-origin allow-presentation allow-popups allow-forms"

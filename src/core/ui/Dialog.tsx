@@ -77,10 +77,12 @@ function Frame({
   const actions = useRef<BaseDialog.Root.Actions>(null)
   const { hasEntered, handlers } = useEntries()
 
-  // Escape and a press outside happen by accident. Fields mark themselves once they were changed.
+  // Escape and a press outside happen by accident. Fields mark themselves once they were changed; what is saved at once has
+  // nothing to lose, and stands in an element with `data-saved`.
   const change = async (next: boolean, details: BaseDialog.Root.ChangeEventDetails) => {
     const accidental = details.reason === 'escape-key' || details.reason === 'outside-press'
-    const hasEdits = hasEntered.current && popup.current?.querySelector('[data-dirty]')
+    const hasEdits =
+      hasEntered.current && popup.current?.querySelector('[data-dirty]:not([data-saved] *)')
     if (next || !accidental || isLive || !hasEdits) {
       hasEntered.current = false
       onOpenChange?.(next)

@@ -24,10 +24,10 @@ export interface LegalTimeEntry {
 export const worthOf = ({ billable, duration_minutes, rate }: LegalTimeEntry): number =>
   billable ? roundTo((duration_minutes / 60) * rate, 6) : 0
 
-/** What entries come to on an invoice. Those that have none yet would share a line. */
+/** What entries come to on an invoice. Those that have none yet get a line each. */
 export const worthOfAll = (entries: readonly LegalTimeEntry[], currency: string): number =>
-  worthByLine(entries, currency, worthOf, ({ billed, invoice_line_id }) =>
-    billed ? invoice_line_id : null,
+  worthByLine(entries, currency, worthOf, ({ id, billed, invoice_line_id }) =>
+    billed ? invoice_line_id : id,
   )
 
 /** "1:30 h" */

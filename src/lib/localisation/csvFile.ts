@@ -1,4 +1,5 @@
 import { type CellPlace, disarm, scanCsv } from '#lib/csv.ts'
+import { blanksAround } from './blanks.ts'
 import { getLanguage, languageCode, languageNamed } from './languages.ts'
 import {
   type Edit,
@@ -45,6 +46,10 @@ export function guessColumns(header: readonly string[]): CsvColumns {
   return found >= 0 ? { source, target: found } : { source }
 }
 
+/** Whether a table has columns for several languages, by the names of its columns. */
+export const holdsLanguages = (header: readonly string[], columns = guessColumns(header)) =>
+  languageColumns(header, columns.source).size > 1
+
 /** The columns that are named after a language, but for that of the texts. "No" and "ID" in front of them count lines. */
 function languageColumns(header: readonly string[], source: number): Map<string, number> {
   const found = new Map<string, number>()
@@ -59,8 +64,7 @@ function languageColumns(header: readonly string[], source: number): Map<string,
 }
 
 /** Blanks and lines around a text belong to the file, as a column of a table on a screen does. */
-const withBlanksOf = (cell: string, text: string) =>
-  /^\s*/.exec(cell)![0] + text + /\s*$/.exec(cell)![0]
+const withBlanksOf = (cell: string, text: string) => blanksAround(cell).join(text)
 
 export function parseCsv(text: string, name: string, chosen?: CsvColumns): ParsedFile {
   const [head, ...rows] = csvRows(text)

@@ -1,4 +1,5 @@
 import { findNodeAtLocation, getNodeValue, type Node, parseTree } from 'jsonc-parser'
+import { blanksBefore } from './blanks.ts'
 import { languageCode, namesLanguage } from './languages.ts'
 import { formsBeside, furtherTexts } from './plurals.ts'
 import {
@@ -48,7 +49,7 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
     } else if (node.type === 'array') {
       for (const [i, child] of (node.children ?? []).entries()) walk(child, [...path, String(i)])
     } else if (node.type === 'object') {
-      const keys = (node.children ?? []).map(({ children }) => String(children?.[0]?.value))
+      const keys = new Set(node.children?.map(({ children }) => String(children?.[0]?.value)))
       for (const { children: [key, value] = [] } of node.children ?? []) {
         if (key && value && !(tellsOfTexts && key.value.startsWith('@'))) {
           walk(value, [...path, key.value], formsBeside(key.value, keys))
@@ -70,7 +71,7 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
         const key = property?.children?.[0]
         const further = furtherTexts(key?.value ?? '', texts[i]!.forms, target, textOf)
         const start = (property?.offset ?? 0) + shift
-        const [before] = /\s*$/.exec(text.slice(0, start))!
+        const before = further.length > 0 ? blanksBefore(text, start) : ''
         const between = key && text.slice(key.offset + key.length + shift, from)
         return [
           ...further.map((each) => ({

@@ -127,11 +127,11 @@ const names = ['zero', 'one', 'two', 'few', 'many', 'other']
  * The forms of a text whose key ends in "other", by the keys beside it: {"one": "A file", "other": "%{count} files"} as
  * well as {"file_one": "A file", "file_other": "{{count}} files"}.
  */
-export function formsBeside(key: string, keys: readonly string[]): string[] | undefined {
+export function formsBeside(key: string, keys: ReadonlySet<string>): string[] | undefined {
   const stem = /^(?:.+_)?(?=other$)/.exec(key)?.[0]
   if (stem === undefined) return undefined
-  const own = names.filter((name) => keys.includes(stem + name))
-  return own.includes('one') && (stem || own.length === keys.length) ? own : undefined
+  const own = names.filter((name) => keys.has(stem + name))
+  return own.includes('one') && (stem || own.length === keys.size) ? own : undefined
 }
 
 /** The forms that a language has besides these, each with the first numbers that it is for. */

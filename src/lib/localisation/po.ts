@@ -23,8 +23,9 @@ const unescaped: Record<string, string> = {
 
 /** What stands between a line's quotation marks. */
 function stringIn(line: string): string {
-  const inner = /"(.*)"/.exec(line)?.[1] ?? ''
-  return inner.replace(/\\(.)/g, (_, sign: string) => unescaped[sign] ?? sign)
+  // Other signs than these end lines elsewhere, and are letters here.
+  const inner = /"(.*)"/s.exec(line)?.[1] ?? ''
+  return inner.replace(/\\(.)/gs, (_, sign: string) => unescaped[sign] ?? sign)
 }
 
 const escapePo = (text: string) =>

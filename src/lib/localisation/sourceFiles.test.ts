@@ -245,6 +245,25 @@ it('writes the forms that a language has for other numbers', () => {
   expect(into('a.json', json)).toBe('{"one": "one", "other": "other", "more": "more"}')
 })
 
+it('loses no text with signs that end lines elsewhere', () => {
+  const texts = ['A\u2028B', 'Next']
+  const catalogue = texts.map((text) => `msgid "${text}"\nmsgstr "${text}"\n`).join('\n')
+  expect(through('a.po', catalogue, {}).texts).toEqual(texts)
+})
+
+it('writes twenty thousand texts without looking through the whole file for each', {
+  timeout: 20_000,
+}, () => {
+  const units = Array.from(
+    { length: 20_000 },
+    (_, i) => `<trans-unit id="${i}">\n  <source>Text ${i}</source>\n</trans-unit>`,
+  )
+  const file = `<xliff version="1.2"><file source-language="en" target-language="de"><body>${units.join('\n')}</body></file></xliff>`
+  const translations = new Map(units.map((_, i) => [String(i + 1), { text: `Satz ${i}` }]))
+  const written = textOf(writeTranslated('a.xlf', bytesOf(file), translations, 'de'))
+  expect(written).toContain('<source>Text 19999</source>\n  <target>Satz 19999</target>')
+})
+
 it('takes letters that a text speaks of for no letters of the file', () => {
   const json = '{"head": "<meta charset=iso-8859-1>", "a": "Grüße"}'
   expect(through('a.json', json, {}).texts).toContain('Grüße')

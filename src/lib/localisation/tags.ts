@@ -5,14 +5,17 @@ export interface TagFound {
   type: string
 }
 
-/** What has to come through a translation as it is. Of two that overlap, the earlier pattern's counts. */
+/**
+ * What has to come through a translation as it is. Of two that overlap, the earlier pattern's counts. Their lengths have
+ * limits, or a file could hold a text that keeps the page busy for minutes.
+ */
 export const tagPatternTable: readonly (readonly [pattern: RegExp, type: string])[] = [
-  [/<\/?[A-Za-z][^<>]*>|<\/?\d+\/?>|<!--[\s\S]*?-->/g, 'xml'],
+  [/<\/?[A-Za-z][^<>]*>|<\/?\d+\/?>|<!--[\s\S]{0,2000}?-->/g, 'xml'],
   [/\{\{[^{}]+\}\}|\$\{[^{}]+\}/g, 'variable'],
   [/\{[\w$.:#-]+\}/g, 'variable'],
-  [/%\([\w.]+\)[#0 +-]*\d*(?:\.\d+)?[a-zA-Z]/g, 'printf'],
+  [/%\([\w.]+\)[#0 +-]{0,5}\d{0,5}(?:\.\d{1,5})?[a-zA-Z]/g, 'printf'],
   [
-    /%(?:\d+\$)?[#0+-]*(?:\d+|\*)?(?:\.\d+)?(?:hh|h|ll|l|L|z|j|t|q)?[diouxXeEfFgGcs@p]\b|%(?:\d+\$)?@/g,
+    /%(?:\d{1,3}\$)?[#0+-]{0,5}(?:\d{1,5}|\*)?(?:\.\d{1,5})?(?:hh|h|ll|l|L|z|j|t|q)?[diouxXeEfFgGcs@p]\b|%(?:\d{1,3}\$)?@/g,
     'printf',
   ],
   [/&(?:[a-zA-Z]+|#\d+|#x[\da-fA-F]+);/g, 'entity'],

@@ -1,4 +1,5 @@
 import { SaxesParser } from 'saxes'
+import { blanksBefore } from './blanks.ts'
 import { languageCode } from './languages.ts'
 import {
   type Edit,
@@ -254,7 +255,7 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
           return isNew ? [...edits, whole] : [whole]
         }
         if (target) return [...edits, { from: target.from, to: target.to, text: content }]
-        const indent = /(?:\r?\n)?[ \t]*$/.exec(text.slice(0, source!.start))?.[0] ?? ''
+        const indent = /(?:\r?\n)?[ \t]*$/.exec(blanksBefore(text, source!.start))![0]
         const added = `${indent}<${own}>${content}</${own}>`
         return [...edits, { from: unit.after, to: unit.after, text: added }]
       })

@@ -42,6 +42,7 @@ export function parseYamlI18n(text: string, name: string): ParsedFile {
           ...(isPlain && !staysText(translated) && { type: 'QUOTE_DOUBLE' }),
         })
       }
+      const added = new Map<unknown, FurtherText[]>()
       for (const [i, { forms, tags }] of again.texts.entries()) {
         const name = tags![0]!.split('.').at(-1)!
         const further = furtherTexts(
@@ -50,9 +51,11 @@ export function parseYamlI18n(text: string, name: string): ParsedFile {
           language,
           (form) => translations.get(segmentKey(i + 1, form))?.text,
         )
-        if (further.length === 0) continue
+        if (further.length > 0) added.set(again.places[i], further)
+      }
+      if (added.size > 0) {
         isChanged = true
-        addBeside(again.tokens, again.places[i]!, further)
+        addBeside(again.tokens, added)
       }
       const key = again.languageKey
       if (key && languageCode(key.source) !== languageCode(language)) {
@@ -87,8 +90,9 @@ function read(text: string) {
       for (const [i, item] of node.items.entries()) walk(item as ParsedNode, [...path, String(i)])
     } else if (isMap(node)) {
       const keys = node.items.map(({ key }) => String(isScalar(key) ? key.value : key))
+      const all = new Set(keys)
       for (const [i, { value }] of node.items.entries()) {
-        walk(value as ParsedNode | null, [...path, keys[i]!], formsBeside(keys[i]!, keys))
+        walk(value as ParsedNode | null, [...path, keys[i]!], formsBeside(keys[i]!, all))
       }
     }
   }
@@ -109,39 +113,45 @@ function read(text: string) {
   return { tokens, texts, places, languageKey }
 }
 
-/** Writes further forms of a text before it, in the same manner. */
+type Item = CST.BlockMap['items'][number]
+
+/** Writes further forms of some texts before them, in the same manner. */
 function addBeside(
   tokens: readonly CST.Token[],
-  place: CST.FlowScalar | CST.BlockScalar,
-  further: readonly FurtherText[],
+  added: ReadonlyMap<unknown, readonly FurtherText[]>,
 ) {
+  const found: { items: Item[]; at: number; further: readonly FurtherText[] }[] = []
   for (const document of tokens) {
     if (document.type !== 'document') continue
     CST.visit(document, (item, path) => {
-      if (item.value !== place) return undefined
+      const further = added.get(item.value)
+      if (!further) return
       const { items } = CST.visit.parentCollection(document, path) as CST.BlockMap
-      const at = items.indexOf(item as CST.BlockMap['items'][number])
-      const added = further.map(({ key, text }) => {
-        const next = structuredClone(item) as CST.BlockMap['items'][number]
-        if (next.key?.type === 'scalar') next.key.source = key
-        // The first one of all stands behind what leads to them.
-        if (at === 0) next.start = structuredClone(items[1]?.start ?? next.start)
-        CST.setScalarValue(next.value!, text, {
-          afterKey: true,
-          ...(next.value?.type === 'scalar' && !staysText(text) && { type: 'QUOTE_DOUBLE' }),
-        })
-        // A comment is about one of them, and the last line of a file may have no end.
-        const own = next.value as CST.FlowScalar | CST.BlockScalar
-        if (own.type !== 'block-scalar') {
-          const end = own.end?.filter(({ type }) => type === 'newline') ?? []
-          own.end = end.length ? end : [{ type: 'newline', offset: 0, indent: 0, source: '\n' }]
-        }
-        return next
-      })
-      items.splice(at || 1, 0, ...added)
-      return CST.visit.BREAK
+      found.push({ items, at: path.at(-1)![1], further })
     })
   }
+  for (const { items, at, further } of found.toReversed()) {
+    const next = further.map((each) => formBeside(items, at, each))
+    items.splice(at || 1, 0, ...next)
+  }
+}
+
+function formBeside(items: readonly Item[], at: number, { key, text }: FurtherText): Item {
+  const item = structuredClone(items[at]!)
+  if (item.key?.type === 'scalar') item.key.source = key
+  // The first one of all stands behind what leads to them.
+  if (at === 0) item.start = structuredClone(items[1]?.start ?? item.start)
+  const own = item.value as CST.FlowScalar | CST.BlockScalar
+  CST.setScalarValue(own, text, {
+    afterKey: true,
+    ...(own.type === 'scalar' && !staysText(text) && { type: 'QUOTE_DOUBLE' }),
+  })
+  // A comment is about one of them, and the last line of a file may have no end.
+  if (own.type !== 'block-scalar') {
+    const end = own.end?.filter(({ type }) => type === 'newline') ?? []
+    own.end = end.length ? end : [{ type: 'newline', offset: 0, indent: 0, source: '\n' }]
+  }
+  return item
 }
 
 /** Whether a word without quotes is read as the same text, by old readers, too: to them "no" is false. */

@@ -116,7 +116,12 @@ export function readFill(
       .toSorted((a, b) => a.at - b.at)
     if (!stops.length) return undefined
     const list = stops.map(({ at, color }) => `${color} ${at}%`).join(', ')
-    if (node.at('path')) return `radial-gradient(circle, ${list})`
+    if (node.at('path')) {
+      const inner = node.at('path', 'fillToRect')
+      const middle = (from: string, to: string) =>
+        Math.round(((inner?.number(from) ?? 0) + 100_000 - (inner?.number(to) ?? 0)) / 2000)
+      return `radial-gradient(circle at ${middle('l', 'r')}% ${middle('t', 'b')}%, ${list})`
+    }
     return `linear-gradient(${Math.round((node.at('lin')?.number('ang') ?? 0) / 60_000) + 90}deg, ${list})`
   }
   return undefined

@@ -268,6 +268,8 @@ interface ParagraphLook extends RunLook {
   align?: string
   bullet?: 'bullet' | 'numbered' | 'none'
   lineHeight?: number
+  /** Between two paragraphs: in points, or in parts of the letters' size. */
+  gap?: { points: number } | { share: number }
 }
 
 function runLook(node: XmlNode | undefined, { scheme, fonts }: Surroundings): RunLook {
@@ -294,6 +296,11 @@ function paragraphLook(node: XmlNode | undefined, around: Surroundings): Paragra
   if (!node) return {}
   const align = aligns[node.attr('algn') ?? '']
   const height = node.at('lnSpc', 'spcPct')?.number('val')
+  const [points, share] = ['spcPts', 'spcPct'].map((kind) =>
+    ['spcBef', 'spcAft']
+      .map((side) => node.at(side, kind)?.number('val'))
+      .reduce((sum, value) => (value === undefined ? sum : (sum ?? 0) + value), undefined),
+  )
   const bullet = node.at('buNone')
     ? 'none'
     : node.at('buAutoNum')
@@ -306,6 +313,9 @@ function paragraphLook(node: XmlNode | undefined, around: Surroundings): Paragra
     ...(align && { align }),
     ...(bullet && { bullet }),
     ...(height && { lineHeight: height / 100_000 }),
+    ...(points !== undefined
+      ? { gap: { points: points / 100 } }
+      : share !== undefined && { gap: { share: share / 100_000 } }),
   }
 }
 
@@ -355,39 +365,58 @@ function readText(shape: XmlNode, around: Surroundings, models: readonly (XmlNod
     .join('\n')
   const runs = paragraphs.flatMap((paragraph) => paragraph.runs)
   const longest = runs.toSorted((a, b) => b.text.length - a.text.length)[0]
-  const look: ParagraphLook = longest?.look ?? paragraphs[0]?.look ?? lookAt(1)
+  const most: ParagraphLook = longest?.look ?? paragraphs[0]?.look ?? lookAt(1)
   const isMixed = runs.some(
     ({ text: words, look: own }) =>
       words.trim() &&
-      (own.isBold !== look.isBold ||
-        own.isItalic !== look.isItalic ||
-        own.isUnderlined !== look.isUnderlined ||
-        own.color !== look.color),
+      (own.isBold !== most.isBold ||
+        own.isItalic !== most.isItalic ||
+        own.isUnderlined !== most.isUnderlined ||
+        own.color !== most.color),
   )
   const lists = paragraphs.filter((paragraph) => paragraph.runs.length > 0)
   const bullet = lists[0]?.look.bullet
   const isList =
     bullet !== undefined && bullet !== 'none' && lists.every((each) => each.look.bullet === bullet)
-  const html =
-    isMixed && !isList
-      ? paragraphs
-          .map((paragraph) =>
-            paragraph.runs
-              .map(({ text: words, look: own }) => {
-                let marked = escapeHtml(words).replaceAll('\n', '<br>')
-                // The whole text already has what most of it has.
-                if (own.isBold && !look.isBold) marked = `<b>${marked}</b>`
-                if (own.isItalic && !look.isItalic) marked = `<i>${marked}</i>`
-                if (own.isUnderlined && !look.isUnderlined) marked = `<u>${marked}</u>`
-                if (own.color && own.color !== look.color)
-                  marked = `<font color="${own.color.slice(0, 7)}">${marked}</font>`
-                return marked
-              })
-              .join(''),
-          )
-          .join('<br>')
-      : undefined
-  return { text, html, look, kind, listType: isList ? bullet : undefined, shrink }
+  const hasMarks = isMixed && !isList
+  // A mark makes some words bold, and none makes them plain again.
+  const isAll = (key: 'isBold' | 'isItalic' | 'isUnderlined') =>
+    runs.every((run) => run.look[key] || !run.text.trim())
+  const look: ParagraphLook = hasMarks
+    ? {
+        ...most,
+        isBold: isAll('isBold'),
+        isItalic: isAll('isItalic'),
+        isUnderlined: isAll('isUnderlined'),
+      }
+    : most
+  const html = hasMarks
+    ? paragraphs
+        .map((paragraph) =>
+          paragraph.runs
+            .map(({ text: words, look: own }) => {
+              let marked = escapeHtml(words).replaceAll('\n', '<br>')
+              // The whole text already has what most of it has.
+              if (own.isBold && !look.isBold) marked = `<b>${marked}</b>`
+              if (own.isItalic && !look.isItalic) marked = `<i>${marked}</i>`
+              if (own.isUnderlined && !look.isUnderlined) marked = `<u>${marked}</u>`
+              if (own.color && own.color !== look.color)
+                marked = `<font color="${own.color.slice(0, 7)}">${marked}</font>`
+              return marked
+            })
+            .join(''),
+        )
+        .join('<br>')
+    : undefined
+  return {
+    text,
+    html,
+    look,
+    kind,
+    listType: isList ? bullet : undefined,
+    shrink,
+    paragraphs: paragraphs.map(({ runs: some }) => some.map((run) => run.text).join('')),
+  }
 }
 
 interface Frame {
@@ -416,6 +445,19 @@ function elementOf(
     content,
     style,
   }
+}
+
+/** The height of a line, in which the room between paragraphs is shared out among all lines. */
+function lineHeightOf({ look, paragraphs }: ReturnType<typeof readText>, letters: number): number {
+  const { gap, size = 18, lineHeight = 1 } = look
+  const between = !gap ? 0 : 'points' in gap ? gap.points / size : gap.share
+  // A letter is about half as wide as it is high.
+  const lines = paragraphs.reduce(
+    (sum, { length }) => sum + Math.max(1, Math.ceil((length * 0.5) / Math.max(1, letters))),
+    0,
+  )
+  const share = lines > 1 ? (between * (paragraphs.length - 1)) / (lines - 1) : 0
+  return Math.round((lineHeight * 1.2 + Math.min(1.5, share)) * 100) / 100
 }
 
 const verticals: Record<string, string> = { t: 'top', ctr: 'middle', b: 'bottom' }
@@ -455,7 +497,8 @@ function readShape(
     stroke && stroke !== 'none' ? Math.max(1, whole((line?.number('w') ?? 9525) * unit)) : 0
   const geometry = properties?.at('prstGeom')?.attr('prst') ?? 'rect'
   const drawn = ownPath(properties?.at('custGeom'))
-  const { text, html, look, kind, listType, shrink } = readText(shape, around, models)
+  const read = readText(shape, around, models)
+  const { text, html, look, kind, listType, shrink } = read
   const elements: ReadElement[] = []
   const hasShape = picture || drawn || (fill && fill !== 'none') || wide > 0
   if (picture && around.sheet.links.has(picture)) {
@@ -525,7 +568,7 @@ function readShape(
           textAlign: look.align ?? 'left',
           verticalAlign: verticals[anchor ?? 't'] ?? 'top',
           color: color ?? '#000000',
-          lineHeight: Math.round((look.lineHeight ?? 1) * 120) / 100,
+          lineHeight: lineHeightOf(read, place.width / size),
           ...(look.isItalic && { fontStyle: 'italic' }),
           ...(look.isUnderlined && { textDecoration: 'underline' }),
           ...(look.capitals && { textTransform: 'uppercase' }),

@@ -304,6 +304,11 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
   // Nobody's hours are given away without their knowing.
   const { data: told } = await ben.client.from('notices').select('title').eq('event', 'hosting')
   expect(told).toEqual([{ title: 'Guests can book you now' }])
+  await ben.client.from('profiles').update({ username: 'ben' }).eq('user_id', ben.id).throwOnError()
+  const own = { workspace_id, title: 'With Ben' }
+  await ben.client.from('meeting_types').insert(own).throwOnError()
+  const ownPage = () => call({ action: 'open', name: 'ben', slug: 'with-ben' })
+  expect((await ownPage()).name).toBe('ben')
   const { token } = await book(type.slug, '2027-08-02T10:00:00Z')
   const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
   expect(await hostOf()).toBe('ben')
@@ -311,6 +316,8 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
     .rpc('remove_from_workspace', { p_workspace_id: workspace_id, p_user_id: ben.id })
     .throwOnError()
   expect(await hostOf()).toBe('ann')
+  // His links go on, and say who is there now.
+  expect((await ownPage()).name).toBe('ann')
 }, 60_000)
 
 it('tells guests that nobody will be there once the whole workspace is deleted', async () => {

@@ -444,6 +444,37 @@ it('shows the logo while that is wished for, and says what a picture shows', asy
   expect(shown?.content).toMatchObject({ alt: 'Has whiskers' })
 })
 
+it('leaves a question as a colleague wrote it where a saved test only names it', async () => {
+  const { testId } = await assessment([choice, essay])
+  const read = async () =>
+    (
+      await max.client
+        .from('examora_questions')
+        .select('id, content, explanation, examora_question_options(id)')
+        .eq('test_id', testId)
+        .order('position')
+        .throwOnError()
+    ).data
+  const [first, second] = await read()
+  await max.client
+    .rpc('examora_save_test', {
+      p_workspace_id: workspace_id,
+      p_test: {
+        id: testId,
+        title: 'Basics',
+        settings: {},
+        tags: [],
+        passing_score: 70,
+        duration_minutes: 5,
+        category: 'custom',
+        difficulty: 'expert',
+      },
+      p_questions: [{ id: second!.id }, { id: first!.id }],
+    })
+    .throwOnError()
+  expect(await read()).toEqual([second, first])
+})
+
 it('invites nobody twice, nor to a question without a right answer', async () => {
   const { id } = await assessment([choice])
   const first = await invite(id)
@@ -492,4 +523,27 @@ it('shows nobody what is about themselves, and colleagues’ judgements after on
   expect([await seen(), await cards()]).toEqual([0, []])
   const again = await max.client.rpc('examora_score_again', { p_assessment_id: id })
   expect(again.error?.message).toContain('You have taken this test yourself.')
+})
+
+it('notes who took data out of the system, and what an admin changed for everybody', async () => {
+  const exported = (client: TestUser['client'], p_what = 'results') =>
+    client.rpc('examora_exported', { p_workspace_id: workspace_id, p_what, p_count: 300 })
+  expect((await exported(rev.client)).error?.code).toBe('42501')
+  expect((await exported(max.client, 'tests')).error?.code).toBe('PT422')
+  await exported(max.client).throwOnError()
+  const p_changes = { retentionDays: 30, reminderDays: 3 }
+  await ann.client
+    .rpc('examora_save_settings', { p_workspace_id: workspace_id, p_changes })
+    .throwOnError()
+  const { data } = await max.client
+    .rpc('examora_log', {
+      p_workspace_id: workspace_id,
+      p_kinds: ['examora_settings exported', 'examora_settings changed'],
+      p_most: 2,
+    })
+    .throwOnError()
+  expect(data.map(({ actor_id, details }) => [actor_id, details])).toEqual([
+    [ann.id, { changes: { retentionDays: { from: 365, to: 30 } } }],
+    [max.id, { what: 'results', count: 300 }],
+  ])
 })

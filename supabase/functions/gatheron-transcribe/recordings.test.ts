@@ -233,6 +233,15 @@ it('keeps a file whole that came in parts, and writes down all of it, also after
     .eq('transcript_id', transcript_id)
   expect(marked.data).toHaveLength(1)
   expect(await itemsOf()).toEqual([{ text: 'Send the offer', status: 'done' }])
+  // Heard wrong, and put right: it doesn't stand there twice from then on.
+  await ann.client
+    .from('gatheron_action_items')
+    .update({ text: 'Send the draft' })
+    .eq('recording_id', recording.id)
+    .throwOnError()
+  said = ['We start.', 'Kwame sends the offer.']
+  await transcribe(ann, recording.id)
+  expect(await itemsOf()).toEqual([{ text: 'Send the draft', status: 'done' }])
 }, 60_000)
 
 it('finds a word in a language that puts no blanks between them', async () => {

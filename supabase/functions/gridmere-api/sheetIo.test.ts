@@ -357,6 +357,9 @@ it('enriches rows in a queue, with true counts and costs, and stops when told', 
   expect((await start(ben)).error).not.toBeNull()
   const started = await start(ann)
   expect(started.data).toMatchObject({ count: 4 })
+  // One that was begun when the backend stopped is done by the next that works on the table.
+  const begun = { p_database_id: id, p_count: 1 }
+  expect((await backend.service.rpc('claim_enrichment', begun)).data).toHaveLength(1)
   await runDueWork()
   const progress = await ann.client.rpc('enrichment_progress', { p_run_id: started.data.runId })
   expect(progress.data).toMatchObject({

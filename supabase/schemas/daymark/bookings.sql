@@ -241,6 +241,7 @@ $$;
 create or replace function app.hand_on_bookings(p_workspace_id uuid, p_user_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
   v public.bookings;
+  v_type public.meeting_types;
   v_next uuid;
 begin
   for v in
@@ -253,15 +254,22 @@ begin
       order by n limit 1);
     if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.heir_of(p_workspace_id, p_user_id); end if;
     if v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
-    update public.bookings set host_ids = ids, host_user_id = ids[1], sequence = sequence + 1
+    update public.bookings set host_ids = ids, host_user_id = ids[1], sequence = sequence + 1,
+      -- A link of the former host's own account opens to nobody else.
+      meeting_url = case when ids[1] = host_user_id then meeting_url end
     from (select case when v_next is null then array_remove(v.host_ids, p_user_id) else array_replace(v.host_ids, p_user_id, v_next) end as ids) i
     where id = v.id returning bookings.* into v;
     perform app.plan_booking(v);
     perform app.tell_of_booking(v, 'handed_on');
   end loop;
-  update public.meeting_types t set former_owners = former_owners || created_by, created_by = n.next
-  from (select app.heir_of(p_workspace_id, p_user_id) as next) n
-  where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null;
+  for v_type in
+    update public.meeting_types t set former_owners = former_owners || created_by, created_by = n.next
+    from (select app.heir_of(p_workspace_id, p_user_id) as next) n
+    where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null returning t.*
+  loop
+    perform app.notify(v_type, 'handed_on', array[v_type.created_by], jsonb_build_object('notice', 'You take over an event type', 'message', v_type.title
+      || case when exists (select from public.daymark_hours where user_id = v_type.created_by) then '' else '. Save your hours, or its guests find none.' end));
+  end loop;
   delete from public.team_meeting_members h using public.meeting_types t where h.meeting_type_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
   delete from public.daymark_team_members h using public.daymark_teams t where h.team_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
 end $$;

@@ -106,7 +106,8 @@ language sql stable security definer set search_path = '' as $$
       from public.meeting_type_questions where meeting_type_id = t.id))
 $$;
 
--- A booking page by its host's name, also by one that they had before, and one event type of it.
+-- A booking page by its host's name, also by one that they had before, and one event type of it. What somebody has left behind
+-- is shown with whoever looks after it now.
 create or replace function public.find_booking_page(p_name text, p_slug text default null) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
@@ -115,9 +116,11 @@ language sql stable security definer set search_path = '' as $$
       from public.booking_page_branding b where b.user_id = p.user_id),
     'types', (
       select coalesce(jsonb_agg(app.type_for_guests(t) order by t.duration_minutes, t.title, t.id), '[]') from public.meeting_types t
-      where (t.created_by = p.user_id or t.former_owners @> array[p.user_id] and p_slug is not null) and t.is_active and (p_slug is null or t.slug = p_slug)
+      where (t.created_by = n.user_id or t.former_owners @> array[n.user_id] and p_slug is not null) and t.is_active and (p_slug is null or t.slug = p_slug)
         and exists (select from public.daymark_hours where user_id = any (app.hosts_of(t)))))
-  from app.booking_names n join public.profiles p on p.user_id = n.user_id where n.name = lower(p_name)
+  from app.booking_names n join public.profiles p on p.user_id = coalesce((
+    select created_by from public.meeting_types where slug = p_slug and former_owners @> array[n.user_id] limit 1), n.user_id)
+  where n.name = lower(p_name)
 $$;
 select app.offer('public.find_booking_page(text,text)', 'service_role');
 

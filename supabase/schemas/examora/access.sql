@@ -91,16 +91,36 @@ $$;
 -- Merges what one person changed, so that two admins don't undo each other's.
 create or replace function public.examora_save_settings(p_workspace_id uuid, p_changes jsonb) returns jsonb
 language plpgsql security definer set search_path = '' as $$
-declare v jsonb;
+declare
+  v_before constant jsonb := (app.setting_defaults() -> 'examora') || coalesce((select settings from public.examora_settings where workspace_id = p_workspace_id), '{}');
+  v public.examora_settings;
 begin
   perform app.require_exam(p_workspace_id, 'admin');
   perform app.require_keys(p_changes, array(select jsonb_object_keys(app.setting_defaults() -> 'examora')));
   insert into public.examora_settings as s (workspace_id, settings, updated_by) values (p_workspace_id, p_changes, auth.uid())
   on conflict (workspace_id) do update set settings = s.settings || excluded.settings, updated_by = excluded.updated_by, updated_at = now()
-  returning settings into v;
-  return v;
+  returning * into v;
+  perform app.happened(v, 'changed', '{}', jsonb_build_object('changes', (
+    select coalesce(jsonb_object_agg(key, jsonb_build_object('from', v_before -> key, 'to', value)), '{}') from jsonb_each(p_changes) where value <> v_before -> key)));
+  return v.settings;
 end $$;
 select app.offer('public.examora_save_settings(uuid,jsonb)', 'authenticated');
+
+-- Whoever takes people's data out of the system stands in the log.
+create or replace function public.examora_exported(p_workspace_id uuid, p_what text, p_count int) returns void
+language plpgsql security definer set search_path = '' as $$
+declare s public.examora_settings;
+begin
+  perform app.require_exam(p_workspace_id);
+  if p_what not in ('candidates', 'results') then raise exception 'Nobody exports “%” here.', p_what using errcode = 'PT422'; end if;
+  insert into public.examora_settings (workspace_id) values (p_workspace_id) on conflict do nothing;
+  select * into s from public.examora_settings where workspace_id = p_workspace_id;
+  perform app.happened(s, 'exported', '{}', jsonb_build_object('what', p_what, 'count', p_count));
+  if p_what = 'results' then
+    perform app.tell_webhooks('examora', p_workspace_id, 'result.exported', jsonb_build_object('count', p_count));
+  end if;
+end $$;
+select app.offer('public.examora_exported(uuid,text,integer)', 'authenticated');
 
 create or replace function app.examora_follow_team() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v constant public.examora_team_members := coalesce(new, old);

@@ -60,7 +60,7 @@ language sql stable set search_path = '' as $$
       left join unnest(array_agg(score) filter (where score is not null)) s on true group by b order by b))
   from public.examora_invitations
   where workspace_id = p_workspace_id and status = 'completed' and (p_assessment_id is null or assessment_id = p_assessment_id)
-    and (p_since is null or completed_at >= p_since)
+    and (p_since is null or completed_at >= (select p_since::timestamp at time zone app.workspace_zone(p_workspace_id)))
 $$;
 select app.offer('public.examora_spread(uuid,uuid,date)', 'authenticated');
 

@@ -179,6 +179,7 @@ begin
   if exists (select from public.examora_invitations where assessment_id = old.id and started_at is not null) then
     raise exception 'People have taken this assessment, and their results hang on it. Archive it instead.' using errcode = 'PT422';
   end if;
+  if exists (select from public.workspaces where id = old.workspace_id) then perform app.happened(old, 'deleted'); end if;
   return old;
 end $$;
 

@@ -164,17 +164,20 @@ begin
     raise exception 'Some of these hours were billed or changed meanwhile. Look through them again.' using errcode = 'PT409';
   end if;
   select jsonb_agg(jsonb_build_object('description', v_project.name || coalesce(': ' || label, ''), 'quantity', hours, 'unit_price', rate,
-    'project_id', p_project_id, 'tax_rate_id', v_tax) order by label, rate)
+    'project_id', p_project_id, 'tax_rate_id', v_tax) order by day, label, rate)
   into v_lines from (
-    select case p_by when 'person' then app.person_label(e.user_id) else t.name end as label, e.rate, sum(e.hours) as hours
+    select case p_by when 'work' then e.date end as day,
+      case p_by when 'person' then app.person_label(e.user_id) when 'work' then nullif(e.description, '') else t.name end as label,
+      e.rate, sum(e.hours) as hours
     from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id
-    where e.id = any (p_entry_ids) group by 1, 2) lines;
+    where e.id = any (p_entry_ids) group by 1, 2, 3) lines;
   v_invoice := app.save_document(v_project.company_id, 'invoice', jsonb_build_object('contact_id', v_project.contact_id,
     'issue_date', v_date, 'due_date', v_date + coalesce(v_contact.payment_terms, app.setting('fiscora', v_settings, 'invoicing', 'payment_terms_days')::int)), v_lines);
   -- Each knows its line, so that it can be billed again when someone takes that off the draft.
   update public.ledgra_time_entries e set invoice_id = v_invoice, invoice_line_id = l.id
   from (
-    select e.id, dense_rank() over (order by case p_by when 'person' then app.person_label(e.user_id) else t.name end, e.rate) - 1 as position
+    select e.id, dense_rank() over (order by case p_by when 'work' then e.date end,
+      case p_by when 'person' then app.person_label(e.user_id) when 'work' then nullif(e.description, '') else t.name end, e.rate) - 1 as position
     from public.ledgra_time_entries e left join public.ledgra_project_tasks t on t.id = e.task_id where e.id = any (p_entry_ids)
   ) x join public.ledgra_invoice_lines l on l.invoice_id = v_invoice and l.position = x.position
   where e.id = x.id;

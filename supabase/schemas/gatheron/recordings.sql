@@ -120,6 +120,15 @@ begin
   return new;
 end $$;
 
+-- What people have put right or thrown away was heard wrong, and doesn't come back when the recording is read anew.
+create or replace function app.remember_heard_item() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  insert into app.gatheron_heard_items (recording_id, heard)
+  select old.recording_id, app.name_key(old.text) where exists (select from public.gatheron_recordings where id = old.recording_id)
+  on conflict do nothing;
+  return null;
+end $$;
+
 -- The figures above the library, by the reader's own clock.
 create or replace function public.gatheron_stats(p_workspace_id uuid, p_week_start timestamptz) returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object('meetingsThisWeek', count(*) filter (where created_at >= p_week_start), 'seconds', coalesce(sum(duration_seconds), 0), 'totalRecordings', count(*),

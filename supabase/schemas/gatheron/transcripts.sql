@@ -52,7 +52,8 @@ begin
   select p_recording_id, left(i ->> 'text', 2000), coalesce(i ->> 'priority', 'medium'), left(i ->> 'assignee', 200), (i ->> 'due')::date, 'ai'
   from jsonb_array_elements(p_items) i
   where trim(i ->> 'text') <> '' and not exists (
-    select from public.gatheron_action_items where recording_id = p_recording_id and app.name_key(text) = app.name_key(left(i ->> 'text', 2000)));
+    select from public.gatheron_action_items where recording_id = p_recording_id and app.name_key(text) = app.name_key(left(i ->> 'text', 2000)))
+    and not exists (select from app.gatheron_heard_items where recording_id = p_recording_id and heard = app.name_key(left(i ->> 'text', 2000)));
 end $$;
 select app.offer('public.note_action_items(uuid,jsonb)', 'service_role');
 

@@ -44,9 +44,9 @@ begin
     select id into v_contact from public.ledgra_contacts
     where company_id = v_company and lower(name) = lower(left(v_matter.client, 120)) and contact_type <> 'vendor' order by created_at, id limit 1;
     if v_contact is null then
-      insert into public.ledgra_contacts (company_id, name, contact_type, email)
-      select v_company, left(v_matter.client, 120), 'customer',
-        (select email from public.juriva_parties where matter_id = v_matter.id and role = 'client' order by position, created_at, id limit 1)
+      insert into public.ledgra_contacts (company_id, name, contact_type, email, company_name)
+      select v_company, left(v_matter.client, 120), 'customer', email, company
+      from public.juriva_parties where matter_id = v_matter.id and role = 'client' order by position, created_at, id limit 1
       returning id into v_contact;
     end if;
   end if;
@@ -61,6 +61,17 @@ begin
 end $$;
 select app.offer('public.juriva_open_project(uuid)', 'authenticated');
 
+-- Corrected names reach the next invoice, unless the books were given others by hand. The new client becomes the customer as soon as
+-- somebody with rights there enters or bills hours.
+create or replace function app.juriva_rename_project() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.ledgra_projects set name = left(new.matter_number || ' ' || new.title, 200)
+  where id = new.project_id and name = left(old.matter_number || ' ' || old.title, 200);
+  update public.ledgra_projects p set contact_id = null from public.ledgra_contacts c
+  where new.client <> old.client and p.id = new.project_id and c.id = p.contact_id and lower(c.name) = lower(left(old.client, 120));
+  return null;
+end $$;
+
 -- An entry as the practice's lists show it.
 create or replace function app.juriva_time(e public.ledgra_time_entries, p_matter_id uuid, p_title text) returns jsonb
 language sql immutable set search_path = '' as $$
@@ -74,15 +85,18 @@ $$;
 create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb
 language sql stable set search_path = '' set work_mem = '64MB' as $$
   -- Summed up and rounded as invoices do it, line by line, so that both say the same to the cent. That also spares
-  -- a year's hundreds of thousands of entries a price each, before the few thousand matters are joined.
-  with lines as materialized (
+  -- a year's hundreds of thousands of billed entries a price each, before the few thousand matters are joined.
+  with books as materialized (
+    select id, app.booked_digits(base_currency) as digits from public.ledgra_companies where id = (select app.juriva_books(p_workspace_id))
+  ), lines as materialized (
     select project_id, rate, is_billable, case when invoice_id is not null then coalesce(invoice_line_id, invoice_id) end as billed_by,
-      count(*) as n, sum(hours) as hours, max(date) as latest
+      count(*) as n, sum(hours) as hours, max(date) as latest,
+      -- What is not billed yet gets a line each.
+      sum(round(hours * rate, (select digits from books))) filter (where invoice_id is null) as itemised
     from public.ledgra_time_entries
     where company_id = (select app.juriva_books(p_workspace_id)) and date between p_from and p_to and timer_started_at is null group by 1, 2, 3, 4
   ), priced as materialized (
-    select *, case when is_billable then round(hours * rate, (select app.booked_digits(base_currency) from public.ledgra_companies
-      where id = (select app.juriva_books(p_workspace_id)))) else 0 end as worth from lines
+    select *, case when is_billable then coalesce(itemised, round(hours * rate, (select digits from books))) else 0 end as worth from lines
   ), sums as materialized (
     select project_id, sum(n) as n, sum(hours) as hours, max(latest) as latest, coalesce(sum(hours) filter (where is_billable), 0) as billable,
       sum(worth) as value, coalesce(sum(worth) filter (where billed_by is null), 0) as unbilled from priced group by 1

@@ -98,11 +98,8 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       return
     }
     state.addActivity(values)
-    if (!investor) return
-    change(investor.id, {
-      ...recorded?.changed,
-      ...(followUp && { nextFollowUpDate: followUp }),
-    })
+    const changed = { ...recorded?.changed, ...(followUp && { nextFollowUpDate: followUp }) }
+    if (investor && Object.keys(changed).length) state.recordForInvestor(investor.id, changed)
   }
   const change = (id: string, changed: object) => {
     if (Object.keys(changed).length) state.updateInvestor({ id, ...changed })

@@ -116,6 +116,10 @@ export function fundraiseActions({
         { seen: seen && new Map([[id, seenOf(id, seen)]]) },
       ),
 
+    /** Money that arrived, with what follows from it: a colleague's wire counts beside it, also one of the same amount. */
+    recordForInvestor: (id: string, changed: Partial<FundraiseInvestor>) =>
+      investors.change({ changed: new Map([[id, columnsOf(changed)]]) }, { adds: true }),
+
     updateInvestors: changeInvestors,
 
     moveInvestorToStage: (id: string, stage: StageId) => changeInvestors([id], { stage }),

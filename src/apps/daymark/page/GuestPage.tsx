@@ -119,9 +119,14 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
         )}
         {isOpen && isNew && (
           <p className="mt-4 text-pretty text-muted-foreground">
-            {booking.is_mailed
-              ? `A letter to ${booking.guest_email} has the details. Keep this page’s address, too: here you can move or cancel.`
-              : 'Keep this page’s address: here you can move or cancel, and no letter brings it to you.'}
+            {booking.is_mailed && `A letter to ${booking.guest_email} has the details. `}
+            {isFramed ? (
+              <a href={location.pathname} target="_blank" rel="noopener">
+                Move or cancel on a page of its own
+              </a>
+            ) : (
+              'Keep this page’s address: here you can move or cancel.'
+            )}
           </p>
         )}
         {isNew && <Afterwards booking={booking} />}
@@ -199,6 +204,9 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
     </GuestFrame>
   )
 }
+
+/** Within another website, this page has no address that anybody could keep. */
+const isFramed = window.parent !== window
 
 /** A moved meeting keeps its length. */
 const endOf = ({ starts_at, ends_at }: GuestBooking, startsAt: string) =>

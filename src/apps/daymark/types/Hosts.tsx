@@ -35,13 +35,15 @@ export function Hosts({ meetingTypeId }: { meetingTypeId: string }) {
               {handle}
               <Avatar name={name} src={avatarUrl} className="size-6" />
               <span className="min-w-0 flex-1 truncate">{name}</span>
-              <OutsideField>
-                <Switch
-                  aria-label={`${name} takes bookings`}
-                  checked={is_active}
-                  onCheckedChange={(isOn) => void hosts.update({ id, is_active: isOn })}
-                />
-              </OutsideField>
+              <span data-saved>
+                <OutsideField>
+                  <Switch
+                    aria-label={`${name} takes bookings`}
+                    checked={is_active}
+                    onCheckedChange={(isOn) => void hosts.update({ id, is_active: isOn })}
+                  />
+                </OutsideField>
+              </span>
               <IconButton icon={X} label={`Remove ${name}`} onClick={() => void hosts.remove(id)} />
             </div>
           )

@@ -171,13 +171,15 @@ function BuiltInQuestionRow({ definition, existing, onToggle }: BuiltInQuestionR
           </Button>
         )}
         {!alwaysOn && (
-          <OutsideField>
-            <Switch
-              aria-label={`Toggle ${defaultLabel}`}
-              checked={isOn}
-              onCheckedChange={(next) => void onToggle(next, existing)}
-            />
-          </OutsideField>
+          <span data-saved>
+            <OutsideField>
+              <Switch
+                aria-label={`Toggle ${defaultLabel}`}
+                checked={isOn}
+                onCheckedChange={(next) => void onToggle(next, existing)}
+              />
+            </OutsideField>
+          </span>
         )}
       </div>
       {edited && (
@@ -241,13 +243,15 @@ function CustomQuestionRow({
       </div>
       {isOpen && (
         <div className="flex flex-col gap-2 p-2 pl-9">
-          <OutsideField>
-            <Switch
-              label="Required"
-              checked={is_required}
-              onCheckedChange={(isOn) => void questions.update({ id, is_required: isOn })}
-            />
-          </OutsideField>
+          <span data-saved>
+            <OutsideField>
+              <Switch
+                label="Required"
+                checked={is_required}
+                onCheckedChange={(isOn) => void questions.update({ id, is_required: isOn })}
+              />
+            </OutsideField>
+          </span>
           {options && options.length > 0 && (
             <p className="flex flex-wrap items-center gap-1.5">
               Options

@@ -8,7 +8,7 @@ import { useOwnTemplates } from '../records/ownTemplates.ts'
 import { templateCategories } from '../templates/categories.ts'
 
 export default function SaveTemplateDialog({ onClose }: { onClose: () => void }) {
-  const { theme, slides } = useDeck().lists()
+  const { deck, theme, slides } = useDeck().lists()
   const { saveAsTemplate } = useOwnTemplates()
   const [name, setName] = useState('')
   const [description, setDescription] = useState('')
@@ -21,7 +21,8 @@ export default function SaveTemplateDialog({ onClose }: { onClose: () => void })
       canSubmit={name.trim() !== ''}
       onClose={onClose}
       onSubmit={async () => {
-        await saveAsTemplate(name.trim(), description.trim(), theme, slides, category)
+        const { workspace_id } = deck
+        await saveAsTemplate(name.trim(), description.trim(), theme, slides, category, workspace_id)
       }}
     >
       <Field label="Template Name">

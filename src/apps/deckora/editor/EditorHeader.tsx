@@ -5,6 +5,7 @@ import {
   FileText,
   FileUp,
   History,
+  Keyboard,
   LayoutGrid,
   Link2,
   MessageSquare,
@@ -89,6 +90,7 @@ export function EditorHeader(props: EditorHeaderProps) {
       : []),
     show('versions', 'Versions…', History),
     show('find', 'Find & Replace…', Replace),
+    show('shortcuts', 'Keyboard Shortcuts…', Keyboard),
   ]
   const panel = (id: NonNullable<SidePanel>, icon: Command['icon'], label: string) => (
     <IconButton

@@ -29,6 +29,8 @@ interface ChartDrawingProps {
 }
 
 const still = { isAnimationActive: false } as const
+/** A press on a chart is one on its slide. */
+const untouched = { pointerEvents: 'none' } as const
 
 /** The figures of a chart element, as large as its box. */
 export default function ChartDrawing({ content, style, width, height }: ChartDrawingProps) {
@@ -59,7 +61,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
       fill: colorAt(i),
     }))
     return (
-      <PieChart width={width} height={height} accessibilityLayer={false}>
+      <PieChart width={width} height={height} accessibilityLayer={false} style={untouched}>
         <Pie
           {...still}
           data={slices}
@@ -84,19 +86,35 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
   const tick = { ...font, fill: color }
   // Measured on a slide that is shown smaller, it would be too narrow.
   const values = series.flatMap((set) => set.values)
-  const digits = Math.max(1, ...values.map((value) => `${Math.ceil(Math.abs(value) * 1.2)}`.length))
-  const hasSigns = values.some((value) => value < 0) || Math.max(0, ...values) < 5
-  const axisWidth = (digits + (hasSigns ? 1.5 : 0)) * 0.62 * fontSize + 14
+  const most = Math.max(0, ...values.map(Math.abs))
+  const digits = `${Math.ceil(most * 1.2)}`.length
+  // The smaller the steps, the more digits follow the point.
+  const decimals = most > 0 && most < 5 ? 2 - Math.floor(Math.log10(most / 4)) : 0
+  const signs = values.some((value) => value < 0) ? 1.5 : 0
+  const axisWidth = (digits + decimals + signs) * 0.62 * fontSize + 14
+  // Names that are wider than their place stand aslant, or some would be left out.
+  const room = (width - axisWidth - fontSize) / Math.max(1, labels.length)
+  const longest = Math.max(0, ...labels.map((name) => name.length)) * 0.56 * fontSize
+  const isAslant = longest > room - 0.4 * fontSize && room > 1.2 * fontSize
+  const names = isAslant
+    ? {
+        angle: -40,
+        textAnchor: 'end' as const,
+        interval: 0,
+        height: Math.min(height / 3, longest * 0.65 + 1.6 * fontSize),
+      }
+    : { height: fontSize * 2.2 }
   return (
     <Frame
       width={width}
       height={height}
       data={rows}
       accessibilityLayer={false}
+      style={untouched}
       margin={{ top: fontSize, right: fontSize, bottom: fontSize / 2, left: 0 }}
     >
       <CartesianGrid strokeDasharray="3 3" stroke={isKnown ? '#e2e8f0' : undefined} />
-      <XAxis dataKey="name" tick={tick} height={fontSize * 2.2} tickMargin={fontSize / 3} />
+      <XAxis dataKey="name" tick={tick} tickMargin={fontSize / 3} {...names} />
       <YAxis tick={tick} width={axisWidth} />
       {isKnown && tooltip}
       {isKnown && series.length > 1 && (

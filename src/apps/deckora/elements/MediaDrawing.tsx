@@ -5,8 +5,11 @@ import { readNumber, readText } from '#lib/read.ts'
 import type { SlideElement } from '../model/slide.ts'
 import { type EmbedInfo, resolveEmbed } from './embeds.ts'
 
-/** Whether films and pages run, or only show what they are: while a slide is made, in pictures and in miniature. */
-export const PlayingContext = createContext(false)
+/**
+ * Whether films and pages run, or only show what they are: while a slide is made, in pictures and in miniature. In a hall,
+ * sounds begin by themselves where they are told to.
+ */
+export const PlayingContext = createContext<boolean | 'hall'>(false)
 
 const providers: Record<EmbedInfo['provider'], string> = {
   youtube: 'YouTube',
@@ -70,6 +73,7 @@ export function AudioDrawing({ element: { content, style } }: { element: SlideEl
           // Its owner learns who listens, and nobody who only looks.
           preload="none"
           loop={content.loop === true}
+          autoPlay={isPlaying === 'hall' && content.autoplay === true}
           ref={(audio) => {
             if (audio) audio.volume = Math.min(1, Math.max(0, readNumber(content.volume, 0.8)))
           }}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { isObject, readList, readNumber, readText } from '#lib/read.ts'
+import { isDark } from '../model/colors.ts'
 import { colorOf } from '../model/plainStyle.ts'
 import type { SlideElement } from '../model/slide.ts'
 
@@ -93,6 +94,16 @@ function ProgressArc({ element }: VisualProps) {
 function ProgressBar({ element }: VisualProps) {
   const { percentage, label, track, color, least } = readFigure(element)
   const borderRadius = readNumber(element.style.borderRadius, 8)
+  const figure = (ink: string) =>
+    label && (
+      <span
+        className="absolute inset-y-0 right-4 flex items-center font-semibold"
+        style={{ fontSize: 0.22 * least, color: ink }}
+      >
+        {label}
+      </span>
+    )
+  const filled = 8 + ((element.width - 16) * percentage) / 100
   return (
     <>
       <span className="absolute inset-2 flex items-center">
@@ -103,14 +114,15 @@ function ProgressBar({ element }: VisualProps) {
           />
         </span>
       </span>
-      {label && (
-        <span
-          className="absolute inset-y-0 right-4 flex items-center font-semibold"
-          style={{ fontSize: 0.22 * least, color }}
-        >
-          {label}
-        </span>
-      )}
+      {figure(color)}
+      {/* Where the bar has come below it, the figure would lose its first digit. */}
+      <span
+        aria-hidden
+        className="absolute inset-0"
+        style={{ clipPath: `inset(0 ${element.width - filled}px 0 0)` }}
+      >
+        {figure(isDark(color) ? '#ffffff' : '#0F172A')}
+      </span>
     </>
   )
 }

@@ -57,6 +57,7 @@ const carried = [
   'bottom',
   'box-shadow',
   'box-sizing',
+  'clip-path',
   'color',
   'column-count',
   'column-gap',

@@ -1,13 +1,15 @@
 import type PptxGenJS from 'pptxgenjs'
 import { openPicture } from '#core/files/openPicture.ts'
 import { isObject, readNumber, readText } from '#lib/read.ts'
+import { boundsOf, boxBetween, placedIn } from '#lib/shapes/box.ts'
 import { readChartData } from '../elements/chartData.ts'
 import { connectorWay } from '../elements/connectors.tsx'
+import { patternTypes } from '../elements/fills.tsx'
 import { readRows } from '../elements/tableRows.ts'
 import { fontOf } from '../elements/textStyle.ts'
 import { isDark } from '../model/colors.ts'
 import { plainStyle } from '../model/plainStyle.ts'
-import { type SlideElement, slideWidth, standingById } from '../model/slide.ts'
+import { childrenOf, type SlideElement, slideWidth, standingById } from '../model/slide.ts'
 import { slidePictureAddress } from '../records/pictures.ts'
 import type { Slide } from '../records/slides.ts'
 import { captureElement, reachOf } from './capture.tsx'
@@ -38,6 +40,30 @@ const turnOf = ({ rotation }: SlideElement) =>
 /** Without its HTML marks, where there are only these. */
 const textOf = ({ content }: SlideElement) =>
   readText(content.text, '') || readText(content.html, '').replace(/<[^>]*>/g, '')
+
+/** A shadow as a file has it. Nothing stands there for 0, which the writer would take for its own usual one. */
+function shadowOf(x: number, y: number, blur: number, color: unknown) {
+  const shade = fileColor(color)
+  if (!shade) return {}
+  const angle = Math.round((Math.atan2(y, x) * 180) / Math.PI + 360) % 360
+  return {
+    shadow: {
+      type: 'outer' as const,
+      angle: angle || 359,
+      offset: points(Math.hypot(x, y)) || 0.01,
+      blur: points(blur) || 0.01,
+      color: shade.color,
+      opacity: 1 - (shade.transparency ?? 0) / 100 || 0.01,
+    },
+  }
+}
+
+function boxShadowOf({ style }: SlideElement) {
+  const text = readText(style.boxShadow, '')
+  const [, x, y, blur] = /(-?[\d.]+)(?:px)? (-?[\d.]+)(?:px)? ([\d.]+)/.exec(text) ?? []
+  const color = /rgba?\([^)]*\)|#[\da-f]{3,8}/i.exec(text)?.[0]
+  return x && color ? shadowOf(Number(x), Number(y), Number(blur), color) : {}
+}
 
 const aligns = new Set(['left', 'center', 'right', 'justify'])
 const verticals: Record<string, 'top' | 'middle' | 'bottom'> = {
@@ -98,6 +124,20 @@ function exportTextElement(page: FileSlide, element: SlideElement): void {
       ...(height > 0 && { lineSpacingMultiple: Math.round((height / 1.2) * 100) / 100 }),
       ...(Number.isFinite(spacing) && spacing !== 0 && { charSpacing: points(spacing) }),
       ...(ground && { fill: ground }),
+      ...(style.textStrokeEnabled === true && {
+        outline: {
+          color: fileColor(style.textStrokeColor ?? '#000000')?.color ?? '000000',
+          size: points(readNumber(style.textStrokeWidth, 1)),
+        },
+      }),
+      ...(style.textShadowEnabled === true
+        ? shadowOf(
+            readNumber(style.textShadowX, 2),
+            readNumber(style.textShadowY, 2),
+            readNumber(style.textShadowBlur, 4),
+            style.textShadowColor ?? '#00000066',
+          )
+        : boxShadowOf(element)),
       ...(radius > 0 &&
         ground && {
           shape: 'roundRect' as PptxGenJS.ShapeType,
@@ -133,6 +173,7 @@ function exportShapeElement(page: FileSlide, element: SlideElement): void {
     ...(fill && { fill }),
     ...(stroke && wide > 0 && { line: { ...stroke, width: points(wide) } }),
     ...(kind === 'line' && { flipV: true }),
+    ...boxShadowOf(element),
     ...((isRound || (shape === 'roundRect' && radius > 0)) && {
       rectRadius: Math.min(radius, Math.min(width, height) / 2) / inch,
     }),
@@ -154,6 +195,17 @@ function exportShapeElement(page: FileSlide, element: SlideElement): void {
     color: fileColor(style.shapeTextColor)?.color ?? 'FFFFFF',
     margin: 4,
   })
+}
+
+const hasPattern = ({ style }: SlideElement) => patternTypes.includes(style.patternType as 'dots')
+
+/** A pattern as a picture, and on it the words, which can still be changed. */
+async function exportPattern(page: FileSlide, element: SlideElement): Promise<void> {
+  const { content, style } = element
+  await rasteriseElementToSlide(page, { ...element, content: { ...content, text: '' } })
+  if (!textOf(element).trim()) return
+  const bare = { ...style, fill: 'transparent', backgroundColor: 'transparent', borderWidth: 0 }
+  exportShapeElement(page, { ...element, style: { ...bare, boxShadow: '' } })
 }
 
 function exportTableElement(page: FileSlide, element: SlideElement): void {
@@ -219,6 +271,7 @@ function exportChartElement(
   if (!kind || !labels.length || !datasets.length) return
   const isRound = kind === 'pie' || kind === 'doughnut'
   const fontSize = points(readNumber(style.fontSize, 11))
+  const fontFace = fontOf(style, 'Inter')
   const color = fileColor(style.color)?.color ?? '64748B'
   const series = (isRound ? datasets.slice(0, 1) : datasets).map(({ label, values }) => ({
     name: label || 'Series',
@@ -235,6 +288,9 @@ function exportChartElement(
     legendPos: 'b',
     legendFontSize: fontSize,
     legendColor: color,
+    legendFontFace: fontFace,
+    catAxisLabelFontFace: fontFace,
+    valAxisLabelFontFace: fontFace,
     chartColors: colors.map((each) => fileColor(each)?.color ?? '3B82F6'),
     catAxisLabelFontSize: fontSize,
     valAxisLabelFontSize: fontSize,
@@ -256,7 +312,7 @@ const heads: Record<string, 'none' | 'triangle' | 'oval' | 'diamond'> = {
   diamond: 'diamond',
 }
 
-/** A connector as the lines of which it is made: each can be changed, and has its heads at the right ends. */
+/** A connector as one line with its heads, however it runs. */
 function exportConnector(
   page: FileSlide,
   connector: SlideElement,
@@ -268,13 +324,6 @@ function exportConnector(
   if (!source || !target) return
   const { style } = connector
   const { d, start, end } = connectorWay(connector, source, target)
-  const isStraight = !d.includes('C')
-  const corners = isStraight
-    ? [...d.matchAll(/[ML] (-?[\d.]+) (-?[\d.]+)/g)].map(([, x, y]) => ({
-        x: Number(x),
-        y: Number(y),
-      }))
-    : [start, end]
   const dashType = { dashed: 'dash', dotted: 'sysDot' }[readText(style.strokeDash, '')] as
     | 'dash'
     | undefined
@@ -282,23 +331,34 @@ function exportConnector(
     color: fileColor(style.strokeColor)?.color ?? '64748B',
     width: points(readNumber(style.strokeWidth, 2)),
     ...(dashType && { dashType }),
+    beginArrowType: heads[readText(style.startArrow, 'none')],
+    endArrowType: heads[readText(style.endArrow, 'arrow')],
   }
-  corners.slice(1).forEach((to, i) => {
-    const from = corners[i]!
-    const isLast = i === corners.length - 2
+  const way = [...d.matchAll(/(-?[\d.]+(?:e-?\d+)?) (-?[\d.]+(?:e-?\d+)?)/g)].map(([, x, y]) => ({
+    x: Number(x),
+    y: Number(y),
+  }))
+  const { x, y, width, height } = boundsOf(way.map((at) => ({ ...at, width: 0, height: 0 })))!
+  if (way.length === 2 || width < 1 || height < 1) {
     page.addShape('line' as PptxGenJS.ShapeType, {
-      x: Math.min(from.x, to.x) / inch,
-      y: Math.min(from.y, to.y) / inch,
-      w: Math.abs(to.x - from.x) / inch,
-      h: Math.abs(to.y - from.y) / inch,
-      flipH: to.x < from.x,
-      flipV: to.y < from.y,
-      line: {
-        ...line,
-        ...(i === 0 && { beginArrowType: heads[readText(style.startArrow, 'none')] }),
-        ...(isLast && { endArrowType: heads[readText(style.endArrow, 'arrow')] }),
-      },
+      ...placeOf(boxBetween(start, end)),
+      flipH: end.x < start.x,
+      flipV: end.y < start.y,
+      line,
     })
+    return
+  }
+  const [from, ...others] = way.map((at) => ({ x: (at.x - x) / inch, y: (at.y - y) / inch }))
+  const [out, into, to] = others
+  page.addShape('custGeom' as PptxGenJS.ShapeType, {
+    ...placeOf({ x, y, width, height }),
+    line,
+    points: d.includes('C')
+      ? [
+          { ...from!, moveTo: true },
+          { ...to!, curve: { type: 'cubic', x1: out!.x, y1: out!.y, x2: into!.x, y2: into!.y } },
+        ]
+      : [{ ...from!, moveTo: true }, ...others],
   })
 }
 
@@ -361,26 +421,18 @@ export async function rasteriseElementToSlide(
 export function withoutGroups(elements: readonly SlideElement[]): SlideElement[] {
   return elements.flatMap((element): SlideElement[] => {
     if (element.type !== 'group') return [element]
-    const { x, y, width, height, rotation, content } = element
-    const angle = ((rotation || 0) * Math.PI) / 180
-    const children = Array.isArray(content.children) ? (content.children as SlideElement[]) : []
+    const { opacity } = element.style
     return withoutGroups(
-      children.map((child) => {
-        const dx = child.x + child.width / 2 - width / 2
-        const dy = child.y + child.height / 2 - height / 2
-        return {
-          ...child,
-          x: x + width / 2 + dx * Math.cos(angle) - dy * Math.sin(angle) - child.width / 2,
-          y: y + height / 2 + dx * Math.sin(angle) + dy * Math.cos(angle) - child.height / 2,
-          rotation: ((child.rotation || 0) + (rotation || 0)) % 360,
-          style: {
-            ...child.style,
-            ...(element.style.opacity !== undefined && {
-              opacity: readNumber(element.style.opacity, 1) * readNumber(child.style.opacity, 1),
-            }),
-          },
-        }
-      }),
+      childrenOf(element).map((child) => ({
+        ...child,
+        ...placedIn(element, child),
+        style: {
+          ...child.style,
+          ...(opacity !== undefined && {
+            opacity: readNumber(opacity, 1) * readNumber(child.style.opacity, 1),
+          }),
+        },
+      })),
     )
   })
 }
@@ -437,6 +489,7 @@ export async function exportDeckToPptx(
         if (type === 'connector') exportConnector(page, element, flat)
         else if (needsRasterExport(element)) await rasteriseElementToSlide(page, element)
         else if (type === 'text') exportTextElement(page, element)
+        else if (type === 'shape' && hasPattern(element)) await exportPattern(page, element)
         else if (type === 'shape') exportShapeElement(page, element)
         else if (type === 'table') exportTableElement(page, element)
         else if (type === 'chart') exportChartElement(page, element, chartPalette)

@@ -561,7 +561,12 @@ const arrangements: Record<SlideKind, Arrange> = {
   'table-content'(open, look, words) {
     const top = heading(open, look, words) + 10
     const { rows = [] } = words
-    const height = Math.min(bottom - top, rows.length * 128)
+    const wide = inner / Math.max(1, ...rows.map((row) => row.length))
+    const heightAt = (size: number) =>
+      rows.reduce((sum, row) => sum + mostLines(row, wide - 44, size) * size * 1.3 + 44, 0)
+    const sizes = [34, 30, 26, 22, 19, 16, 14, 12]
+    const fontSize = sizes.find((size) => heightAt(size) <= bottom - top) ?? 12
+    const height = Math.min(bottom - top, Math.max(rows.length * 128, heightAt(fontSize)))
     open.add(
       'table',
       'table',
@@ -571,7 +576,7 @@ const arrangements: Record<SlideKind, Arrange> = {
         headerBg: open.colors.primary,
         borderColor: isDark(open.colors.background) ? '#475569' : '#e2e8f0',
         cellPadding: 20,
-        fontSize: rows.length > 7 ? 26 : 34,
+        fontSize,
         fontFamily: look.theme.fonts.body,
         color: open.colors.text,
       },

@@ -50,7 +50,13 @@ export function fittingSize(
   { isBold = false, lineHeight = 1.3, least = 12 } = {},
 ): number {
   let size = most
-  while (size > least && countLines(text, width, size, isBold) * size * lineHeight > height) {
+  // Rather smaller letters than a word or a figure in two parts.
+  const longest = Math.max(...text.split(/\s+/).map(lineWidth)) * (isBold ? 1.07 : 1)
+  const isBroken = () => size > 32 && longest * size > width
+  while (
+    size > least &&
+    (isBroken() || countLines(text, width, size, isBold) * size * lineHeight > height)
+  ) {
     size -= size > 40 ? 4 : size > 24 ? 2 : 1
   }
   return size

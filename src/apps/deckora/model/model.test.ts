@@ -173,7 +173,7 @@ it('gives slides a new theme where they had the old one', () => {
   })
   const { theme } = redesignStyles.find(({ id }) => id === 'dark')!
   const slide = {
-    elements: [text({ color: '#3b82f6' }, 'h2'), text({ color: '#123456', fontFamily: 'Lora' })],
+    elements: [text({ color: '#3b82f6' }, 'h2'), text({ color: '#DB2777', fontFamily: 'Lora' })],
     background: { type: 'solid' as const, value: '#FFFFFF' },
   }
   const { elements, background } = rethemed(slide, defaultTheme, theme)
@@ -181,16 +181,20 @@ it('gives slides a new theme where they had the old one', () => {
     content: { text: 'Our blue is #3B82F6' },
     style: { color: '#06B6D4', fontFamily: 'Space Grotesk' },
   })
-  expect(elements[1]!.style).toEqual({ color: '#123456', fontFamily: 'Lora' })
+  expect(elements[1]!.style).toEqual({ color: '#DB2777', fontFamily: 'Lora' })
   expect(background?.value).toBe('#0F172A')
   // What names neither font nor ground has the usual ones, and is read in the new theme, too.
-  const title: SlideElement = { ...text({}, 'h1'), style: {} }
+  const title: SlideElement = { ...text({}, 'h1'), style: { color: '#475569' } }
   const plain: { elements: SlideElement[]; background: SlideBackground | null } = {
     elements: [title],
     background: null,
   }
   const bare = rethemed(plain, defaultTheme, theme)
-  expect(bare.elements[0]!.style.fontFamily).toBe('Space Grotesk')
+  expect(bare.elements[0]!.style).toEqual({
+    fontFamily: 'Space Grotesk',
+    // A grey that the dark ground would swallow.
+    color: theme.colors.text,
+  })
   expect(bare.background?.value).toBe('#0F172A')
   expect(completeTheme({ colors: { primary: '#000000' } }).fonts).toEqual(defaultTheme.fonts)
   expect(sanitizeFontName(' Inter;}')).toBe('Inter')

@@ -1,5 +1,5 @@
 import { readObject } from '#lib/read.ts'
-import { darkenColor, lightenColor } from './colors.ts'
+import { contrastOf, darkenColor, lightenColor } from './colors.ts'
 import type { SlideBackground, SlideElement, Values } from './slide.ts'
 
 export interface DeckTheme {
@@ -123,21 +123,32 @@ export function rethemed<S extends Themed>(slide: S, before: DeckTheme, after: D
     if (heading === body && font === heading) return after.fonts[isHeading ? 'heading' : 'body']
     return font === heading ? after.fonts.heading : font === body ? after.fonts.body : font
   }
+  // Somebody's own grey, which a dark ground would swallow.
+  const seen = (color: unknown) =>
+    typeof color === 'string' &&
+    contrastOf(color, before.colors.background) >= 3 &&
+    contrastOf(color, after.colors.background) < 3
+      ? after.colors.text
+      : color
   const change = (element: SlideElement): SlideElement => {
     const { content, style } = element
     const { children, ...own } = content
     const isHeading = own.level === 'h1' || own.level === 'h2'
     // What names no font is written in the usual one.
     const font = written.has(element.type) && { fontFamily: defaultTheme.fonts.body }
+    const next = withTexts({ ...font, ...style }, (text, key) =>
+      key === 'fontFamily' ? fontOf(text, isHeading) : recolored(text),
+    ) as Values
     return {
       ...element,
       content: {
         ...(withTexts(own, (text, key) => (words.has(key) ? text : recolored(text))) as Values),
         ...(Array.isArray(children) && { children: children.map(change) }),
       },
-      style: withTexts({ ...font, ...style }, (text, key) =>
-        key === 'fontFamily' ? fontOf(text, isHeading) : recolored(text),
-      ) as Values,
+      style: {
+        ...next,
+        ...(next.color !== undefined && !next.backgroundColor && { color: seen(next.color) }),
+      },
     }
   }
   // A slide without a ground of its own is white, and follows a theme that was.

@@ -117,7 +117,7 @@ function Screen({
     >
       <AnimatePresence initial={false} custom={direction}>
         <motion.div key={slide.id} {...{ initial, animate, exit }} className="absolute inset-0">
-          <ShownSlide slide={slide} step={show.step} />
+          <ShownSlide slide={slide} step={show.step} isInHall />
         </motion.div>
       </AnimatePresence>
       <Strokes show={show} slideId={slide.id} />

@@ -10,7 +10,16 @@ import { atRest, elementMotions } from '../panels/slideMotions.ts'
 import { isShownAt } from './buildSteps.ts'
 
 /** A slide in the middle of its screen, built as far as a step goes. */
-export function ShownSlide({ slide, step }: { slide: DrawnSlide; step: number }) {
+export function ShownSlide({
+  slide,
+  step,
+  isInHall,
+}: {
+  slide: DrawnSlide
+  step: number
+  /** Not beside the notes, or all would be heard twice. */
+  isInHall?: boolean
+}) {
   const [box, setBox] = useState<HTMLDivElement | null>(null)
   const width = useWidth(box)
   const height = box?.clientHeight ?? 0
@@ -18,7 +27,7 @@ export function ShownSlide({ slide, step }: { slide: DrawnSlide; step: number })
   const shown = slide.elements.filter((element) => isShownAt(slide.elements, element, step))
   return (
     <div ref={setBox} className="relative size-full">
-      <PlayingContext value>
+      <PlayingContext value={isInHall ? 'hall' : true}>
         <div
           className="slide absolute top-1/2 left-1/2 overflow-hidden"
           style={{
@@ -49,8 +58,14 @@ function Built({ element }: { element: SlideElement }) {
   const comes = animation?.type && animation.type !== 'none' && elementMotions[animation.type]
   if (!comes) return <ElementDrawing element={element} />
   const transition = { delay: animation.delay ?? 0, duration: animation.duration || 0.4 }
+  const goes = animation.exitType && elementMotions[animation.exitType]
   return (
-    <motion.div className="size-full" initial={comes} animate={{ ...atRest, transition }}>
+    <motion.div
+      className="size-full"
+      initial={comes}
+      animate={{ ...atRest, transition }}
+      exit={goes ? { ...goes, transition: { duration: transition.duration } } : undefined}
+    >
       <ElementDrawing element={element} />
     </motion.div>
   )

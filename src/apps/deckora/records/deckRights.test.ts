@@ -248,3 +248,20 @@ it('opens for one person once they proved their address, who may then comment', 
   const { data } = await ann.client.from('deckora_comments').select().eq('presentation_id', deck)
   expect(data).toMatchObject([{ author_email: email, user_id: null, content: 'Looks good' }])
 })
+
+it('keeps the pictures of a template apart from the deck that it was made of', async () => {
+  const id = randomUUID()
+  const path = `${workspace_id}/deckora/images/${id}/a.png`
+  const may = async (who: TestUser) =>
+    (await who.client.rpc('may_use_files', { p_paths: [path], p_write: false })).data
+  expect(await may(ben)).toBe(false)
+  const src = `https://store.example/orvane-hub/${path}`
+  const slides = [{ elements: [{ ...place, id: 'a', type: 'image', content: { src } }] }]
+  const templates = ben.client.from('deckora_user_templates')
+  await templates.insert({ id, name: 'Ours', theme: {}, slides }).throwOnError()
+  expect([await may(ben), await may(ann)]).toEqual([true, false])
+  await backend.service.from('stored_uploads').insert({ path, size: 1 }).throwOnError()
+  await templates.delete().eq('id', id).throwOnError()
+  const { data: work } = await backend.service.from('due_work').select('kind, payload')
+  expect(work).toContainEqual({ kind: 'deckora-remove-files', payload: { paths: [path] } })
+})

@@ -6,6 +6,7 @@ import { write } from '#core/data/write.ts'
 import { readList } from '#lib/read.ts'
 import type { SlidePlan } from '../model/slide.ts'
 import { completeTheme, type DeckTheme } from '../model/theme.ts'
+import { withOwnPictures } from './pictures.ts'
 import type { Slide } from './slides.ts'
 
 type Json = Row<'deckora_user_templates'>['slides']
@@ -50,22 +51,33 @@ export function useOwnTemplates() {
       theme: DeckTheme,
       slides: readonly Slide[],
       category = 'custom',
+      workspaceId: string,
     ) =>
       write({
-        run: async () =>
+        run: async () => {
+          const id = crypto.randomUUID()
+          const table = supabase.from('deckora_user_templates')
+          const plans = slides.map(({ elements, background, notes }) => ({
+            elements,
+            background,
+            notes,
+          }))
           dataOf(
-            await supabase.from('deckora_user_templates').insert({
+            await table.insert({
+              id,
               name,
               description: description || null,
               category,
               theme: theme as unknown as Json,
-              slides: slides.map(({ elements, background, notes }) => ({
-                elements,
-                background,
-                notes,
-              })) as unknown as Json,
+              slides: plans as unknown as Json,
             }),
-          ),
+          )
+          // Its pictures are its own: those of the deck go when that is deleted.
+          const own = await Promise.all(plans.map((plan) => withOwnPictures(plan, id, workspaceId)))
+          if (JSON.stringify(own) !== JSON.stringify(plans)) {
+            dataOf(await table.update({ slides: own as unknown as Json }).eq('id', id))
+          }
+        },
         changes: ['deckora_user_templates'],
         success: `Template “${name}” saved`,
         failure: 'Failed to save template',

@@ -1,5 +1,13 @@
 import { ChevronLeft, ChevronRight, Maximize, MessageSquare, Send } from 'lucide-react'
-import { type FormEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type FormEvent,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { useParams } from 'react-router'
 import { useFonts } from '#core/fonts/fonts.ts'
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
@@ -83,6 +91,16 @@ export default function SharedDeckPage() {
   )
 }
 
+/** Whether the reader has drawn the page larger. */
+const useEnlarged = () =>
+  useSyncExternalStore(
+    (tell) => {
+      visualViewport?.addEventListener('resize', tell)
+      return () => visualViewport?.removeEventListener('resize', tell)
+    },
+    () => (visualViewport?.scale ?? 1) > 1.05,
+  )
+
 /** A way of the finger that is no tap. */
 const swipe = 40
 
@@ -117,6 +135,7 @@ function ShownDeck({
     addEventListener('keydown', follow)
     return () => removeEventListener('keydown', follow)
   }, [go])
+  const isEnlarged = useEnlarged()
   const slide = slides[index]
   const light = 'text-white hover:bg-white/15 hover:text-white'
   return (
@@ -139,16 +158,17 @@ function ShownDeck({
         />
       </header>
       <div
-        className="min-h-0 flex-1 touch-pan-y"
-        onPointerDown={({ clientX, clientY }) => {
-          start.current = { x: clientX, y: clientY }
+        // Small print is read with two fingers, and what is enlarged is moved with one.
+        className={`min-h-0 flex-1 ${isEnlarged ? '' : 'touch-pan-y touch-pinch-zoom'}`}
+        onPointerDown={({ clientX, clientY, isPrimary }) => {
+          start.current = isPrimary ? { x: clientX, y: clientY } : undefined
         }}
         onPointerUp={({ clientX, clientY, target, currentTarget }) => {
           const from = start.current
           start.current = undefined
           if (!from || (target as Element).closest('[data-stage-own], a, button')) return
           const dx = clientX - from.x
-          if (Math.abs(dx) > swipe) return go(dx < 0 ? 1 : -1)
+          if (Math.abs(dx) > swipe) return isEnlarged ? undefined : go(dx < 0 ? 1 : -1)
           if (Math.abs(clientY - from.y) > swipe) return
           // A tap near the left edge leads back.
           const { left, width } = currentTarget.getBoundingClientRect()

@@ -1,6 +1,7 @@
 import type { Row } from '#core/data/client.ts'
 import { changesIn } from '#core/history/history.ts'
-import { capitalize } from '#lib/text.ts'
+import { readObject } from '#lib/read.ts'
+import { capitalize, plural } from '#lib/text.ts'
 
 /** How much an event matters to whoever looks after the assessments. */
 export const severities = {
@@ -23,6 +24,7 @@ export const logActions = {
   create: { label: 'Create', color: '#22c55e' },
   update: { label: 'Update', color: '#3b82f6' },
   delete: { label: 'Delete', color: '#ef4444' },
+  export: { label: 'Export', color: '#a855f7' },
   invite: { label: 'Invite', color: '#06b6d4' },
   submit: { label: 'Submit', color: '#22c55e' },
   review: { label: 'Review', color: '#f97316' },
@@ -34,12 +36,13 @@ type LogKind = readonly [Severity, LogCategory, LogAction]
 
 /**
  * What the database notes, by table and event. Whoever lets somebody in at people's data, or out, does what matters most.
- * A warning is what takes data away, and what gives one candidate another score or more time than they had.
+ * A warning is what takes data away or out of the system, and what changes the conditions or the score of a test.
  */
 const kinds: Readonly<Record<string, LogKind>> = {
   'examora_assessments created': ['info', 'assessment', 'create'],
   'examora_assessments published': ['info', 'assessment', 'update'],
   'examora_assessments changed': ['info', 'assessment', 'update'],
+  'examora_assessments deleted': ['warning', 'assessment', 'delete'],
   'examora_assessments scored_again': ['warning', 'data', 'update'],
   'examora_candidates added': ['info', 'candidate', 'create'],
   'examora_candidates changed': ['info', 'candidate', 'update'],
@@ -59,6 +62,8 @@ const kinds: Readonly<Record<string, LogKind>> = {
   'examora_invitations scored_again': ['warning', 'data', 'update'],
   'examora_invitations late_answer_counted': ['warning', 'data', 'update'],
   'examora_invitations signals_judged': ['info', 'candidate', 'review'],
+  'examora_settings changed': ['warning', 'system', 'update'],
+  'examora_settings exported': ['warning', 'data', 'export'],
   'examora_team_members added': ['critical', 'security', 'permission_change'],
   'examora_team_members role_changed': ['critical', 'security', 'permission_change'],
   'examora_team_members removed': ['critical', 'security', 'permission_change'],
@@ -68,12 +73,28 @@ export const logEvents = [...new Set(Object.keys(kinds).map((kind) => kind.split
 
 type Entry = Pick<Row<'history'>, 'record_table' | 'event'>
 
-export const labelOf = (event: string) => capitalize(event.replaceAll('_', ' '))
+/** "late_answer_counted" and "retentionDays" in words. */
+export const labelOf = (name: string) =>
+  capitalize(name.replaceAll('_', ' ').replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`))
 
-export const detailOf = (entry: Pick<Row<'history'>, 'details'>) =>
-  changesIn(entry)
-    .map(({ field, from, to }) => `${labelOf(field)}: ${from ?? '—'} → ${to ?? '—'}`)
+const wordOf = (field: string, value: unknown) =>
+  field === 'status' ? labelOf(String(value)) : String(value ?? '—')
+
+/** What an entry says besides: whom it was about, how much, and what changed. */
+export function detailOf(entry: Pick<Row<'history'>, 'details'>): string {
+  const { person, count, what, minutes, percentage } = readObject(entry.details)
+  return [
+    person,
+    count !== undefined && `${count} ${what}`,
+    minutes !== undefined && plural(Number(minutes), 'minute'),
+    typeof percentage === 'number' && `${percentage}%`,
+    ...changesIn(entry).map(
+      ({ field, from, to }) => `${labelOf(field)}: ${wordOf(field, from)} → ${wordOf(field, to)}`,
+    ),
+  ]
+    .filter(Boolean)
     .join(', ')
+}
 
 export const kindOf = ({ record_table, event }: Entry): LogKind =>
   kinds[`${record_table} ${event}`] ?? ['info', 'system', 'update']

@@ -109,6 +109,25 @@ export function storedAssessment(built: Built) {
   }
 }
 
+type Stored = ReturnType<typeof storedAssessment>
+
+/** What somebody changed of it, so that a colleague's work on the rest stays. */
+export const changesTo = (before: Stored, after: Stored): Partial<Stored> =>
+  Object.fromEntries(
+    Object.entries(after).filter(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name as keyof Stored]),
+    ),
+  )
+
+/** Why a number can't be stored as it stands: an emptied field is no pass mark of 0%. */
+export function problemOf({ timing, timeLimit, passingScore }: Built): string | undefined {
+  const isWithin = (text: string, from: number, to: number) =>
+    text.trim() !== '' && Number(text) >= from && Number(text) <= to
+  if (timing === 'overall' && !isWithin(timeLimit, 1, 1440))
+    return 'Enter a time limit between 1 and 1,440 minutes'
+  return isWithin(passingScore, 0, 100) ? undefined : 'Enter a pass mark between 0 and 100%'
+}
+
 /** Puts an assessment together, or changes the one that its address names. */
 export default function AssessmentBuilder() {
   const { workspaceId } = useExamora()
@@ -134,6 +153,7 @@ function Building({ held, begin }: { held: Assessment | undefined; begin: Built 
   const { open } = useFrame()
   const { setDirty } = useUnsavedChanges()
   const [step, setStep] = useState<Step>('info')
+  const [seen] = useState(begin)
   const [built, setBuilt] = useState(begin)
   const [isSaving, setSaving] = useState(false)
   const mark = (isDirty: boolean) =>
@@ -145,12 +165,15 @@ function Building({ held, begin }: { held: Assessment | undefined; begin: Built 
   const save = async () => {
     if (!built.title.trim()) return void toast.error('Please enter a title')
     if (built.tests.length === 0) return void toast.error('Add at least one test')
+    const problem = problemOf(built)
+    if (problem) return void toast.error(problem)
     setSaving(true)
     try {
       const values = storedAssessment(built)
-      const { id } = held
-        ? await assessments.update({ id: held.id, ...values })
-        : await assessments.add({ workspace_id: workspaceId, ...values })
+      const changes = changesTo(storedAssessment(seen), values)
+      let id = held?.id
+      if (!id) ({ id } = await assessments.add({ workspace_id: workspaceId, ...values }))
+      else if (Object.keys(changes).length > 0) await assessments.update({ id, ...changes })
       mark(false)
       void open(`assessments/${id}`)
     } catch {

@@ -41,6 +41,7 @@ const placeOf: Record<string, (id: string) => string> = {
   examora_assessments: (id) => `assessments/${id}`,
   examora_candidates: (id) => `candidates/${id}`,
   examora_team_members: () => 'teams',
+  examora_settings: () => 'audit-trail',
 }
 
 /** The workspace's assessments at a glance. */

@@ -7,7 +7,7 @@ import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { sum } from '#lib/number.ts'
 import { useExamora } from '../parts/useExamora.ts'
-import { useDays, useSpread } from '../records/figures.ts'
+import { everyDay, useDays, useSpread } from '../records/figures.ts'
 import { beginOf, type Period, periods } from './periods.ts'
 import { TestQuality } from './TestQuality.tsx'
 
@@ -67,7 +67,7 @@ export default function ExamoraAnalytics() {
             title="Activity"
             kind="area"
             xKey="day"
-            data={rows.map((row) => ({ ...row, day: shortDay(row.day) }))}
+            data={everyDay(rows, since).map((row) => ({ ...row, day: shortDay(row.day) }))}
             series={[
               { key: 'invited', label: 'Invited' },
               { key: 'completed', label: 'Completed' },

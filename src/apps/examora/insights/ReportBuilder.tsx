@@ -6,6 +6,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
@@ -41,7 +42,7 @@ const widgetOf = (type: Widget['type'], title = kinds[type].label): Widget => ({
 /** Reports that always show how things stand when they are opened. */
 export default function ReportBuilder() {
   const { workspaceId } = useExamora()
-  const { rows } = reports.useList(workspaceId)
+  const { rows, query } = reports.useList(workspaceId)
   const [chosen, setChosen] = useState<string>()
   const [isPreview, setPreview] = useState(false)
   const report = rows.find(({ id }) => id === chosen) ?? rows[0]
@@ -61,13 +62,21 @@ export default function ReportBuilder() {
     })
   if (!report) {
     return (
-      <EmptyState
-        icon={FileBarChart}
-        title="No reports yet"
-        description="Put figures and charts together for a meeting. They are up to date whenever you open them."
-        actionLabel="New report"
-        onAction={add}
-      />
+      <QueryView
+        query={query}
+        failure="The reports could not be loaded."
+        empty={
+          <EmptyState
+            icon={FileBarChart}
+            title="No reports yet"
+            description="Put figures and charts together for a meeting. They are up to date whenever you open them."
+            actionLabel="New report"
+            onAction={add}
+          />
+        }
+      >
+        {() => null}
+      </QueryView>
     )
   }
   const save = (values: Partial<Report>) => {

@@ -1,7 +1,14 @@
+import { useNotation } from '#core/ui/notation.ts'
 import { addDays, localToday } from '#lib/day.ts'
 import { sum } from '#lib/number.ts'
 import { useExamoraAssessments } from '../records/assessments.ts'
-import { useAssessmentFigures, useCounts, useDays, useSpread } from '../records/figures.ts'
+import {
+  everyDay,
+  useAssessmentFigures,
+  useCounts,
+  useDays,
+  useSpread,
+} from '../records/figures.ts'
 
 interface ReportChart {
   kind: string
@@ -11,7 +18,7 @@ interface ReportChart {
 }
 
 export interface ReportData {
-  figures: Record<string, string | number | undefined>
+  figures: Record<string, string | undefined>
   charts: Record<string, ReportChart | undefined>
 }
 
@@ -21,13 +28,15 @@ export function useReportData(workspaceId: string): ReportData {
   const spread = useSpread(workspaceId).data
   const { assessments } = useExamoraAssessments(workspaceId)
   const figures = useAssessmentFigures(workspaceId).data ?? []
-  const days = useDays(workspaceId, addDays(localToday(), -89)).data ?? []
+  const since = addDays(localToday(), -89)
+  const days = useDays(workspaceId, since).data ?? []
+  const { figure, shortDay } = useNotation()
   const people = counts && sum(Object.values(counts.candidates).map((count) => count ?? 0))
   return {
     figures: {
-      candidates: people,
-      completed: counts?.invitations.completed ?? 0,
-      average: spread?.average == null ? undefined : `${spread.average}%`,
+      candidates: people === undefined ? undefined : figure(people),
+      completed: figure(counts?.invitations.completed ?? 0),
+      average: spread?.average == null ? undefined : `${figure(spread.average, 1)}%`,
       passed: spread?.count ? `${Math.round((100 * spread.passed) / spread.count)}%` : undefined,
     },
     charts: {
@@ -43,7 +52,7 @@ export function useReportData(workspaceId: string): ReportData {
       activity: {
         kind: 'area',
         xKey: 'day',
-        data: days,
+        data: everyDay(days, since).map((row) => ({ ...row, day: shortDay(row.day) })),
         series: [{ key: 'completed', label: 'Completed' }],
       },
       assessments: {

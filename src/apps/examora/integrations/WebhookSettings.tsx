@@ -21,6 +21,7 @@ export const webhookEvents = [
   { value: 'candidate.submitted', label: 'Candidate is done' },
   { value: 'result.graded', label: 'Result complete' },
   { value: 'result.reviewed', label: 'Result reviewed' },
+  { value: 'result.exported', label: 'Results exported' },
 ]
 
 /** Other systems that hear of candidates and their results. */

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
@@ -24,16 +24,17 @@ const monthOf = (workspaceId: string, month: Day) =>
     read: async () => {
       const [from, to] = [addDays(month, -7), addDays(addMonths(month, 1), 7)]
       const within = moments.map((column) => `and(${column}.gte.${from},${column}.lt.${to})`)
-      const found = await supabase
-        .from('examora_invitations')
-        .select(
-          'id, candidate_id, assessment_id, status, sent_at, started_at, completed_at, expires_at, candidate_name, assessment_title',
-        )
-        .eq('workspace_id', workspaceId)
-        .or(within.join())
-        .order('created_at', { ascending: false })
-        .limit(1000)
-      return dataOf(found) ?? []
+      return readAll((start, end) =>
+        supabase
+          .from('examora_invitations')
+          .select(
+            'id, candidate_id, assessment_id, status, sent_at, started_at, completed_at, expires_at, candidate_name, assessment_title',
+          )
+          .eq('workspace_id', workspaceId)
+          .or(within.join())
+          .order('id')
+          .range(start, end),
+      )
     },
   })
 

@@ -19,6 +19,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 import { Notice } from '#core/ui/Notice.tsx'
+import { QueryView } from '#core/ui/QueryView.tsx'
 import { SortableList } from '#core/ui/SortableList.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { HueChip } from '../parts/chips.tsx'
@@ -83,7 +84,7 @@ const stepOf = (kind: StepKind, note = ''): Step => ({ id: crypto.randomUUID(), 
 /** How a position is to be filled, agreed on before the first candidate. */
 export default function WorkflowBuilder() {
   const { workspaceId } = useExamora()
-  const { rows } = plans.useList(workspaceId)
+  const { query } = plans.useList(workspaceId)
   const add = () =>
     plans.save(workspaceId, undefined, {
       title: 'New position',
@@ -106,22 +107,29 @@ export default function WorkflowBuilder() {
         These are plans for people to follow: no step happens by itself. What shall happen by itself
         stands under Automations.
       </Notice>
-      {rows.length === 0 && (
-        <EmptyState
-          icon={Workflow}
-          title="No plans yet"
-          description="Agree on the way from application to offer, so that everybody goes the same one."
-          actionLabel="New plan"
-          onAction={add}
-        />
-      )}
-      <div className="@container">
-        <div className="grid @3xl:grid-cols-2 items-start gap-4">
-          {rows.map((plan) => (
-            <PlanCard key={plan.id} plan={plan} />
-          ))}
-        </div>
-      </div>
+      <QueryView
+        query={query}
+        failure="The plans could not be loaded."
+        empty={
+          <EmptyState
+            icon={Workflow}
+            title="No plans yet"
+            description="Agree on the way from application to offer, so that everybody goes the same one."
+            actionLabel="New plan"
+            onAction={add}
+          />
+        }
+      >
+        {(rows) => (
+          <div className="@container">
+            <div className="grid @3xl:grid-cols-2 items-start gap-4">
+              {rows.map((plan) => (
+                <PlanCard key={plan.id} plan={plan} />
+              ))}
+            </div>
+          </div>
+        )}
+      </QueryView>
     </>
   )
 }

@@ -1,3 +1,4 @@
+import { callDatabase } from '#core/data/functions.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
@@ -8,11 +9,20 @@ import type { AssessmentResult } from '../records/results.ts'
 
 type Format = 'csv' | 'xlsx'
 type Cells = Record<string, string | number>
+type InWorkspace = { workspace_id: string }
 
 const localDay = (moment: string) => new Date(moment).toLocaleDateString()
 
-async function save(noun: 'candidates' | 'results', rows: Cells[], format: Format) {
+type Noun = 'candidates' | 'results'
+
+async function save(noun: Noun, records: readonly InWorkspace[], rows: Cells[], format: Format) {
   if (rows.length === 0) return void toast.error(`No ${noun} to export`)
+  // The log has it before the file does.
+  await callDatabase('examora_exported', {
+    p_workspace_id: records[0]!.workspace_id,
+    p_what: noun,
+    p_count: rows.length,
+  })
   const name = `examora-${noun}-${utcToday()}.${format}`
   const headers = Object.keys(rows[0]!)
   if (format === 'csv') {
@@ -34,6 +44,7 @@ export const useExamoraExport = () => ({
   exportCandidates: (candidates: readonly AssessmentCandidate[], format: Format = 'csv') =>
     save(
       'candidates',
+      candidates,
       candidates.map(({ name, email, status, tags, notes, created_at }) => ({
         Name: name,
         Email: email,
@@ -47,6 +58,7 @@ export const useExamoraExport = () => ({
   exportResults: (results: readonly AssessmentResult[], format: Format = 'csv') =>
     save(
       'results',
+      results,
       results.map((result) => ({
         Candidate: result.candidate_name,
         Email: result.candidate_email,

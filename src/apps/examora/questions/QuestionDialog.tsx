@@ -9,7 +9,7 @@ import { plural } from '#lib/text.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import { createQuestions, type QuestionDraft, readQuestions } from '../records/tests.ts'
 import { QuestionDetails, QuestionEditor } from './QuestionEditor.tsx'
-import { newQuestion, problemOf, storedDraft } from './questionDraft.ts'
+import { newQuestion, problemOf, shownDraft, storedDraft } from './questionDraft.ts'
 
 const oneQuestion = (id: string | undefined) =>
   tableQuery({
@@ -55,7 +55,7 @@ export function QuestionDialog({ id, onClose }: { id?: string; onClose: () => vo
 function Editing({ begin, onClose }: { begin: QuestionDraft; onClose: () => void }) {
   const { workspaceId } = useExamora()
   const { locale } = useNotation()
-  const [draft, setDraft] = useState(begin)
+  const [draft, setDraft] = useState(() => shownDraft(begin, locale))
   const { data: figures = [] } = useQuery(figuresOf(begin.id))
   const asked = figures.reduce((total, each) => total + each.asked, 0)
   const points = figures.reduce((total, each) => total + each.asked * (each.share ?? 0), 0)

@@ -1,5 +1,5 @@
 import type { Json } from '#core/data/client.ts'
-import { readTypedNumber } from '#lib/numericText.ts'
+import { readTypedNumber, writeNumber } from '#lib/numericText.ts'
 import type { QuestionDraft } from '../records/tests.ts'
 
 type Option = NonNullable<QuestionDraft['options']>[number]
@@ -65,6 +65,20 @@ export function problemOf({ type, content, options = [] }: QuestionDraft): strin
   }
   if (type === 'ranking' && filled.length < 2) return 'Give at least two entries to put in order.'
   return undefined
+}
+
+/** A stored question as people edit it: with its numbers as the workspace writes them, which is how they are read again. */
+export function shownDraft(draft: QuestionDraft, locale: string): QuestionDraft {
+  if (draft.type !== 'numeric') return draft
+  const number = (text: string) => writeNumber(text, locale, { grouped: false })
+  return {
+    ...draft,
+    options: draft.options?.map((option) => ({
+      ...option,
+      label: number(option.label),
+      solution: option.solution && number(option.solution),
+    })),
+  }
 }
 
 /** A question as it is stored: without empty options, and its numbers in one form. */

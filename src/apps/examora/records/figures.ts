@@ -3,7 +3,7 @@ import type { TableName } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import type { Database } from '#lib/database.generated.ts'
-import type { Day } from '#lib/day.ts'
+import { addDays, type Day, daysBetween, localToday } from '#lib/day.ts'
 
 type Functions = Database['public']['Functions']
 type Counted = keyof Functions & `examora_${string}`
@@ -57,6 +57,22 @@ export const useDays = (workspaceId: string, since: Day | undefined) =>
     'examora_invitations',
     'examora_candidates',
   ])
+
+/** What a chart needs of each day until today: one on which nothing happened has zeros, or the days around it would join. */
+export function everyDay(rows: readonly DayCounts[], since = rows[0]?.day): DayCounts[] {
+  const known = new Map(rows.map((row) => [row.day, row]))
+  const length = since ? daysBetween(since, localToday()) + 1 : 0
+  return Array.from({ length }, (_, i) => {
+    const day = addDays(since!, i)
+    const { invited, completed } = known.get(day) ?? { invited: 0, completed: 0 }
+    return { day, invited, completed }
+  })
+}
+interface DayCounts {
+  day: Day
+  invited: number
+  completed: number
+}
 
 export interface Spread {
   count: number

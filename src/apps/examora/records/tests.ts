@@ -106,7 +106,8 @@ export type TestDraft = Partial<AssessmentTest> & Pick<AssessmentTest, 'title'>
 export const saveTest = (
   workspaceId: string,
   test: TestDraft,
-  drafts: readonly QuestionDraft[],
+  /** One that was left as it was is only named, in its place. */
+  drafts: readonly (QuestionDraft | { id: string })[],
   removed: readonly string[] = [],
 ) =>
   write({

@@ -27,7 +27,13 @@ import { CategoryChip, DifficultyChip } from '../parts/chips.tsx'
 import { StepFrame } from '../parts/StepFrame.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { QuestionEditor } from '../questions/QuestionEditor.tsx'
-import { newQuestion, problemOf, storedDraft, textIn } from '../questions/questionDraft.ts'
+import {
+  newQuestion,
+  problemOf,
+  shownDraft,
+  storedDraft,
+  textIn,
+} from '../questions/questionDraft.ts'
 import {
   type QuestionDraft,
   saveTest,
@@ -97,9 +103,10 @@ function Building({ id, begin, questions }: BuildingProps) {
   const setDirty = (isDirty: boolean) =>
     mark('test builder', isDirty, 'This test is not saved yet. Leaving will discard your changes.')
   const [step, setStep] = useState<Step>('info')
+  const [seen] = useState(begin)
   const [test, setTest] = useState(begin)
   // A colleague may add others while this is open.
-  const [begun] = useState(questions)
+  const [begun] = useState(() => questions.map((question) => shownDraft(question, locale)))
   const [rows, setRows] = useState(() => begun.map(asRow))
   const [isSaving, setSaving] = useState(false)
   const change = (values: Partial<BuiltTest>) => {
@@ -116,11 +123,24 @@ function Building({ id, begin, questions }: BuildingProps) {
     if (problem) return void toast.error(problem)
     setSaving(true)
     try {
-      const drafts = rows.map(({ key: _, ...draft }) => storedDraft(draft, locale))
+      // A colleague may have changed the rest meanwhile.
+      const before = new Set(begun.map((draft) => JSON.stringify(storedDraft(draft, locale))))
+      const drafts = rows.map(({ key: _, ...row }) => {
+        const draft = storedDraft(row, locale)
+        return draft.id && before.has(JSON.stringify(draft)) ? { id: draft.id } : draft
+      })
+      const changed = Object.entries(test).filter(
+        ([name, value]) => value !== seen[name as keyof BuiltTest],
+      )
       const removed = begun.flatMap((question) =>
         question.id && !rows.some((row) => row.id === question.id) ? [question.id] : [],
       )
-      await saveTest(workspaceId, storedTest(id, test), drafts, removed)
+      await saveTest(
+        workspaceId,
+        storedTest(id, { ...begin, ...Object.fromEntries(changed) }),
+        drafts,
+        removed,
+      )
       setDirty(false)
       void open('test-library')
     } catch {
@@ -249,6 +269,7 @@ interface QuestionsProps {
 function Questions({ rows, onChange }: QuestionsProps) {
   const [open, setOpen] = useState<string>()
   const [isPicking, setPicking] = useState(false)
+  const { locale } = useNotation()
   const add = (drafts: readonly QuestionDraft[]) => {
     const added = drafts.map(asRow)
     onChange([...rows, ...added])
@@ -313,7 +334,12 @@ function Questions({ rows, onChange }: QuestionsProps) {
           <Download aria-hidden /> From the bank
         </Button>
       </div>
-      {isPicking && <BankPicker onPick={add} onClose={() => setPicking(false)} />}
+      {isPicking && (
+        <BankPicker
+          onPick={(picked) => add(picked.map((draft) => shownDraft(draft, locale)))}
+          onClose={() => setPicking(false)}
+        />
+      )}
     </div>
   )
 }

@@ -8,7 +8,7 @@ import { changeDocuments } from '../trade/documents.ts'
 export async function billTime(
   projectId: string,
   entryIds: readonly string[],
-  by: 'task' | 'person',
+  by: 'task' | 'person' | 'work',
 ): Promise<string> {
   const invoice = await changeDocuments(
     () =>

@@ -232,7 +232,13 @@ function Words({ recording, at, canEdit, onSeek }: WordsProps) {
               ]}
               end={
                 canEdit && (
-                  <Button variant="ghost" size="sm" disabled={isBusy} onClick={write}>
+                  <Button
+                    variant="ghost"
+                    size="sm"
+                    className="ml-auto"
+                    disabled={isBusy}
+                    onClick={write}
+                  >
                     Write down anew
                   </Button>
                 )
@@ -290,8 +296,9 @@ function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptP
       ),
     [segments],
   )
+  // Players stop a hair before the moment that they were sent to.
   const playing =
-    at > 0 ? segments.findLast(({ start_time }) => start_time <= at)?.position : undefined
+    at > 0 ? segments.findLast(({ start_time }) => start_time <= at + 0.05)?.position : undefined
   const analysis = useAiCall(
     (_: undefined, signal) =>
       callFunction('gatheron-analyze', { transcript_id: transcriptId }, signal),

@@ -1,5 +1,6 @@
 import { FileClock, FileSpreadsheet } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { messageOf } from '#core/data/errors.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
@@ -12,6 +13,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { PracticeMark } from '../parts/PracticeMark.tsx'
@@ -21,6 +23,28 @@ import { sampleAudit } from '../records/samples/acts.ts'
 import { auditEntities, auditSeverities } from './auditLooks.ts'
 import { isOfKind, type LegalAct } from './legalActs.ts'
 
+async function saveLog(
+  readWhole: () => Promise<LegalAct[]>,
+  isSought: (act: LegalAct) => boolean,
+): Promise<void> {
+  try {
+    const rows = (await readWhole())
+      .filter(isSought)
+      .map(({ at, user, action, target, detail, severity }) => [
+        at,
+        user,
+        action,
+        target,
+        detail ?? '',
+        severity,
+      ])
+    const head = ['when', 'who', 'what', 'record', 'details', 'weight']
+    saveTextFile('practice-log.csv', writeCsv([head, ...rows]))
+  } catch (error) {
+    toast.error('The log wasn’t exported', { description: messageOf(error) })
+  }
+}
+
 /** Who did what in the practice, and when. Nobody can change it. */
 export default function JurivaAuditLog() {
   const { scopeId, isSample } = useJuriva()
@@ -29,13 +53,12 @@ export default function JurivaAuditLog() {
   const [search, setSearch] = useState('')
   const [entity, setEntity] = useState('')
   const [severity, setSeverity] = useState('')
-  const { query, readOn } = useActs(scopeId, sampleAudit)
-  const shown = query.data?.filter(
-    (act) =>
-      (!entity || isOfKind(act, entity)) &&
-      (!severity || act.severity === severity) &&
-      matchesSearch(search, [act.action, act.target, act.user, act.detail ?? '']),
-  )
+  const { query, readOn, readWhole } = useActs(scopeId, sampleAudit)
+  const isSought = (act: LegalAct) =>
+    (!entity || isOfKind(act, entity)) &&
+    (!severity || act.severity === severity) &&
+    matchesSearch(search, [act.action, act.target, act.user, act.detail ?? ''])
+  const shown = query.data?.filter(isSought)
   const columns = useMemo(
     (): Column<LegalAct>[] => [
       { id: 'at', header: 'When', width: 165, cell: ({ at }) => moment(at) },
@@ -107,19 +130,8 @@ export default function JurivaAuditLog() {
             id: 'log.csv',
             label: 'CSV',
             icon: FileSpreadsheet,
-            available: Boolean(shown?.length),
-            run: () => {
-              const rows = (shown ?? []).map((act) => [
-                act.at,
-                act.user,
-                act.action,
-                act.target,
-                act.detail ?? '',
-                act.severity,
-              ])
-              const head = ['when', 'who', 'what', 'record', 'details', 'weight']
-              saveTextFile('practice-log.csv', writeCsv([head, ...rows]))
-            },
+            available: Boolean(query.data?.length),
+            run: () => saveLog(readWhole, isSought),
           }}
         />
       </Toolbar>

@@ -26,12 +26,15 @@ export function BillHoursDialog(props: BillHoursDialogProps) {
   const { matter, entries, person, currency, onClose } = props
   const { money, day } = useNotation()
   const navigate = useNavigate()
-  const [by, setBy] = useState<'task' | 'person'>('task')
+  const [by, setBy] = useState<'work' | 'task' | 'person'>('work')
   const selection = useRowSelection(() => entries.map(({ id }) => id))
   const chosen = entries.filter(({ id }) => selection.selected.has(id))
-  const worth = worthByLine(chosen, currency, worthOf, ({ user_id }) =>
-    by === 'person' ? user_id : null,
-  )
+  const lineOf = {
+    work: ({ date, description }: LegalTimeEntry) => `${date} ${description}`,
+    person: ({ user_id }: LegalTimeEntry) => user_id,
+    task: () => null,
+  }
+  const worth = worthByLine(chosen, currency, worthOf, lineOf[by])
   const columns = useMemo<Column<LegalTimeEntry>[]>(
     () => [
       { id: 'date', header: 'Day', width: 110, cell: ({ date }) => day(date) },
@@ -79,6 +82,7 @@ export function BillHoursDialog(props: BillHoursDialogProps) {
           label="Lines"
           value={by}
           options={[
+            { value: 'work', label: 'What was done' },
             { value: 'task', label: 'One for all' },
             { value: 'person', label: 'One for each person' },
           ]}

@@ -29,7 +29,7 @@ export function LogHoursDialog({ books, matterId, entry, onClose }: LogHoursDial
   const [hours, setHours] = useState(
     entry ? writeClock(Math.round(entry.duration_minutes) * 60) : '',
   )
-  const [rate, setRate] = useState(numberText(entry?.rate ?? books?.rate ?? 0))
+  const [rate, setRate] = useState(numberText(entry?.rate ?? books?.rate ?? null))
   const [isBillable, setBillable] = useState(entry?.billable ?? true)
   const [description, setDescription] = useState(entry?.description ?? '')
 
@@ -38,6 +38,9 @@ export function LogHoursDialog({ books, matterId, entry, onClose }: LogHoursDial
     if (!matter) return { matter: 'Choose the matter.' }
     if (!date) return { date: 'Choose a day.' }
     if (!worked || worked > 24) return { hours: 'Enter up to 24 hours, such as 1:30.' }
+    if (isBillable && !toNumber(rate)) {
+      return { rate: 'Enter what an hour costs, or take “Billable” off.' }
+    }
     const title = names.find(([id]) => id === matter)?.[1] ?? ''
     await saveTime(
       { id: matter, title },

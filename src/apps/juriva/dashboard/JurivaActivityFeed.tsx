@@ -2,6 +2,7 @@ import { Clock, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -36,8 +37,9 @@ export function JurivaActivityFeed({ compact = false, maxItems }: JurivaActivity
   const { open } = useFrame()
   const [category, setCategory] = useState('all')
   const [text, setText] = useState('')
-  const { query } = useActs(scopeId, sampleActivity)
+  const { query, readOn } = useActs(scopeId, sampleActivity)
   const now = new Date()
+  const shown = query.data && listActivity(query.data, { category, text, maxItems })
   return (
     <>
       {!compact && (
@@ -62,10 +64,7 @@ export function JurivaActivityFeed({ compact = false, maxItems }: JurivaActivity
         </div>
       )}
       <QueryView
-        query={{
-          ...query,
-          data: query.data && listActivity(query.data, { category, text, maxItems }),
-        }}
+        query={{ ...query, data: shown }}
         failure="The activity could not be loaded."
         empty={<EmptyState icon={Clock} title="No activity found" />}
       >
@@ -118,6 +117,11 @@ export function JurivaActivityFeed({ compact = false, maxItems }: JurivaActivity
           </ol>
         )}
       </QueryView>
+      {readOn && shown && shown.length < (maxItems ?? Infinity) && (
+        <Button variant="ghost" size="sm" className="self-center" onClick={readOn}>
+          Show earlier
+        </Button>
+      )}
     </>
   )
 }

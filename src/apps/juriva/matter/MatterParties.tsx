@@ -91,7 +91,9 @@ export function MatterParties({ matter }: { matter: Matter }) {
                 <div className="min-w-0 flex-1">
                   <p className="truncate font-medium">{party.name}</p>
                   <p className="truncate text-muted-foreground text-xs">
-                    {[party.company, party.email].filter(Boolean).join(' · ')}
+                    {[party.company !== party.name && party.company, party.email]
+                      .filter(Boolean)
+                      .join(' · ')}
                   </p>
                 </div>
                 <PartyRoleBadge role={party.role} />

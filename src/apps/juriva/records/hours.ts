@@ -27,7 +27,7 @@ export const useBooks = (scopeId: string | undefined) =>
   useQuery(
     tableQuery<Books | null>({
       key: ['juriva-books', scopeId ?? null],
-      tables: ['ledgra_companies', 'ledgra_members', 'workspace_members'],
+      tables: ['ledgra_companies', 'ledgra_members', 'workspace_members', 'ledgra_time_entries'],
       enabled: Boolean(scopeId) && !isSample(scopeId),
       read: async () =>
         (await callDatabase('juriva_books', {

@@ -22,7 +22,13 @@ it('says of a matter what its invoice says, to the cent, and logs what became of
     [1.17, 299.95],
     [0.42, 187.77],
     [2.08, 250.55],
-  ].map(([hours, rate]) => ({ hours: hours!, rate: rate!, date, user_id: owner.id }))
+  ].map(([hours, rate], n) => ({
+    hours: hours!,
+    rate: rate!,
+    date,
+    user_id: owner.id,
+    description: ['Visit', 'Call', 'Letter', 'Hearing'][n]!,
+  }))
   const { data: entries } = await client
     .from('ledgra_time_entries')
     .insert(worked.map((row) => ({ ...row, company_id: companyId, project_id: opened.data! })))
@@ -38,9 +44,21 @@ it('says of a matter what its invoice says, to the cent, and logs what became of
   const billed = await client.rpc('ledgra_bill_time', {
     p_project_id: opened.data!,
     p_entry_ids: entries.map(({ id }) => id),
+    p_by: 'work',
   })
   const invoice = billed.data as { id: string; subtotal: number; total: number }
   expect(invoice.subtotal).toBe(1016.94)
+  const { data: lines } = await client
+    .from('ledgra_invoice_lines')
+    .select('description, ledgra_time_entries(description)')
+    .eq('invoice_id', invoice.id)
+    .order('position')
+  expect(lines).toEqual(
+    ['Call', 'Hearing', 'Letter', 'Visit'].map((description) => ({
+      description: expect.stringMatching(`Lease: ${description}$`),
+      ledgra_time_entries: [{ description }],
+    })),
+  )
   expect(await figures()).toMatchObject({
     value: 1016.94,
     unbilled: 0,
@@ -59,4 +77,15 @@ it('says of a matter what its invoice says, to the cent, and logs what became of
     { event: 'payment_received', invoice: 'INV-1001' },
     { event: 'payment_received', invoice: 'INV-1001' },
   ])
+
+  // The next invoice goes to whoever is the client by then.
+  const { id } = matter!
+  await client.from('juriva_matters').update({ title: 'Lease of a mill' }).eq('id', id)
+  await client.from('juriva_parties').update({ name: 'Penumbra Ltd' }).eq('matter_id', id)
+  await client.rpc('juriva_open_project', { p_matter_id: id }).throwOnError()
+  const books = client.from('ledgra_projects').select('name, ledgra_contacts(name)')
+  expect((await books.eq('id', opened.data!).single()).data).toEqual({
+    name: expect.stringMatching(/Lease of a mill$/),
+    ledgra_contacts: { name: 'Penumbra Ltd' },
+  })
 })

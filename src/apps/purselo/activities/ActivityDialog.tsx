@@ -18,13 +18,14 @@ interface ActivityDialogProps {
   id?: string
   dealId?: string
   personId?: string
+  companyId?: string
   onClose: () => void
 }
 
 /** Logs what happened, and when to come back to it. */
-export function ActivityDialog({ id, dealId, personId, onClose }: ActivityDialogProps) {
+export function ActivityDialog({ id, dealId, personId, companyId, onClose }: ActivityDialogProps) {
   const state = useDealFlowState()
-  const { deals, people, dealOf, personOf } = state
+  const { deals, people, dealOf, personOf, companyOf } = state
   const zone = useZone()
   const activity = id ? state.activityRowOf(id) : undefined
   const [form, setForm] = useState({
@@ -59,7 +60,10 @@ export function ActivityDialog({ id, dealId, personId, onClose }: ActivityDialog
     ],
     [people],
   )
-  const who = dealOf(form.dealId)?.companyName ?? personOf(form.personId)?.name
+  /** Known where neither a deal nor a person says it. */
+  const about = activity?.company_id ?? companyId
+  const who =
+    dealOf(form.dealId)?.companyName ?? personOf(form.personId)?.name ?? companyOf(about)?.name
   const usualTitle = [activityTypeLabel(form.type), who].filter(Boolean).join(' — ')
 
   const save = async () => {
@@ -70,7 +74,8 @@ export function ActivityDialog({ id, dealId, personId, onClose }: ActivityDialog
       description: form.description,
       deal_id: form.dealId || null,
       person_id: form.personId || null,
-      company_id: dealOf(form.dealId)?.companyId || personOf(form.personId)?.companyId || null,
+      company_id:
+        dealOf(form.dealId)?.companyId || personOf(form.personId)?.companyId || about || null,
       scheduled_at: new Date(form.at).toISOString(),
       // Until the day is over, it isn't late.
       follow_up_at: form.followUp

@@ -10,7 +10,7 @@ export type Asked =
   | { kind: 'close'; id: string; type: CloseKind }
   | { kind: 'company'; id?: string }
   | { kind: 'person'; id?: string }
-  | { kind: 'activity'; id?: string; dealId?: string; personId?: string }
+  | { kind: 'activity'; id?: string; dealId?: string; personId?: string; companyId?: string }
 
 interface Desk {
   ask: (asked: Asked) => void

@@ -1,4 +1,5 @@
-import { Handshake } from 'lucide-react'
+import { CalendarPlus, Handshake } from 'lucide-react'
+import { useMemo } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
@@ -9,18 +10,26 @@ import { StageTag } from '../parts/marks.tsx'
 import { Millions } from '../parts/money.tsx'
 import { OpenableList } from '../parts/OpenableList.tsx'
 import { RecordPane } from '../parts/RecordPane.tsx'
+import { TwinNotice } from '../parts/TwinNotice.tsx'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundCompany } from '../records/records.ts'
+import { companyKeyOf } from '../records/sameRecord.ts'
+import { joinCompanies } from './joinTwins.ts'
 
 const addressOf = (text: string | undefined) =>
   text && safeLink(/^https?:/i.test(text) ? text : `https://${text}`)
 
 /** A company beside the view, with its deals, its people and what happened there. */
 export function CompanyPanel({ company }: { company: FundCompany }) {
-  const { deals, people, activities, dealOf, personOf, open, removeCompany } = useDealFlowState()
+  const state = useDealFlowState()
+  const { deals, companies, people, activities, dealOf, personOf, open, removeCompany } = state
   const { ask } = useDesk()
   const { figure } = useNotation()
   const { id, name } = company
+  const twin = useMemo(() => {
+    const key = companyKeyOf(company)
+    return companies.find((one) => one.id !== company.id && companyKeyOf(one) === key)
+  }, [companies, company])
   const ownDeals = deals.filter(({ companyId }) => companyId === id)
   const ownPeople = people.filter(({ companyId }) => companyId === id)
   const ids = new Set([...ownDeals, ...ownPeople].map((one) => one.id))
@@ -56,11 +65,27 @@ export function CompanyPanel({ company }: { company: FundCompany }) {
         removeCompany(id)
       }}
       actions={
-        <Button size="sm" onClick={() => ask({ kind: 'deal', companyId: id })}>
-          <Handshake aria-hidden /> Add deal
-        </Button>
+        <>
+          <Button size="sm" onClick={() => ask({ kind: 'deal', companyId: id })}>
+            <Handshake aria-hidden /> Add deal
+          </Button>
+          <Button
+            size="sm"
+            variant="outline"
+            onClick={() => ask({ kind: 'activity', companyId: id })}
+          >
+            <CalendarPlus aria-hidden /> Log
+          </Button>
+        </>
       }
     >
+      {twin && (
+        <TwinNotice
+          name={twin.name}
+          onShow={() => open({ kind: 'company', id: twin.id })}
+          onJoin={() => joinCompanies(state, id, twin.id)}
+        />
+      )}
       {company.description && <p className="whitespace-pre-wrap">{company.description}</p>}
       <Facts
         facts={[

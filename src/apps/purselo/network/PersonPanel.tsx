@@ -1,5 +1,5 @@
 import { CalendarPlus, Mail, Network } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { Suspense, useMemo, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
@@ -9,19 +9,29 @@ import { ActivityTimeline } from '../activities/ActivityTimeline.tsx'
 import { useDesk } from '../frame/desk.ts'
 import { Facts } from '../parts/Facts.tsx'
 import { RecordPane } from '../parts/RecordPane.tsx'
+import { TwinNotice } from '../parts/TwinNotice.tsx'
 import { labelled, warmths } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundContact } from '../records/records.ts'
+import { isSamePerson, personKeyOf } from '../records/sameRecord.ts'
+import { joinPeople } from './joinTwins.ts'
 
 const RelationshipGraphView = lazyView(() => import('./RelationshipGraphView.tsx'))
 
 /** Somebody beside the view: how to reach them, how close they are, and what happened. */
 export function PersonPanel({ person }: { person: FundContact }) {
-  const { canEdit, activities, companyOf, open, changePerson, removePerson } = useDealFlowState()
+  const state = useDealFlowState()
+  const { canEdit, people, activities, companyOf, open, changePerson, removePerson } = state
   const { ask } = useDesk()
   const { date } = useNotation()
   const [isGraph, setGraph] = useState(false)
   const { id, name, email, phone, title, companyId, companyName } = person
+  const twin = useMemo(() => {
+    const key = personKeyOf(person)
+    return people.find(
+      (one) => one.id !== person.id && personKeyOf(one) === key && isSamePerson(one, person),
+    )
+  }, [people, person])
   const own = activities.filter(({ personId }) => personId === id)
   return (
     <RecordPane
@@ -50,6 +60,13 @@ export function PersonPanel({ person }: { person: FundContact }) {
         </>
       }
     >
+      {twin && (
+        <TwinNotice
+          name={twin.name}
+          onShow={() => open({ kind: 'person', id: twin.id })}
+          onJoin={() => joinPeople(state, id, twin.id)}
+        />
+      )}
       <Field label="Warmth" disabled={!canEdit}>
         <Select
           value={person.warmth}

@@ -174,7 +174,9 @@ export const holdingRows = keptTable({
 })
 
 /** Reads a row once: the same object for as long as the row is. */
-function reading<From extends object, Model>(read: (row: From) => Model): (row: From) => Model {
+export function reading<From extends object, Model>(
+  read: (row: From) => Model,
+): (row: From) => Model {
   const known = new WeakMap<From, Model>()
   return (row) => {
     let model = known.get(row)

@@ -1,6 +1,7 @@
 import { normalizeEntityName, stripLegalSuffix, stripPersonTitles } from '#lib/compare/names.ts'
 import { nameKey } from '#lib/text.ts'
-import type { FundContact, FundDeal } from './records.ts'
+import type { FundCompany, FundContact, FundDeal } from './records.ts'
+import { reading } from './rows.ts'
 
 /** "Acme" is "ACME GmbH". */
 export const companyKey = (name: string): string =>
@@ -9,6 +10,10 @@ export const companyKey = (name: string): string =>
 /** "Dr. Ada  Lind" is Ada Lind. */
 export const personKey = (name: string): string =>
   stripPersonTitles(normalizeEntityName(name)) || nameKey(name)
+
+// Asked of thousands each time that one of them opens.
+export const companyKeyOf = reading(({ name }: FundCompany) => companyKey(name))
+export const personKeyOf = reading(({ name }: FundContact) => personKey(name))
 
 type Named = Pick<FundDeal, 'title' | 'companyName' | 'roundType'>
 

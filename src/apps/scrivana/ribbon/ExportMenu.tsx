@@ -41,6 +41,7 @@ export function ExportMenu() {
     const text = documentToMarkdown(filled, await loadPictures(filled, null))
     const name = fileNamePart(titleOf(document)) || 'document'
     saveTextFile(`${name}.md`, text, 'text/markdown;charset=utf-8')
+    toast.success('Markdown exported')
   }
   return (
     <DropdownMenu

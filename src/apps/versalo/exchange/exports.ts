@@ -2,11 +2,12 @@ import { supabase } from '#core/data/client.ts'
 import { write } from '#core/data/write.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { type CsvColumns, holdsLanguages } from '#lib/localisation/csvFile.ts'
 import type { SourceOptions } from '#lib/localisation/readSource.ts'
 import { segmentKey } from '#lib/localisation/sourceFile.ts'
-import { readObject } from '#lib/read.ts'
+import { readList, readObject } from '#lib/read.ts'
 import type { SourceFile, Translation } from '../records/files.ts'
-import type { Segment } from '../records/segments.ts'
+import { keptSegments, type Segment } from '../records/segments.ts'
 import {
   exportBilingualHtml,
   exportJson,
@@ -46,14 +47,15 @@ const noteExport = (translation_id: string, format: string) =>
     failure: false,
   }).catch((error) => console.error('Failed to note an export:', error))
 
-/** The original with the translations in it, or with other texts in their places. */
-export async function saveTranslatedFile(
-  wanted: ExportedFile,
-  textOf = ({ target_text }: Segment) => target_text,
-): Promise<void> {
-  const { file, translation, segments } = wanted
-  const content = await workOnFile('write', {
-    file: await originalOf(file),
+const textIn = ({ target_text }: Segment) => target_text
+
+const translated = (
+  { file, translation, segments }: ExportedFile,
+  original: Blob,
+  textOf = textIn,
+) =>
+  workOnFile('write', {
+    file: original,
     name: file.original_name,
     options: readObject(readObject(file.metadata).options) as SourceOptions,
     language: translation.language,
@@ -64,8 +66,56 @@ export async function saveTranslatedFile(
       ]),
     ),
   })
-  const [, ending = 'txt'] = /\.([^.]+)$/.exec(file.original_name) ?? []
-  saveFile(nameWith(wanted, ending), content)
+
+const endingOf = (file: SourceFile) => /\.([^.]+)$/.exec(file.original_name)?.[1] ?? 'txt'
+
+/** The original with the translations in it, or with other texts in their places. */
+export async function saveTranslatedFile(wanted: ExportedFile, textOf = textIn): Promise<void> {
+  const content = await translated(wanted, await originalOf(wanted.file), textOf)
+  saveFile(nameWith(wanted, endingOf(wanted.file)), content)
+}
+
+/** A table that has a column for each language. */
+const hasAllLanguages = ({ metadata }: SourceFile) => {
+  const { columns, options } = readObject(metadata)
+  const chosen = readObject(options).columns as CsvColumns | undefined
+  return holdsLanguages(readList(columns).map(String), chosen)
+}
+
+/** All files of a project in all their languages, together. */
+export async function saveTranslatedFiles(
+  name: string,
+  files: readonly SourceFile[],
+  translations: readonly Translation[],
+): Promise<void> {
+  const found = new Map<string, Blob>()
+  const add = (path: string, content: Blob) => {
+    const isTaken = found.has(path)
+    found.set(isTaken ? `${found.size + 1}-${path}` : path, content)
+  }
+  for (const file of files) {
+    const original = await originalOf(file)
+    let whole = original
+    for (const translation of translations.filter(({ file_id }) => file_id === file.id)) {
+      const segments = await keptSegments.read(translation.id)
+      const wanted = { file, translation, segments }
+      if (hasAllLanguages(file)) whole = await translated(wanted, whole)
+      else add(nameWith(wanted, endingOf(file)), await translated(wanted, original))
+    }
+    if (hasAllLanguages(file)) add(file.original_name, whole)
+  }
+  const [only, ...others] = found
+  if (only && others.length === 0) return saveFile(...only)
+  const { zipSync } = await import('fflate')
+  const bytes = await Promise.all(
+    [...found].map(
+      async ([path, content]): Promise<[string, Uint8Array]> => [
+        path,
+        new Uint8Array(await content.arrayBuffer()),
+      ],
+    ),
+  )
+  saveFile(`${name}.zip`, new Blob([zipSync(Object.fromEntries(bytes)) as BlobPart]))
 }
 
 interface ExchangeFormat {

@@ -5,6 +5,15 @@ export interface DiffToken {
 
 /** What was taken away and what was added, along the longest run that both lists share. */
 function difference(old: readonly string[], now: readonly string[]): DiffToken[] {
+  // Nobody compares books word by word, and the table would be larger than the window's room.
+  if (old.length * now.length > 9_000_000) {
+    const whole = (pieces: readonly string[]) =>
+      pieces.join(pieces.some((each) => !each.trim()) ? '' : ' ')
+    return [
+      { text: whole(old), type: 'removed' },
+      { text: whole(now), type: 'added' },
+    ]
+  }
   const width = now.length + 1
   const table = new Uint16Array((old.length + 1) * width)
   for (let i = 1; i <= old.length; i += 1) {

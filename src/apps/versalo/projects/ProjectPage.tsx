@@ -1,4 +1,13 @@
-import { ArrowLeft, Download, FileText, FileUp, FolderX, Plus, Trash2 } from 'lucide-react'
+import {
+  ArrowLeft,
+  Download,
+  FileDown,
+  FileText,
+  FileUp,
+  FolderX,
+  Plus,
+  Trash2,
+} from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { saveStoredFile } from '#core/files/saveStoredFile.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -13,14 +22,16 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation } from '#core/ui/notation.ts'
 import { PageHeader, Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
 import type { Day } from '#lib/day.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { getLanguageName } from '#lib/localisation/languages.ts'
 import { sourceFileTypes } from '#lib/localisation/readSource.ts'
+import { saveTranslatedFiles } from '../exchange/exports.ts'
 import { ImportDialog } from '../exchange/ImportDialog.tsx'
 import { addLanguages } from '../exchange/importFile.ts'
 import { LanguageName } from '../parts/LanguageName.tsx'
@@ -94,7 +105,36 @@ function ProjectFiles({ project }: { project: Project }) {
     available: canEdit,
     run: () => drop.current?.querySelector('button')?.click(),
   }
-  useCommands([add])
+  const saveAll: Command = {
+    id: 'versalo.files.save',
+    label: 'Save translated files',
+    icon: FileDown,
+    available: own.length > 0,
+    run: async () => {
+      const left = progress.segments - progress.byStatus.confirmed - progress.byStatus.locked
+      const agreed =
+        left === 0 ||
+        (await confirm({
+          title: `${counted(left, 'segment')} of ${project.name} not confirmed yet`,
+          description: 'What isn’t translated stays as it is in the original.',
+          confirmLabel: 'Save anyway',
+        }))
+      if (!agreed) return
+      try {
+        const { rows } = fileList
+        await saveTranslatedFiles(
+          project.name,
+          rows.filter(({ project_id }) => project_id === project.id),
+          own,
+        )
+      } catch (error) {
+        toast.error('The translated files could not be made', {
+          description: (error as Error).message,
+        })
+      }
+    },
+  }
+  useCommands([add, saveAll])
   const look = projectStatuses[project.status]!
   return (
     <>
@@ -107,11 +147,14 @@ function ProjectFiles({ project }: { project: Project }) {
             <IconButton icon={ArrowLeft} label="All projects" onClick={() => open('projects')} />
             <CommandMenu
               label="More"
-              commands={projectCommands(project, {
-                canEdit,
-                onEdit: () => setEditing(true),
-                onRemoved: () => open('projects'),
-              })}
+              commands={[
+                saveAll,
+                ...projectCommands(project, {
+                  canEdit,
+                  onEdit: () => setEditing(true),
+                  onRemoved: () => open('projects'),
+                }),
+              ]}
             />
             <CommandButton command={add} variant="default" />
           </>
@@ -123,6 +166,7 @@ function ProjectFiles({ project }: { project: Project }) {
             <p className="font-semibold text-xl tabular-nums">{progress.done}%</p>
             <p className="text-muted-foreground">
               {sizeOf(progress)}, {progress.translated}% translated
+              {progress.wordsLeft > 0 && `, ${counted(progress.wordsLeft, 'word')} left to confirm`}
             </p>
             {project.deadline && <p className="ml-auto">Due {day(project.deadline as Day)}</p>}
           </div>
@@ -241,7 +285,10 @@ function FileCard({ file, languages, translations: own, canEdit }: FileCardProps
                 >
                   <span className="flex items-center justify-between gap-2">
                     <LanguageName code={translation.language} />
-                    <span className="text-muted-foreground text-xs tabular-nums">
+                    <span
+                      className="text-muted-foreground text-xs tabular-nums"
+                      title={`${counted(progress.wordsLeft, 'word')} left to confirm`}
+                    >
                       {progress.done}% of {progress.segments}
                     </span>
                   </span>

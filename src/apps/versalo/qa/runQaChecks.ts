@@ -1,3 +1,4 @@
+import { blanksAround } from '#lib/localisation/blanks.ts'
 import { compareTags, extractTags } from '#lib/localisation/tags.ts'
 import type { Segment } from '../records/segments.ts'
 import { checkTermCompliance, type TermMatch } from '../terms/findTerms.ts'
@@ -102,7 +103,7 @@ const tests: Record<string, (pair: Pair) => Finding | undefined> = {
       ? { message: 'Contains double spaces', fixed: translation.replace(/ {2,}/g, ' ') }
       : undefined,
   'leading-trailing-spaces'({ text, translation }) {
-    const [before, after] = [/^\s*/.exec(text)![0], /\s*$/.exec(text)![0]]
+    const [before, after] = blanksAround(text)
     const fixed = before + translation.trim() + after
     return fixed === translation
       ? undefined

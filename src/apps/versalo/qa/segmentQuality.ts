@@ -44,10 +44,16 @@ export function completenessSignal(target: string, source: string): QualitySigna
 const numbers = /\d+(?:[.,]\d+)*/g
 const qualityTags = /<[^>]*>|\{[^{}]+\}|%\d\$[sdfu@]|%[sdfu@]/g
 
+/** Without the "<" that no ">" follows: thousands of them would keep the page busy for minutes. */
+function readable(text: string): string {
+  const end = text.lastIndexOf('>') + 1
+  return text.slice(0, end) + text.slice(end).replaceAll('<', ' ')
+}
+
 /** Each occurrence in the source whose very text the target lacks. */
 function missingIn(source: string, target: string, pattern: RegExp): string[] {
-  const there = new Set(target.match(pattern))
-  return (source.match(pattern) ?? []).filter((text) => !there.has(text))
+  const there = new Set(readable(target).match(pattern))
+  return (readable(source).match(pattern) ?? []).filter((text) => !there.has(text))
 }
 
 export function consistencySignal(source: string, target: string): QualitySignal {
@@ -127,7 +133,7 @@ const digitsOf = (text: string) =>
     number,
     digits: number.replace(/\D/g, ''),
   }))
-const countOf = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
+const countOf = (text: string, pattern: RegExp) => readable(text).match(pattern)?.length ?? 0
 const leadingBlanks = (text: string) => /^\s*/.exec(text)![0].length
 
 export function reviewSegmentQuality(segment: Judged, all: readonly Judged[]): Review {
@@ -271,7 +277,7 @@ export function segmentConfidence(
 const countOthers = (a: Set<string>, b: Set<string>) =>
   [...a].filter((each) => !b.has(each)).length + [...b].filter((each) => !a.has(each)).length
 
-const confidenceTagsIn = (text: string) => text.match(confidenceTags) !== null
+const confidenceTagsIn = (text: string) => readable(text).match(confidenceTags) !== null
 
 function repetitionFactor({ target_text }: Judged, others: readonly Judged[]): ConfidenceFactor {
   const factor = { name: 'Repetition Consistency', weight: 0.15 }

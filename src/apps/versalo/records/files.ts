@@ -37,6 +37,8 @@ export const shareOf = (count: number, all: number): number =>
 export interface Progress {
   segments: number
   words: number
+  /** Those that nobody confirmed yet. */
+  wordsLeft: number
   byStatus: Record<SegmentStatus, number>
   /** Confirmed or locked, in whole percent. */
   done: number
@@ -57,6 +59,7 @@ export function progressOf(list: readonly Translation[]): Progress {
   return {
     segments,
     words,
+    wordsLeft: words - total('confirmed_words') - total('locked_words'),
     byStatus,
     done: shareOf(done, segments),
     translated: shareOf(done + byStatus.translated, segments),

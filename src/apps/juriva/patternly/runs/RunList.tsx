@@ -1,4 +1,5 @@
 import { CircleStop, ListChecks, Trash2 } from 'lucide-react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -28,6 +29,7 @@ export const runProgress = ({ succeeded_rows, failed_rows, total_rows }: BulkRun
 export default function RunList({ detail, onShow }: LibraryTabProps) {
   const { workspaceId, canEdit, userId, isAdmin } = usePatternly()
   const { shortMoment } = useNotation()
+  const { open } = useFrame()
   const { query, rows } = bulkRuns.useList(workspaceId)
   if (detail) {
     return (
@@ -107,6 +109,8 @@ export default function RunList({ detail, onShow }: LibraryTabProps) {
           icon={ListChecks}
           title="No runs yet"
           description="Choose “Generate from a list” at a template, and hand in a spreadsheet."
+          actionLabel="Templates"
+          onAction={() => open('templates')}
         />
       }
     />

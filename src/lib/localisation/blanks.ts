@@ -1,0 +1,12 @@
+/** Blanks and lines at both ends of a text. */
+export function blanksAround(text: string): [before: string, after: string] {
+  const start = text.length - text.trimStart().length
+  return [text.slice(0, start), text.slice(Math.max(start, text.trimEnd().length))]
+}
+
+/** The blanks right before a place. An expression would look through the whole text for each of them. */
+export function blanksBefore(text: string, place: number): string {
+  let start = place
+  while (start > 0 && /\s/.test(text[start - 1]!)) start -= 1
+  return text.slice(start, place)
+}
