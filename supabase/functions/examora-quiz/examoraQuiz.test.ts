@@ -556,3 +556,21 @@ it('notes who took data out of the system, and what an admin changed for everybo
     [max.id, { what: 'results', count: 300 }],
   ])
 })
+
+it('asks only what the test’s own team has written, whoever knows its id', async () => {
+  const { id, testId } = await assessment([choice])
+  // A candidate reads the ids of the tests in what the page gets.
+  const outsider = await backend.user('outsider')
+  const elsewhere = await backend.workspace(outsider)
+  const question = {
+    workspace_id: elsewhere,
+    test_id: testId,
+    type: 'open_ended',
+    content: { text: 'Mine' },
+    points: 1000,
+  }
+  const added = await outsider.client.from('examora_questions').insert(question)
+  expect(added.error?.code).toBe('23503')
+  const { token } = await invite(id)
+  expect((await begin(token)).map(({ content }) => content.text)).toEqual([choice.content.text])
+})
