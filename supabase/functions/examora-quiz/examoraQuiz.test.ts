@@ -574,3 +574,16 @@ it('asks only what the test’s own team has written, whoever knows its id', asy
   const { token } = await invite(id)
   expect((await begin(token)).map(({ content }) => content.text)).toEqual([choice.content.text])
 })
+
+it('stores what was pasted without the signs that no database keeps', async () => {
+  const { id } = await assessment([essay])
+  const { id: invitation, token } = await invite(id)
+  const [question] = await begin(token)
+  const answers = [entry(question!.id, 'So\0 \ud83d')]
+  const taken = await call({ action: 'take', token, isFinal: false, answers })
+  expect(taken.status).toBe(200)
+  const stored = backend.service.from('examora_responses').select('answer')
+  expect((await stored.eq('invitation_id', invitation)).data).toEqual([{ answer: 'So \ufffd' }])
+  const elsewhere = await call({ action: 'open', token: '\ud83d' })
+  expect(elsewhere.status).toBe(400)
+})
