@@ -110,6 +110,46 @@ end $$;
 
 select app.offer('public.inquira_take_answers(uuid,text,text,integer,boolean,jsonb)', 'service_role');
 
+create or replace function app.pactora_guard_file() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id)
+      and (status = 'pending_signature' or execution_date is not null
+        or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed'))
+      and case when tg_op = 'INSERT' then exists (select from public.pactora_attachments where contract_id = c.id and kind = 'contract')
+        else coalesce((old.created_at at time zone app.workspace_zone(workspace_id))::date <= execution_date, true) end)
+  then
+    raise exception 'This contract is out to be signed, or signed: its file stays as it is.' using errcode = 'PT409', detail = 'out';
+  end if;
+  return coalesce(new, old);
+end $$;
+
+create or replace function public.open_record_text(p_table text, p_record_id uuid, p_content jsonb default null) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_id uuid;
+  v_open uuid[];
+  v_workspace_id uuid;
+  v_says jsonb;
+begin
+  select id into v_id from public.scrivana_documents where record_table = p_table and record_id = p_record_id;
+  if v_id is not null then return v_id; end if;
+  execute format('select %s(array[$1], true)', (select opens from app.record_texts where record_table = p_table)) into v_open using p_record_id;
+  if not p_record_id = any (v_open) then return null; end if;
+  v_says := app.record_says(p_table, p_record_id);
+  -- What was signed without a text gets none afterwards.
+  if (v_says ->> 'is_locked')::boolean then return null; end if;
+  execute format('select workspace_id from public.%I where id = $1', p_table) into v_workspace_id using p_record_id;
+  insert into public.scrivana_documents (workspace_id, record_table, record_id, content) values (v_workspace_id, p_table, p_record_id, p_content)
+  -- Two windows may open it at once.
+  on conflict (record_id, record_table) do nothing returning id into v_id;
+  if v_id is null then return public.open_record_text(p_table, p_record_id); end if;
+  if v_says -> 'recipients' <> '[]' then perform public.add_scrivana_recipients(v_id, v_says -> 'recipients'); end if;
+  return v_id;
+end $$;
+
+select app.offer('public.open_record_text(text,uuid,jsonb)', 'authenticated');
+
 create or replace function public.versalo_concordance(
   p_workspace_id uuid, p_term text, p_in text, p_from text default null, p_to text default null, p_part int default 0
 ) returns jsonb language plpgsql stable security definer set search_path = '' as $$
@@ -152,3 +192,14 @@ end $$;
 select app.offer('public.versalo_concordance(uuid,text,text,text,text,integer)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.
+
+-- What people sign is what was approved, also where the contract came as a file.
+create trigger guard_file before insert on public.pactora_attachments for each row
+  when (current_user = 'authenticated' and new.kind = 'contract') execute function app.pactora_guard_file();
+create trigger guard_gone_file before delete on public.pactora_attachments for each row
+  when (current_user = 'authenticated' and old.kind = 'contract') execute function app.pactora_guard_file();
+
+-- Who accepted which change of a contract remains known: only one that nobody has decided about is taken back.
+create policy keep_settled on public.pactora_redlines as restrictive for delete to authenticated using (status = 'pending');
+create policy keep_settled on public.pactora_negotiation_rounds as restrictive for delete to authenticated
+  using (id not in (select round_id from public.pactora_redlines where status <> 'pending'));
