@@ -1,5 +1,5 @@
 import type { BoardElement } from '../../records/elements.ts'
-import { cssColor } from '../colors.ts'
+import { cssColor, legible } from '../colors.ts'
 import { type ContentRow, rowsIn, textOf } from '../contentRows.ts'
 import type { DrawnProps } from '../elementKind.ts'
 import { WidgetCard } from '../WidgetCard.tsx'
@@ -141,7 +141,7 @@ export function Flowchart({ element }: DrawnProps) {
                 fontSize={10}
                 fontWeight={600}
                 textAnchor="middle"
-                style={{ fill: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
+                style={{ fill: legible(color) }}
               >
                 {textOf(node, 'label')}
               </text>

@@ -1,6 +1,6 @@
 import { readText } from '#lib/read.ts'
 import type { BoardElement } from '../../records/elements.ts'
-import { cssColor } from '../colors.ts'
+import { cssColor, legible } from '../colors.ts'
 import { numberOf, rowsIn, textOf, textsIn } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { ContentList, DrawnProps } from '../elementKind.ts'
@@ -40,10 +40,7 @@ export function FiveWhys({ element }: DrawnProps) {
               background: `${color}10`,
             }}
           >
-            <span
-              className="shrink-0 font-medium"
-              style={{ color: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
-            >
+            <span className="shrink-0 font-medium" style={{ color: legible(color) }}>
               {label}
             </span>
             <InlineField
@@ -106,7 +103,7 @@ export function Fishbone({ element, lists }: DrawnProps & { lists: readonly Cont
                 fontSize={10}
                 fontWeight={600}
                 textAnchor="middle"
-                style={{ fill: color }}
+                style={{ fill: legible(color) }}
               >
                 {label}
               </text>
@@ -494,7 +491,7 @@ export function HubDiagram({
                 fontSize={Math.min((isHub ? 10 : 9) * scale, (1.7 * r) / (label.length * 0.6))}
                 fontWeight={700}
                 textAnchor="middle"
-                style={{ fill: color }}
+                style={{ fill: legible(color) }}
               >
                 {label}
               </text>
