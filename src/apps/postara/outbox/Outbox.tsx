@@ -15,6 +15,7 @@ import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { removeFromOutbox, retryFromOutbox, useOutbox } from './deviceOutbox.ts'
 import { cancelSend, type ScheduledSend, sendAgain, sendNow, sends } from './sendMail.ts'
+import { tellSent } from './tellSent.ts'
 
 export interface ScheduledSendView {
   id: string
@@ -180,10 +181,8 @@ export default function Outbox() {
                     variant="ghost"
                     size="sm"
                     onClick={() =>
-                      sendNow(send).then(
-                        () => toast.success(t('send.sent')),
-                        (error: Error) =>
-                          toast.error(t('send.failed'), { description: error.message }),
+                      sendNow(send).then(tellSent, (error: Error) =>
+                        toast.error(t('send.failed'), { description: error.message }),
                       )
                     }
                   >
