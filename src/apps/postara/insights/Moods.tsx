@@ -18,7 +18,7 @@ import { MailAvatar } from '../parts/MailAvatar.tsx'
 import { moodMarks } from '../parts/marks.ts'
 import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { displayNameOf } from '../parts/people.ts'
-import { listTime } from '../parts/times.ts'
+import { ageOf } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailMessage } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
@@ -226,7 +226,7 @@ function MessageMoodRow({ mail }: { mail: ReturnType<typeof scored>[number] }) {
           <span className="block truncate text-muted-foreground text-xs">{mail.snippet}</span>
           <span className="flex gap-1.5 text-muted-foreground text-xs">
             <span className="truncate">{mail.name}</span>·
-            <span className="shrink-0">{listTime(mail.sent_at, locale)}</span>·
+            <span className="shrink-0">{ageOf(mail.sent_at ?? '', locale)}</span>·
             <span
               className={cn('tabular-nums', mail.score < 0 ? 'text-destructive' : 'text-success')}
             >

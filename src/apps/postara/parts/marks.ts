@@ -9,11 +9,11 @@ import {
   SignalHigh,
   SignalLow,
   SignalMedium,
-  SignalZero,
   Smartphone,
   Smile,
   Tablet,
   Timer,
+  UserRoundPlus,
   Zap,
 } from 'lucide-react'
 import type { Tone } from '#core/ui/Badge.tsx'
@@ -32,7 +32,7 @@ export const senderMarks: Marks<'trusted' | 'frequent' | 'occasional' | 'new'> =
   trusted: [SignalHigh, 'success'],
   frequent: [SignalMedium, 'primary'],
   occasional: [SignalLow, 'warning'],
-  new: [SignalZero, 'outline'],
+  new: [UserRoundPlus, 'outline'],
 }
 
 export const speedMarks: Marks<'fast' | 'good' | 'moderate' | 'slow'> = {
