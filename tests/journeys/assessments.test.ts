@@ -103,6 +103,7 @@ it('leaves the end of a test to the server, which may have given more time', asy
   // This device's clock goes wrong. The server knows how much time there is.
   const asked = bo.page.waitForResponse(/examora-quiz/)
   await bo.page.clock.fastForward('25:00')
+  await bo.page.clock.resume()
   await asked
   await bo.page.getByText(/^(20:00|19:\d\d)$/).waitFor()
   expect(await bo.page.getByText('Time is up.').isVisible()).toBe(false)

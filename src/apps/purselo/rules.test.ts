@@ -14,7 +14,7 @@ import {
   networkAround,
 } from './network/relationshipGraph.ts'
 import { sortPeople } from './network/sortPeople.ts'
-import { irrOf, portfolioSums } from './portfolio/worth.ts'
+import { irrOf, portfolioSums, yearlyReturn } from './portfolio/worth.ts'
 import { firstStages } from './records/firstStages.ts'
 import {
   type FundDeal,
@@ -302,12 +302,26 @@ it('values a portfolio by what is known, and the rest at cost', () => {
 
 it('works out the yearly return from the second year on', () => {
   const irr = (more: object, today = '2027-01-02') =>
-    irrOf(toPortfolioHolding({ invested_amount: 1e6, invested_at: '2025-01-02', ...more }), today)
+    irrOf(
+      holdingOf({ invested_amount: 1e6, invested_at: '2025-01-02', ...more } as HoldingRow),
+      today,
+    )
   // In two years to 1.44 times as much.
   expect(irr({ moic: 1.44 })).toBe(20)
   expect(irr({ current_valuation: 10e6, ownership_pct: 8.1 })).toBe(-10)
   expect(irr({ moic: 1.44, irr: 18 })).toBe(18)
   expect(irr({ status: 'written_off' })).toBe(-100)
+  expect(irr({ status: 'exited', moic: 1.44, exited_on: '2027-01-02' }, '2030-01-01')).toBe(20)
+
+  // By hand: 1 grows to 1.2 in a year, and 1 to 1.44 in two.
+  const fund = [
+    { invested_at: '2025-01-02', moic: 1.44 },
+    { invested_at: '2025-01-02', moic: 1.2, status: 'exited', exited_on: '2026-01-02' },
+  ].map((more) => holdingOf({ invested_amount: 1e6, ...more } as HoldingRow))
+  expect(yearlyReturn(fund, '2027-01-02')).toBe(20)
+  expect(yearlyReturn([...fund, { ...fund[0]!, investedAt: undefined }], '2027-01-02')).toBe(
+    undefined,
+  )
   for (const unknown of [
     {},
     { moic: 3, status: 'exited' },

@@ -476,7 +476,7 @@ it('leaves a question as a colleague wrote it where a saved test only names it',
 })
 
 it('invites nobody twice, nor to a question without a right answer', async () => {
-  const { id } = await assessment([choice])
+  const { id, testId } = await assessment([choice])
   const first = await invite(id)
   const again = await max.client.rpc('examora_invite', {
     p_assessment_id: id,
@@ -492,6 +492,15 @@ it('invites nobody twice, nor to a question without a right answer', async () =>
     return data
   })
   expect(await Promise.all(counts)).toEqual([0, 1])
+  // Nor does the same test in another assessment come as a surprise to them.
+  const { data: other } = await max.client
+    .from('examora_assessments')
+    .insert({ workspace_id, title: 'Second round', tests: [{ test_id: testId, weight: 1 }] })
+    .select('id')
+    .single()
+    .throwOnError()
+  const elsewhere = await max.client.rpc('examora_invite', { ...asked, p_assessment_id: other.id })
+  expect(elsewhere.data).toBe(0)
   const open = { type: 'true_false', content: { text: 'The sky is blue' } }
   const unready = await assessment([open])
   await expect(invite(unready.id)).rejects.toThrow('“The sky is blue” has no right answer yet.')

@@ -73,8 +73,9 @@ begin
 end $$;
 select app.offer('public.examora_add_candidates(uuid,jsonb)', 'authenticated');
 
--- Invites people to an assessment: those without an open invitation to it, and only where it is wished for also those who have
--- taken it, since they know its questions. Its letter comes along, with names in double braces.
+-- Invites people to an assessment: those without an open invitation to it, and only where it is wished for also those who know
+-- its questions, since they have taken one of its tests here or in another assessment. Its letter comes along, with names in
+-- double braces.
 create or replace function public.examora_invite(
   p_assessment_id uuid, p_candidate_ids uuid[], p_expires_at timestamptz default null, p_subject text default null, p_body text default null,
   p_again boolean default false
@@ -82,6 +83,7 @@ create or replace function public.examora_invite(
 declare
   a public.examora_assessments;
   v_gaps text[];
+  v_known uuid[];
   v public.examora_invitations[];
 begin
   select * into a from public.examora_assessments where id = p_assessment_id for update;
@@ -92,11 +94,16 @@ begin
   elsif p_expires_at <= now() then raise exception 'The invitation would end before it arrives.' using errcode = 'PT422';
   elsif cardinality(p_candidate_ids) > 1000 then raise exception 'Invite no more than 1,000 people at once.' using errcode = 'PT422'; end if;
   update public.examora_assessments set status = 'active' where id = a.id and status = 'draft';
+  if not p_again then
+    v_known := array(select i.candidate_id from public.examora_invitations i join public.examora_papers p on p.id = i.paper_id
+      where i.candidate_id = any (p_candidate_ids) and i.status = 'completed' and (i.assessment_id = a.id or p.question_ids && array(
+        select id from public.examora_questions where test_id::text in (select t ->> 'test_id' from jsonb_array_elements(a.tests) t))));
+  end if;
   with added as (
     insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, expires_at, created_by)
     select a.workspace_id, a.id, c.id, c.name, c.email, a.title, p_expires_at, auth.uid() from public.examora_candidates c
     where c.id = any (p_candidate_ids) and c.workspace_id = a.workspace_id and c.id <> all (app.my_own_candidates())
-      and (p_again or not exists (select from public.examora_invitations i where i.assessment_id = a.id and i.candidate_id = c.id and i.status = 'completed'))
+      and c.id <> all (coalesce(v_known, '{}'))
     on conflict do nothing returning *)
   select coalesce(array_agg(added::public.examora_invitations), '{}') into v from added;
   if v = '{}' then return 0; end if;

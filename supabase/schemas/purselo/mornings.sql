@@ -1,4 +1,4 @@
--- Each morning: who has a follow-up that day hears of it, or an owner once they have left, and what was deleted long ago comes to an end.
+-- Each morning: who has a follow-up that day, or had one while this machine was off, hears of it, or an owner once they have left, and what was deleted long ago comes to an end.
 
 create or replace function app.purselo_plan_day(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
@@ -21,10 +21,15 @@ declare
   v_today constant date := app.workspace_day(p_workspace_id);
 begin
   perform app.notify(array_agg(a order by a.follow_up_at), 'follow_up_due', array[app.first_here(p_workspace_id, a.created_by)], jsonb_build_object(
-    'notice', 'A follow-up is due today', 'notices', '%s follow-ups are due today', 'place', 'activities'))
+    'notice', 'A follow-up is due', 'notices', '%s follow-ups are due', 'place', 'activities'))
   from public.purselo_activities a
   where a.workspace_id = p_workspace_id and a.completed_at is null
-    and a.follow_up_at >= v_today::timestamp at time zone v_zone and a.follow_up_at < (v_today + 1)::timestamp at time zone v_zone
+    and a.follow_up_at >= (v_today - 7)::timestamp at time zone v_zone and a.follow_up_at < (v_today + 1)::timestamp at time zone v_zone
+    and not exists (
+      select from public.notices n
+      where n.workspace_id = p_workspace_id and n.event = 'follow_up_due' and a.id = any (n.record_ids)
+        and n.user_id = app.first_here(p_workspace_id, a.created_by)
+        and n.created_at >= (a.follow_up_at at time zone v_zone)::date::timestamp at time zone v_zone)
     and (a.deal_id is null or exists (
       select from public.purselo_deals d where d.workspace_id = a.workspace_id and d.id = a.deal_id and d.deleted_at is null))
   group by a.created_by;

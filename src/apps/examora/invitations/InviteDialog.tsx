@@ -124,7 +124,7 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
       </Field>
       <Switch
         label="Also those who have taken it"
-        description="They know its questions. Without this, they are left out."
+        description="Or one of its tests in another assessment: they know its questions, and are left out without this."
         checked={isAgain}
         onCheckedChange={setAgain}
       />

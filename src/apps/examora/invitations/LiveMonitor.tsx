@@ -58,7 +58,8 @@ export default function LiveMonitor() {
                   <span className="min-w-0">
                     <span className="block truncate font-medium">{row.candidate}</span>
                     <span className="block truncate text-muted-foreground">
-                      {row.assessment} · {row.device}
+                      {row.assessment}
+                      {row.device && ` · ${row.device}`}
                       {row.signals > 0 && ` · ${plural(row.signals, 'signal')}`}
                     </span>
                   </span>

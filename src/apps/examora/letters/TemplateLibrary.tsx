@@ -2,10 +2,12 @@ import { Plus, RotateCcw } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { candidateLetters } from '#lib/assessments/candidateLetters.ts'
 import { namesIn } from '#lib/fillIn.ts'
 import { HueChip } from '../parts/chips.tsx'
 import { FilterChips } from '../parts/FilterChips.tsx'
@@ -83,6 +85,7 @@ export function TemplateLibrary() {
 function LetterDialog({ letter, onClose }: { letter: Letter; onClose: () => void }) {
   const { workspaceId } = useExamora()
   const [typed, setTyped] = useState(letter)
+  const isOwn = !Object.hasOwn(candidateLetters, letter.key)
   return (
     <FormDialog
       title={letter.key ? letter.name : 'New template'}
@@ -95,6 +98,15 @@ function LetterDialog({ letter, onClose }: { letter: Letter; onClose: () => void
           <Button
             variant="ghost"
             onClick={async () => {
+              const isSure = await confirm({
+                title: `Delete your text of “${letter.name}”?`,
+                description: isOwn
+                  ? 'The template goes with it. Letters that were sent stay.'
+                  : 'The text that came with the app takes its place. Letters that were sent stay.',
+                confirmLabel: 'Delete',
+                destructive: true,
+              })
+              if (!isSure) return
               await letterEntries.remove(letter.id!)
               onClose()
             }}

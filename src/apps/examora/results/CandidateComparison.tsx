@@ -76,7 +76,7 @@ export default function CandidateComparison() {
       {query.error && !query.data && <LoadFailure error={query.error} onRetry={query.refetch} />}
       {chosen.length > 0 && query.data && (
         <Card>
-          <table className="w-full">
+          <table className="w-full table-fixed">
             <thead>
               <tr className="text-muted-foreground">
                 <th scope="col" className="pb-2 text-start font-normal">

@@ -93,6 +93,7 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
           ['Multiple', writeMultiple(multipleOf(holding))],
           ['IRR', irr === undefined ? undefined : `${figure(irr)}%`],
           ['Invested on', holding.investedAt && day(holding.investedAt)],
+          ['Exited on', holding.exitedOn && day(holding.exitedOn)],
           ['Board seat', holding.boardSeat ? 'Yes' : 'No'],
         ]}
       />

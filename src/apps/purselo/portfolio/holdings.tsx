@@ -25,7 +25,12 @@ export const holdings = defineRegister<HoldingRow>({
     values: Object.fromEntries(
       labelled(holdingStatuses).map(({ value, label, tone = 'neutral' }) => [
         value,
-        { label, tone, verb: `Mark as ${label.toLowerCase()}` },
+        {
+          label,
+          tone,
+          verb: `Mark as ${label.toLowerCase()}`,
+          stamps: { exited_on: value === 'exited' ? 'today' : null },
+        },
       ]),
     ),
   },
@@ -98,6 +103,7 @@ export const holdings = defineRegister<HoldingRow>({
       sortBy: (row) => irrOf(holdingOf(row), localToday()),
     },
     { key: 'invested_at', label: 'Invested on', kind: 'day', width: 120 },
+    { key: 'exited_on', label: 'Exited on', kind: 'day', list: 'more', form: 'change' },
     { key: 'board_seat', label: 'We have a board seat', kind: 'flag', list: false },
     { key: 'notes', label: 'Notes', kind: 'long', list: false, form: 'change' },
   ],

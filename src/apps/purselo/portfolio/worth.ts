@@ -23,22 +23,44 @@ export function multipleOf(holding: PortfolioHolding): number | undefined {
 }
 
 /**
- * The yearly return in percent: what somebody entered, else worked out from what the holding is worth today. Nothing in its
- * first year, of which nobody can tell how the rest will be, nor after an exit, whose day isn't known.
+ * The yearly return of some holdings in percent, by the days on which money went and came, and what is held today. Nothing in
+ * the first year, of which nobody can tell how the rest will be, nor while one of the days is missing.
  */
-export function irrOf(holding: PortfolioHolding, today: Day): number | undefined {
-  const { irr, status, investedAmount, investedAt } = holding
-  if (irr !== undefined) return irr
-  const worth = worthOf(holding)
-  const days = investedAt ? daysBetween(investedAt, today) : 0
-  if (worth === undefined || days < 365 || status === 'exited') return undefined
-  if (worth === 0) return investedAmount > 0 ? -100 : undefined
-  const rate = solveIrr([
-    { year: 0, amount: -investedAmount },
-    { year: days / 365, amount: worth },
-  ])
+export function yearlyReturn(
+  holdings: readonly PortfolioHolding[],
+  today: Day,
+): number | undefined {
+  const flows = holdings
+    .filter(({ investedAmount }) => investedAmount > 0)
+    .map((holding) => ({
+      from: holding.investedAt,
+      to: holding.status === 'exited' ? holding.exitedOn : today,
+      paid: holding.investedAmount,
+      worth: worthOf(holding) ?? holding.investedAmount,
+    }))
+  const [first, last] = [
+    flows.map(({ from }) => from).sort()[0],
+    flows
+      .map(({ to }) => to)
+      .sort()
+      .at(-1),
+  ]
+  if (!first || !last || flows.some(({ from, to }) => !from || !to)) return undefined
+  if (daysBetween(first, last) < 365) return undefined
+  if (flows.every(({ worth }) => worth === 0)) return -100
+  const yearOf = (day: string | undefined) => daysBetween(first, day ?? first) / 365
+  const rate = solveIrr(
+    flows.flatMap(({ from, to, paid, worth }) => [
+      { year: yearOf(from), amount: -paid },
+      { year: yearOf(to), amount: worth },
+    ]),
+  )
   return rate === undefined ? undefined : roundTo(rate * 100, 1)
 }
+
+/** That of one: what somebody entered, else worked out once it is valued. */
+export const irrOf = (holding: PortfolioHolding, today: Day): number | undefined =>
+  holding.irr ?? (worthOf(holding) === undefined ? undefined : yearlyReturn([holding], today))
 
 /** The whole portfolio. A holding that nobody has valued counts with what was paid. */
 export function portfolioSums(holdings: readonly PortfolioHolding[]) {

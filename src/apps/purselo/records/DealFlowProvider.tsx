@@ -5,10 +5,9 @@ import type { KeptRow } from '#core/live/keptChange.ts'
 import { sendKept } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
+import { useToday } from '#core/ui/useToday.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
-import { localToday } from '#lib/day.ts'
-import { dayIn } from '#lib/zone.ts'
 import { dealFlowActions } from './actions.ts'
 import { DealFlowContext, type Opened } from './dealFlow.ts'
 import { entries, eventEntries, partnerEntries, reportEntries } from './entries.ts'
@@ -87,7 +86,7 @@ export function DealFlowProvider({ children }: { children: ReactNode }) {
   }, [hasNoStages, canEdit, scope])
 
   const zone = workspace?.timezone ?? undefined
-  const today = zone ? dayIn(zone) : localToday()
+  const today = useToday(zone)
   const deals = useRecords(
     lists.deals.rows,
     useMemo(() => dealsOn(today, zone), [today, zone]),

@@ -246,13 +246,28 @@ it('tells each morning whoever has a follow-up that day', async () => {
     ])
     .throwOnError()
   await backend.service.rpc('purselo_morning', { p_workspace_id: workspace_id }).throwOnError()
-  const { data } = await ben.client.from('notices').select().eq('event', 'follow_up_due')
-  expect(data).toMatchObject([{ message: 'Call back', place: 'activities', user_id: ben.id }])
+  const heard = async () =>
+    (await ben.client.from('notices').select().eq('event', 'follow_up_due')).data
+  expect(await heard()).toMatchObject([
+    { message: 'Call back', place: 'activities', user_id: ben.id },
+  ])
+
+  // Nobody was told on Saturday, when the machine was off, and nobody is told twice.
+  const missed = {
+    workspace_id,
+    title: 'Missed',
+    follow_up_at: new Date(Date.now() - 2 * 864e5).toISOString(),
+  }
+  await ben.client.from('purselo_activities').insert(missed).throwOnError()
+  for (const _ of [1, 2]) {
+    await backend.service.rpc('purselo_morning', { p_workspace_id: workspace_id }).throwOnError()
+  }
+  expect((await heard())!.map(({ message }) => message).sort()).toEqual(['Call back', 'Missed'])
 
   // What somebody meant to do who has left, an owner hears of.
   const membership = { workspace_id, user_id: ben.id }
   await backend.service.from('workspace_members').delete().match(membership).throwOnError()
   await backend.service.rpc('purselo_morning', { p_workspace_id: workspace_id }).throwOnError()
   const handed = await ann.client.from('notices').select().eq('event', 'follow_up_due')
-  expect(handed.data).toMatchObject([{ message: 'Call back', user_id: ann.id }])
+  expect(handed.data).toMatchObject([{ message: 'Missed, Call back', user_id: ann.id }])
 })

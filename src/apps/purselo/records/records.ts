@@ -90,6 +90,8 @@ export interface PortfolioHolding {
   boardSeat: boolean
   status: string
   investedAt?: string
+  /** The day on which it was sold. */
+  exitedOn?: string
   currentValuation?: number
   /** What the investment is worth, as a multiple of what was paid. */
   moic?: number

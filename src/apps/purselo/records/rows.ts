@@ -162,6 +162,7 @@ export const holdingRows = keptTable({
     'board_seat',
     'status',
     'invested_at',
+    'exited_on',
     'current_valuation',
     'moic',
     'irr',
@@ -219,6 +220,7 @@ export const holdingOf = reading<HoldingRow, PortfolioHolding>((row) => ({
   currentValuation: row.current_valuation ?? undefined,
   moic: row.moic ?? undefined,
   irr: row.irr ?? undefined,
+  exitedOn: row.exited_on ?? undefined,
 }))
 
 export const stageOf = reading<StageRow, FundStage>(
@@ -354,6 +356,7 @@ export const newHoldingRow = (workspaceId: string, holding: object): HoldingRow 
   board_seat: false,
   status: 'on_track',
   invested_at: null,
+  exited_on: null,
   current_valuation: null,
   moic: null,
   irr: null,
