@@ -27,7 +27,7 @@ export async function waitForNews(
       await read()
       const now = await client.mailboxOpen('INBOX', { readOnly: true })
       if (!before || (now.uidNext === before.uidNext && now.exists === before.messages)) {
-        const isMarked = before && before.highestModseq && now.highestModseq
+        const isMarked = before?.highestModseq && now.highestModseq
         if (!isMarked || now.highestModseq === before.highestModseq) return
       }
     }
