@@ -19,17 +19,15 @@ export async function waitForNews(
    */
   async function readAll(): Promise<void> {
     for (let round = 0; round < 5; round++) {
-      const before = await client.status('INBOX', {
-        uidNext: true,
-        messages: true,
-        highestModseq: true,
-      })
+      const asked = { uidNext: true, messages: true, highestModseq: true }
+      const before = await client.status('INBOX', asked)
       await read()
       const now = await client.mailboxOpen('INBOX', { readOnly: true })
-      if (!before || (now.uidNext === before.uidNext && now.exists === before.messages)) {
-        const isMarked = before?.highestModseq && now.highestModseq
-        if (!isMarked || now.highestModseq === before.highestModseq) return
-      }
+      if (!before) return
+      const isSame = now.uidNext === before.uidNext && now.exists === before.messages
+      // Some servers don't count marks.
+      const isMarked = Boolean(now.highestModseq) && now.highestModseq !== before.highestModseq
+      if (isSame && !isMarked) return
     }
   }
 
