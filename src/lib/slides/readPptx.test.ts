@@ -89,6 +89,39 @@ it('follows no picture out of the file', () => {
   expect(deck(' TargetMode="External"')).toEqual([])
 })
 
+it('goes on to join what connectors join, and leaves out what somebody hid', () => {
+  const shape = (id: number, x: number, more = '') =>
+    `<p:sp><p:nvSpPr><p:cNvPr id="${id}"${more}/></p:nvSpPr><p:spPr><a:xfrm><a:off x="${x}" y="0"/><a:ext cx="100" cy="100"/></a:xfrm>
+    <a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></p:spPr></p:sp>`
+  const line = (ends: string) =>
+    `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="9"/><p:cNvCxnSpPr>${ends}</p:cNvCxnSpPr></p:nvCxnSpPr><p:spPr>
+    <a:xfrm><a:off x="100" y="50"/><a:ext cx="200" cy="0"/></a:xfrm><a:prstGeom prst="bentConnector3"/>
+    <a:ln w="9"><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill><a:tailEnd type="triangle"/></a:ln></p:spPr></p:cxnSp>`
+  const size = '<p:sldSz cx="1920" cy="1080"/><p:sldIdLst>'
+  const { slides } = readPptx(
+    packed({
+      'ppt/presentation.xml': presentation.replace('<p:sldIdLst>', size),
+      'ppt/_rels/presentation.xml.rels': links('slides/slide1.xml'),
+      'ppt/slides/slide1.xml': `<p:sld xmlns:p="p" xmlns:a="a"><p:cSld><p:spTree>${shape(2, 0)}${shape(3, 300)}${shape(4, 600, ' hidden="1"')}
+        ${line('<a:stCxn id="2" idx="3"/><a:endCxn id="3" idx="1"/>')}${line('')}</p:spTree></p:cSld></p:sld>`,
+    }),
+  )
+  const heads = { startArrow: 'none', endArrow: 'arrow' }
+  expect(slides[0]!.elements).toMatchObject([
+    { key: '2' },
+    { key: '3' },
+    {
+      type: 'connector',
+      content: {
+        ...{ sourceId: '2', targetId: '3', lineType: 'elbow' },
+        ...{ sourceAnchor: 'right', targetAnchor: 'left' },
+      },
+      style: { ...heads, strokeColor: '#00ff00' },
+    },
+    { type: 'shape', content: { shapeType: 'freeform' }, style: heads },
+  ])
+})
+
 it('refuses what would unpack to more than fits, and what is no presentation', () => {
   const bomb = packed({ 'ppt/presentation.xml': new Uint8Array(70 * 1024 * 1024) })
   expect(bomb.length).toBeLessThan(200_000)

@@ -1,3 +1,4 @@
+import { isLineName, linePath, lineStyle, withConnectors } from './lines.ts'
 import { type ColorScheme, readColor, readFill } from './pptxColors.ts'
 import { readZip } from './readZip.ts'
 import { readXml, type XmlNode } from './xml.ts'
@@ -17,6 +18,10 @@ export interface ReadElement {
   locked: boolean
   content: Values
   style: Values
+  /** By which the file's connectors name it. */
+  key?: string
+  /** What a line holds on to, by their keys. */
+  joins?: { from: string; to: string; lineType: string }
 }
 
 interface ReadBackground {
@@ -263,6 +268,10 @@ interface RunLook {
   isItalic?: boolean
   isUnderlined?: boolean
   capitals?: boolean
+  /** Between letters, in points. */
+  spacing?: number
+  /** Around letters: its colour and its width. */
+  outline?: readonly [color: string, width: number]
 }
 interface ParagraphLook extends RunLook {
   align?: string
@@ -277,6 +286,8 @@ function runLook(node: XmlNode | undefined, { scheme, fonts }: Surroundings): Ru
   const font = node.at('latin')?.attr('typeface')
   const color = readColor(node.at('solidFill'), scheme)
   const size = node.number('sz')
+  const line = node.at('ln')
+  const outline = readFill(line, scheme)
   return {
     ...(size && { size: size / 100 }),
     ...(color && { color }),
@@ -287,6 +298,9 @@ function runLook(node: XmlNode | undefined, { scheme, fonts }: Surroundings): Ru
     ...(node.attr('i') !== undefined && { isItalic: isOn(node.attr('i')) }),
     ...(node.attr('u') !== undefined && { isUnderlined: node.attr('u') !== 'none' }),
     ...(node.attr('cap') !== undefined && { capitals: node.attr('cap') === 'all' }),
+    ...(node.number('spc') !== undefined && { spacing: node.number('spc')! / 100 }),
+    ...(outline &&
+      outline !== 'none' && { outline: [outline, line?.number('w') ?? 9525] as const }),
   }
 }
 
@@ -460,6 +474,18 @@ function lineHeightOf({ look, paragraphs }: ReturnType<typeof readText>, letters
   return Math.round((lineHeight * 1.2 + Math.min(1.5, share)) * 100) / 100
 }
 
+/** The shadow that a shape throws. */
+function shadowOf(properties: XmlNode | undefined, { scheme, reading }: Surroundings): Values {
+  const shadow = properties?.at('effectLst', 'outerShdw')
+  const color = readColor(shadow, scheme)
+  if (!shadow || !color) return {}
+  const angle = ((shadow.number('dir') ?? 0) / 60_000 / 180) * Math.PI
+  const far = (shadow.number('dist') ?? 0) * reading.scale
+  const [x, y] = [whole(far * Math.cos(angle)), whole(far * Math.sin(angle))]
+  const blur = whole((shadow.number('blurRad') ?? 0) * reading.scale)
+  return { boxShadow: `${x}px ${y}px ${blur}px ${color}`, shadowEnabled: true }
+}
+
 const verticals: Record<string, string> = { t: 'top', ctr: 'middle', b: 'bottom' }
 
 function readShape(
@@ -527,8 +553,9 @@ function readShape(
         { shapeType, ...(path && { freeformPath: path, isClosed: fill !== 'none' }) },
         {
           fill: fill ?? 'none',
-          ...(wide > 0 && { borderColor: stroke, borderWidth: wide }),
+          ...(wide > 0 && { borderColor: stroke, borderWidth: wide, ...lineStyle(line) }),
           ...(shapeType === 'rounded-rect' && { borderRadius: whole(round) }),
+          ...shadowOf(properties, around),
         },
       ),
     )
@@ -572,6 +599,14 @@ function readShape(
           ...(look.isItalic && { fontStyle: 'italic' }),
           ...(look.isUnderlined && { textDecoration: 'underline' }),
           ...(look.capitals && { textTransform: 'uppercase' }),
+          ...(look.spacing && {
+            letterSpacing: Math.round(look.spacing * 12_700 * unit * 10) / 10,
+          }),
+          ...(look.outline && {
+            textStrokeEnabled: true,
+            textStrokeColor: look.outline[0],
+            textStrokeWidth: Math.max(1, whole(look.outline[1] * unit)),
+          }),
         },
       ),
     )
@@ -715,19 +750,32 @@ function readLine(shape: XmlNode, around: Surroundings, frame: Frame): ReadEleme
     readColor(shape.at('style', 'lnRef'), around.scheme) ??
     '#64748b'
   const width = Math.max(1, Math.round((line?.number('w') ?? 9525) * around.reading.scale))
-  const falls = isOn(transform?.attr('flipV')) === isOn(transform?.attr('flipH'))
-  const from = falls ? [0, 0, 100, 100] : [0, 100, 100, 0]
+  const preset = shape.at('spPr', 'prstGeom')
+  const geometry = preset?.attr('prst') ?? 'line'
+  const bend = /-?\d+/.exec(preset?.at('avLst', 'gd')?.attr('fmla') ?? '')?.[0]
   const content = {
     shapeType: 'freeform',
-    freeformPath: `M ${from[0]} ${from[1]} L ${from[2]} ${from[3]}`,
+    freeformPath: mirrored(linePath(geometry, Number(bend ?? 50_000) / 1000), transform),
     isClosed: false,
   }
+  const style = {
+    fill: 'none',
+    borderColor: color,
+    borderWidth: width,
+    ...lineStyle(line),
+  }
+  const held = shape.at('nvCxnSpPr', 'cNvCxnSpPr')
+  const [from, to] = ['stCxn', 'endCxn'].map((end) => held?.at(end)?.attr('id'))
+  const lineType = geometry.startsWith('bent')
+    ? 'elbow'
+    : geometry.startsWith('curved')
+      ? 'curved'
+      : 'straight'
   return [
-    elementOf('shape', box, frame, content, {
-      fill: 'none',
-      borderColor: color,
-      borderWidth: width,
-    }),
+    {
+      ...elementOf('shape', box, frame, content, style),
+      ...(from && to && { joins: { from, to, lineType } }),
+    },
   ]
 }
 
@@ -738,13 +786,20 @@ function readTree(
   isGround: boolean,
 ): ReadElement[] {
   return (tree?.children ?? []).flatMap((node): ReadElement[] => {
+    const facts = node.children[0]?.at('cNvPr')
+    // Somebody made it invisible, and didn't mean to show it here.
+    if (isOn(facts?.attr('hidden'))) return []
+    const keyed = ([first, ...others]: ReadElement[]) =>
+      first ? [{ ...first, key: facts?.attr('id') }, ...others] : []
     switch (node.name) {
       case 'sp':
-        return readShape(node, around, frame, isGround)
+        return isLineName(node.at('spPr', 'prstGeom')?.attr('prst'))
+          ? readLine(node, around, frame)
+          : keyed(readShape(node, around, frame, isGround))
       case 'pic':
-        return readPicture(node, around, frame)
+        return keyed(readPicture(node, around, frame))
       case 'graphicFrame':
-        return readFrame(node, around, frame)
+        return keyed(readFrame(node, around, frame))
       case 'cxnSp':
         return readLine(node, around, frame)
       case 'grpSp': {
@@ -897,7 +952,7 @@ export function readPptx(bytes: Uint8Array): ReadDeck {
     const own = backgroundOf(sheet, scheme)
     return [
       {
-        elements: inOurFonts(readTree(treeOf(sheet), around, frame, false)),
+        elements: withConnectors(inOurFonts(readTree(treeOf(sheet), around, frame, false))),
         notes: (spoken?.at('txBody')?.all('p') ?? [])
           .map((paragraph) => [...paragraph.deep('t')].map((each) => each.text).join(''))
           .join('\n'),

@@ -111,8 +111,10 @@ it('books once for two presses, and moves the same event in everybody’s calend
   const moved = await call({ action: 'move', token, startsAt: '2027-05-03T09:30:00Z' })
   expect(moved).toMatchObject({ code: 200, starts_at: '2027-05-03T09:30:00+00:00' })
   await work()
-  expect((await call({ action: 'cancel', token, reason: 'Ill' })).code).toBe(200)
+  expect((await call({ action: 'cancel', token, reason: 'Measles' })).code).toBe(200)
   await work()
+  const tell = (address: string) => server.lettersTo(address).join('').includes('Measles')
+  expect([tell(ann.email), tell(guestEmail)]).toEqual([true, false])
   const files = filesTo(guestEmail, ['METHOD', 'UID', 'SEQUENCE', 'DTSTART'])
   const uid = files[0]![1]
   expect(files).toEqual([
@@ -228,6 +230,24 @@ it('moves the booking whose answer was lost once its guest presses for another h
   expect((await call({ action: 'booking', token })).starts_at).toBe('2027-06-21T12:00:00+00:00')
 }, 60_000)
 
+it('takes a phone number for what it is', async () => {
+  const type = await addType({ title: 'Call', location_type: 'phone' })
+  const { data } = await ann.client
+    .from('meeting_type_questions')
+    .insert({ meeting_type_id: type.id, built_in: 'phone', label: 'Phone', question_type: 'phone' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const answer = async (number: string, startsAt: string) =>
+    (await book(type.slug, startsAt, { answers: { [data.id]: number } })).code
+  const numbers = ['Win at x.example/1234', '(030) 123 45-67 ext. 8', '０９０−1234−5678']
+  const codes = []
+  for (const [i, number] of numbers.entries()) {
+    codes.push(await answer(number, `2027-06-24T1${i}:00:00Z`))
+  }
+  expect(codes).toEqual([422, 200, 200])
+}, 60_000)
+
 it('drops nobody whom a guest wants to bring', async () => {
   const type = await addType({ title: 'Trio', is_group_booking: true, max_attendees: 3 })
   const [one, two, three] = ['one@x.example', 'two@x.example', 'three@x.example']
@@ -257,6 +277,10 @@ it('lets no colleague close somebody’s hours with a meeting that nothing can w
     .single()
     .throwOnError()
   expect(changed.data.people).toEqual([ben.id])
+  // Whoever planned it hears when somebody else calls it off.
+  await ann.client.from('workspace_meetings').delete().eq('id', planned.data.id).throwOnError()
+  const { data: told } = await ben.client.from('notices').select('title').eq('event', 'deleted')
+  expect(told).toEqual([{ title: 'A meeting is cancelled' }])
 }, 60_000)
 
 it('shows nothing to whom it doesn’t belong', async () => {

@@ -39,7 +39,13 @@ export const body = z.discriminatedUnion('action', [
     startsAt: moment,
     minutes: z.int(),
     timezone: days.timezone,
-    guestName: z.string().trim().min(1, 'Say your name.').max(200),
+    /** It reaches everybody whom a guest invites. */
+    guestName: z
+      .string()
+      .trim()
+      .min(1, 'Say your name.')
+      .max(200)
+      .refine((name) => !/:\/\/|www\./i.test(name), 'Say your name, without a link.'),
     guestEmail: z
       .string()
       .trim()
@@ -189,15 +195,21 @@ function stretchOf({ from, to, timezone }: { from: string; to: string; timezone:
   return { from: startOfDayIn(timezone, from), until: startOfDayIn(timezone, addDays(to, 1)) }
 }
 
+/** Where a guest is called, their number goes to everybody whom they invite: it holds no words. */
+const phoneNumber = /^[+(\p{Nd}][\p{Nd}\p{Pd}\s()./−]{2,40}(\s*(ext|x)\.?\s*\p{Nd}{1,8})?$/iu
+
 /** The answers with their questions, as these were asked. */
 function readAnswers({ questions }: GuestType, given: Record<string, string>) {
   const answers: { question_id: string; label: string; answer: string }[] = []
-  for (const { id, label, is_required, built_in, options } of questions) {
+  for (const { id, label, is_required, built_in, question_type, options } of questions) {
     if (built_in === 'name' || built_in === 'email') continue
     const answer = given[id]?.trim() ?? ''
     if (!answer && is_required) throw new Refusal(422, 'invalid', `Please answer “${label}”.`)
     if (answer && options?.length && !answer.split('\n').every((part) => options.includes(part))) {
       throw new Refusal(422, 'invalid', `Please choose an answer to “${label}”.`)
+    }
+    if (answer && question_type === 'phone' && !phoneNumber.test(answer.normalize('NFKC'))) {
+      throw new Refusal(422, 'invalid', `Write “${label}” like +49 30 1234567.`)
     }
     if (answer) answers.push({ question_id: id, label, answer })
   }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
-import { around, placedIn, type TurnedBox } from '#lib/shapes/box.ts'
+import { placedIn, type TurnedBox } from '#lib/shapes/box.ts'
+import { isOnSlide } from '#lib/slides/isOnSlide.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
@@ -35,11 +36,6 @@ const boxOf = ({ x, y, width, height, rotation }: Record<string, unknown>): Turn
   height: readNumber(height, 0),
   rotation: readNumber(rotation, 0),
 })
-
-function isOnSlide(box: TurnedBox): boolean {
-  const { x, y, width, height } = around(box)
-  return x < 1920 && y < 1080 && x + width > 0 && y + height > 0
-}
 
 /**
  * A deck for whoever has its link: what is seen on its slides, and of their pictures those in the deck's own folder. A link for one person
@@ -88,7 +84,7 @@ export default openToOutsiders(async (request, host) => {
       const { content, ...rest } = readObject(element)
       const own = boxOf(rest)
       const place = within ? placedIn(within, own) : own
-      // What stands beside the slide was put aside. A connector is drawn where its two ends are.
+      // A connector is drawn where its two ends are.
       if (rest.type !== 'connector' && !isOnSlide(place)) return []
       if (!isObject(content)) return [rest]
       // Beside its drawing, a diagram keeps all the data that it was made from.

@@ -176,11 +176,15 @@ const settledWords: Record<Settled, string> = {
 export const settleBookings = (ids: readonly string[], status: Settled, reason?: string) =>
   write({
     run: async () => {
-      const count = await callDatabase('settle_bookings', {
-        p_ids: [...ids],
-        p_status: status,
-        ...(reason && { p_reason: reason }),
-      })
+      let count = 0
+      // So many letters are planned at once, and somebody may have chosen thousands.
+      for (let from = 0; from < ids.length; from += 200) {
+        count += await callDatabase('settle_bookings', {
+          p_ids: ids.slice(from, from + 200),
+          p_status: status,
+          ...(reason && { p_reason: reason }),
+        })
+      }
       if (count === 0) throw new Error('This has changed meanwhile. Look at it again.')
       return count
     },

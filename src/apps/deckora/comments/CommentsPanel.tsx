@@ -145,7 +145,7 @@ export function CommentPins({ comments, onClickPin }: CommentPinsProps) {
           title={content}
           aria-label={`Comment ${i + 1}: ${content}`}
           onClick={() => onClickPin?.(id)}
-          className="pointer-events-auto absolute grid size-5 place-items-center rounded-full bg-amber-500 font-medium text-2xs text-white shadow-raised"
+          className="pointer-events-auto absolute grid size-5 place-items-center rounded-full bg-amber-700 font-medium text-2xs text-white shadow-raised"
           style={{ left: x + position_x * zoom - 10, top: y + position_y * zoom - 10 }}
         >
           {i + 1}

@@ -260,7 +260,7 @@ function Editor({ deck: row }: { deck: Deck }) {
                   </ContextMenu>
                   {slide && (
                     <SpeakerNotesPanel
-                      key={slide.id}
+                      slideId={slide.id}
                       notes={slide.notes}
                       onNotesChange={
                         canEdit

@@ -61,7 +61,7 @@ export function EditorHeader(props: EditorHeaderProps) {
     id: string,
     label: string,
     icon: Command['icon'],
-    kind: 'pptx' | 'pdf' | 'png',
+    kind: Parameters<typeof exportDeck>[1],
   ) => ({
     id: `deck.export.${id}`,
     label,
@@ -77,6 +77,9 @@ export function EditorHeader(props: EditorHeaderProps) {
   })
   const commands: Command[] = [
     file('pptx', 'Download as PowerPoint', FileDown, 'pptx'),
+    ...(slides.some(({ notes }) => notes.trim())
+      ? [file('bare', 'Download without notes', FileDown, 'bare')]
+      : []),
     file('pdf', 'Download as PDF', FileText, 'pdf'),
     file('png', 'Download as pictures', FileImage, 'png'),
     ...(canEdit

@@ -4,6 +4,7 @@ import { followMark } from '#core/stage/SelectionMarks.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 
 interface SpeakerNotesPanelProps {
+  slideId: string
   notes: string
   /** Without it they are read. `seen` is what stood there before a colleague wrote, too. */
   onNotesChange?: (notes: string, seen?: string) => void
@@ -11,11 +12,10 @@ interface SpeakerNotesPanelProps {
 
 const [least, most] = [60, 420]
 
-/** What whoever speaks wants to say, below the slide. */
-export function SpeakerNotesPanel({ notes, onNotesChange }: SpeakerNotesPanelProps) {
+/** What whoever speaks wants to say, below the slide. It stays open from one slide to the next. */
+export function SpeakerNotesPanel(props: SpeakerNotesPanelProps) {
   const [isOpen, setOpen] = useState(false)
   const [height, setHeight] = useState(120)
-  const draft = useDraft(notes, (text, seen) => onNotesChange?.(text, seen))
   const Sign = isOpen ? ChevronDown : ChevronUp
   return (
     <section className="shrink-0 border-t bg-background">
@@ -44,18 +44,23 @@ export function SpeakerNotesPanel({ notes, onNotesChange }: SpeakerNotesPanelPro
         Speaker Notes
         <Sign aria-hidden className="ml-auto size-4" />
       </button>
-      {isOpen && (
-        <textarea
-          aria-label="Speaker Notes"
-          dir="auto"
-          placeholder="Add speaker notes for this slide..."
-          readOnly={!onNotesChange}
-          maxLength={50_000}
-          {...draft}
-          className="block w-full resize-none bg-transparent px-3 py-2 outline-none"
-          style={{ height }}
-        />
-      )}
+      {isOpen && <NotesField key={props.slideId} {...props} height={height} />}
     </section>
+  )
+}
+
+function NotesField({ notes, onNotesChange, height }: SpeakerNotesPanelProps & { height: number }) {
+  const draft = useDraft(notes, (text, seen) => onNotesChange?.(text, seen))
+  return (
+    <textarea
+      aria-label="Speaker Notes"
+      dir="auto"
+      placeholder="Add speaker notes for this slide..."
+      readOnly={!onNotesChange}
+      maxLength={50_000}
+      {...draft}
+      className="block w-full resize-none bg-transparent px-3 py-2 outline-none"
+      style={{ height }}
+    />
   )
 }

@@ -46,6 +46,7 @@ export const addPictures = (deck: DeckControl, files: readonly File[], at?: Poin
     const middle = at ?? { x: slideWidth / 2, y: slideHeight / 2 }
     const taken = await Promise.all(files.map((file) => takePicture(deck, file)))
     const elements = taken.map(
+      // What the file is called stays here: whoever has the deck's link would read it.
       ({ src, width, height }, i): NewElement => ({
         type: 'image',
         x: Math.round(middle.x - width / 2 + 30 * i),
@@ -54,7 +55,7 @@ export const addPictures = (deck: DeckControl, files: readonly File[], at?: Poin
         height,
         rotation: 0,
         locked: false,
-        content: { src, alt: files[i]!.name },
+        content: { src },
         style: {},
       }),
     )
@@ -67,9 +68,10 @@ export const replacePicture = (deck: DeckControl, id: string, file: File) =>
     const { src } = await takePicture(deck, file)
     const element = deck.stage.element(id)
     if (!element) return
-    const alt = file.name
-    if (element.type === 'placeholder') deck.update(id, { type: 'image', content: { src, alt } })
-    else deck.update(id, { content: { ...element.content, src, alt } })
+    // The old description goes with the old picture.
+    const { alt: _, ...content } = element.content
+    const isEmpty = element.type === 'placeholder'
+    deck.update(id, { type: 'image', content: isEmpty ? { src } : { ...content, src } })
   })
 
 export const setBackgroundPicture = (deck: DeckControl, file: File) =>

@@ -15,6 +15,8 @@ import {
   YAxis,
 } from 'recharts'
 import { fontFamily } from '#core/fonts/fonts.ts'
+import { useNotation } from '#core/ui/notation.ts'
+import { writeNumber } from '#lib/numericText.ts'
 import { readNumber, readText } from '#lib/read.ts'
 import { colorOf } from '../model/plainStyle.ts'
 import type { Values } from '../model/slide.ts'
@@ -39,6 +41,7 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
   const fontSize = readNumber(style.fontSize, 11)
   const color = colorOf(style.color, '#64748b')
   const font = { fontSize, fontFamily: fontFamily(fontOf(style)) }
+  const { locale } = useNotation()
   const colorAt = (i: number) => chartPalette[i % chartPalette.length]!
   const isRound = kind === 'pie' || kind === 'donut'
   const isKnown = ['bar', 'line', 'area'].includes(kind)
@@ -91,7 +94,8 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
   // The smaller the steps, the more digits follow the point.
   const decimals = most > 0 && most < 5 ? 2 - Math.floor(Math.log10(most / 4)) : 0
   const signs = values.some((value) => value < 0) ? 1.5 : 0
-  const axisWidth = (digits + decimals + signs) * 0.62 * fontSize + 14
+  const groups = Math.floor((digits - 1) / 3) * 0.5
+  const axisWidth = (digits + groups + decimals + signs) * 0.62 * fontSize + 14
   // Names that are wider than their place stand aslant, or some would be left out.
   const room = (width - axisWidth - fontSize) / Math.max(1, labels.length)
   const longest = Math.max(0, ...labels.map((name) => name.length)) * 0.56 * fontSize
@@ -115,7 +119,11 @@ export default function ChartDrawing({ content, style, width, height }: ChartDra
     >
       <CartesianGrid strokeDasharray="3 3" stroke={isKnown ? '#e2e8f0' : undefined} />
       <XAxis dataKey="name" tick={tick} tickMargin={fontSize / 3} {...names} />
-      <YAxis tick={tick} width={axisWidth} />
+      <YAxis
+        tick={tick}
+        width={axisWidth}
+        tickFormatter={(value) => writeNumber(String(value), locale)}
+      />
       {isKnown && tooltip}
       {isKnown && series.length > 1 && (
         <Legend

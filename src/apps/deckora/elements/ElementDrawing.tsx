@@ -1,5 +1,5 @@
 import { Image } from 'lucide-react'
-import { type CSSProperties, memo, type ReactNode, Suspense } from 'react'
+import { type CSSProperties, memo, type ReactNode, Suspense, useContext } from 'react'
 import { CollectionIcon } from '#core/icons/CollectionIcon.tsx'
 import { Picture } from '#core/stage/picture/Picture.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
@@ -8,7 +8,7 @@ import { plainStyle } from '../model/plainStyle.ts'
 import type { SlideElement } from '../model/slide.ts'
 import { CanvasErrorBoundary } from '../parts/CanvasErrorBoundary.tsx'
 import { CodeDrawing } from './CodeDrawing.tsx'
-import { AudioDrawing, VideoDrawing } from './MediaDrawing.tsx'
+import { AudioDrawing, PlayingContext, VideoDrawing } from './MediaDrawing.tsx'
 import { ShapeDrawing } from './ShapeDrawing.tsx'
 import { TableDrawing } from './TableDrawing.tsx'
 import { textStyleFor } from './textStyle.ts'
@@ -63,6 +63,17 @@ function ImageDrawing({ element: { content, style } }: DrawingProps) {
   )
 }
 
+/** Where a picture belongs. Whoever listens to a talk sees nothing of it. */
+function PlaceholderDrawing({ element: { content } }: DrawingProps) {
+  if (useContext(PlayingContext)) return null
+  return (
+    <span className="flex size-full flex-col items-center justify-center gap-3 border-4 border-slate-400/50 border-dashed bg-slate-400/10 p-4 text-center text-2xl text-slate-500">
+      <Image aria-hidden className="size-14 opacity-60" />
+      {readText(content.label, '')}
+    </span>
+  )
+}
+
 const kinds: Record<string, (props: DrawingProps) => ReactNode> = {
   text: TextDrawing,
   shape: ShapeDrawing,
@@ -83,12 +94,7 @@ const kinds: Record<string, (props: DrawingProps) => ReactNode> = {
       <ChartDrawing content={content} style={style} width={width} height={height} />
     </Suspense>
   ),
-  placeholder: ({ element: { content } }) => (
-    <span className="flex size-full flex-col items-center justify-center gap-3 border-4 border-slate-400/50 border-dashed bg-slate-400/10 p-4 text-center text-2xl text-slate-500">
-      <Image aria-hidden className="size-14 opacity-60" />
-      {readText(content.label, '')}
-    </span>
-  ),
+  placeholder: PlaceholderDrawing,
   group: ({ element: { content } }) =>
     readList(content.children).map((child) => (
       <PlacedElement key={(child as SlideElement).id} element={child as SlideElement} />

@@ -1,8 +1,10 @@
 import { fontFamily } from '#core/fonts/fonts.ts'
 import { readNumber, readText } from '#lib/read.ts'
+import { parsePathData, serializePathCommands } from '../model/pathData.ts'
 import { colorOf } from '../model/plainStyle.ts'
 import { isLineShape, shapePath } from '../model/shapes.ts'
 import type { SlideElement } from '../model/slide.ts'
+import { HeadedLine } from './connectors.tsx'
 import { dataVisuals } from './dataVisuals.tsx'
 import { boxFill, fillOf, patternTypes } from './fills.tsx'
 import { fontOf } from './textStyle.ts'
@@ -30,6 +32,7 @@ function Outline({ element, shapeType }: { element: SlideElement; shapeType: str
   const stroke = colorOf(style.borderColor ?? style.stroke, 'transparent')
   const hasPattern = patternTypes.includes(style.patternType as 'dots')
   if (!path && !hasPattern) {
+    const dash = { dashed: 'dashed', dotted: 'dotted' }[readText(style.strokeDash, '')] ?? 'solid'
     const borderRadius = shapeType === 'circle' ? '50%' : readNumber(style.borderRadius, 0)
     return (
       <span
@@ -37,7 +40,7 @@ function Outline({ element, shapeType }: { element: SlideElement; shapeType: str
         style={{
           background: boxFill(style.fill ?? style.backgroundColor ?? content.fill, '#3B82F6'),
           borderRadius,
-          border: width ? `${width}px solid ${stroke}` : undefined,
+          border: width ? `${width}px ${dash} ${stroke}` : undefined,
         }}
       />
     )
@@ -45,6 +48,25 @@ function Outline({ element, shapeType }: { element: SlideElement; shapeType: str
   const { fill, defs } = fillOf(element)
   const isLine = isLineShape(shapeType)
   const isOpen = shapeType === 'freeform' && content.isClosed !== true
+  const ends = [style.startArrow, style.endArrow].map((end) => readText(end, 'none'))
+  if (path && (isLine || isOpen) && ends.some((end) => end !== 'none')) {
+    const [sx, sy] = [element.width / 100, element.height / 100]
+    const commands = parsePathData(path).map(({ type, points }) => ({
+      type,
+      points: points.map(({ x, y }) => ({ x: x * sx, y: y * sy })),
+    }))
+    return (
+      <svg aria-hidden className="absolute inset-0 size-full overflow-visible">
+        <HeadedLine
+          element={element}
+          d={serializePathCommands(commands)}
+          color={isLine ? colorOf(style.borderColor, colorOf(style.fill, '#3B82F6')) : stroke}
+          width={isLine ? width || 4 : width}
+          end={ends[1]!}
+        />
+      </svg>
+    )
+  }
   const round = (100 * readNumber(style.borderRadius, 0)) / Math.max(1, element.width)
   const look = {
     fill: isLine || isOpen || style.fill === 'none' ? 'none' : fill,

@@ -85,10 +85,32 @@ function Head({
 
 /** A connector's line with its heads. */
 export function ConnectorLine({ connector, d }: { connector: SlideElement; d: string }) {
-  const { id, style } = connector
-  const color = colorOf(style.strokeColor, '#64748b')
+  const { style } = connector
+  return (
+    <HeadedLine
+      element={connector}
+      d={d}
+      color={colorOf(style.strokeColor, '#64748b')}
+      width={readNumber(style.strokeWidth, 2)}
+      end={readText(style.endArrow, 'arrow')}
+      opacity={readNumber(style.opacity, 1)}
+    />
+  )
+}
+
+interface HeadedLineProps {
+  element: SlideElement
+  d: string
+  color: string
+  width: number
+  end: string
+  opacity?: number
+}
+
+/** A line with what stands at its ends, in units of the slide: stretched, its heads would lose their form. */
+export function HeadedLine({ element, d, color, width, end, opacity }: HeadedLineProps) {
+  const { id, style } = element
   const start = readText(style.startArrow, 'none')
-  const end = readText(style.endArrow, 'arrow')
   return (
     <>
       <defs>
@@ -99,9 +121,9 @@ export function ConnectorLine({ connector, d }: { connector: SlideElement; d: st
         d={d}
         fill="none"
         stroke={color}
-        strokeWidth={readNumber(style.strokeWidth, 2)}
+        strokeWidth={width}
         strokeDasharray={dashes[readText(style.strokeDash, 'solid')]}
-        opacity={readNumber(style.opacity, 1)}
+        opacity={opacity}
         markerEnd={end === 'none' ? undefined : `url(#marker-${id})`}
         markerStart={start === 'none' ? undefined : `url(#marker-start-${id})`}
       />

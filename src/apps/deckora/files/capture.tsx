@@ -1,11 +1,13 @@
 import type { ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { loadFonts } from '#core/fonts/fonts.ts'
 import { fontFaces } from '#core/stage/picture/fontFaces.ts'
 import { PictureContext } from '#core/stage/picture/Picture.tsx'
 import { pictureData } from '#core/stage/picture/pictureData.ts'
 import { ElementDrawing } from '../elements/ElementDrawing.tsx'
 import { type DrawnSlide, SlideDrawing } from '../elements/SlideDrawing.tsx'
+import { slideFonts } from '../elements/slideFonts.ts'
 import { type SlideElement, slideHeight, slideWidth } from '../model/slide.ts'
 import { useSlidePicture } from '../records/pictures.ts'
 
@@ -281,17 +283,31 @@ async function withLaidOut<T>(
 }
 
 /** A stored slide as a picture, without being shown. */
-export const captureSlideImage = (slide: DrawnSlide, sharpness = 2): Promise<HTMLCanvasElement> =>
-  withLaidOut(<SlideDrawing slide={slide} />, slideWidth, slideHeight, (node) =>
-    captureNodeAsSvgImage(node, slideWidth, slideHeight, sharpness),
+export async function captureSlideImage(
+  slide: DrawnSlide,
+  sharpness = 2,
+): Promise<HTMLCanvasElement> {
+  await loadFonts(slideFonts([slide])).catch(() => {})
+  // An empty frame for a picture is no part of a talk.
+  const elements = slide.elements.filter(({ type }) => type !== 'placeholder')
+  return withLaidOut(
+    <SlideDrawing slide={{ ...slide, elements }} />,
+    slideWidth,
+    slideHeight,
+    (node) => captureNodeAsSvgImage(node, slideWidth, slideHeight, sharpness),
   )
+}
 
-/** How far an element's shadow or glow may reach beyond its box. */
+/** How far an element's shadow, its glow or its arrowheads may reach beyond its box. */
 export const reachOf = ({ style }: SlideElement): number =>
-  style.boxShadow || style.textGlowEnabled || style.text3dEnabled ? 60 : 4
+  style.boxShadow || style.textGlowEnabled || style.text3dEnabled || style.endArrow ? 60 : 4
 
 /** One element, upright, with some room around it for what glows. */
-export function captureElement(element: SlideElement, sharpness = 2): Promise<HTMLCanvasElement> {
+export async function captureElement(
+  element: SlideElement,
+  sharpness = 2,
+): Promise<HTMLCanvasElement> {
+  await loadFonts(slideFonts([{ elements: [element] }])).catch(() => {})
   const reach = reachOf(element)
   const [width, height] = [element.width + 2 * reach, element.height + 2 * reach]
   return withLaidOut(

@@ -14,15 +14,18 @@ const toBlob = (canvas: HTMLCanvasElement, type: string) =>
   )
 
 /** Hands over the deck as a file, and says how far it is. */
-export async function exportDeck(deck: DeckControl, kind: 'pptx' | 'pdf' | 'png'): Promise<void> {
+export async function exportDeck(
+  deck: DeckControl,
+  kind: 'pptx' | 'bare' | 'pdf' | 'png',
+): Promise<void> {
   const { slides, deck: row } = deck.lists()
   const name = nameOf(row.title)
   const id = toast.loading('Preparing the file...')
   const tell = (text: string) => toast.loading(text, { id })
   try {
-    if (kind === 'pptx') {
+    if (kind === 'pptx' || kind === 'bare') {
       const { exportDeckToPptx } = await import('./exportDeckToPptx.ts')
-      const { file, missing } = await exportDeckToPptx(slides, row.title, tell)
+      const { file, missing } = await exportDeckToPptx(slides, row.title, tell, kind === 'pptx')
       saveFile(`${name}.pptx`, file)
       if (missing.length) {
         const list = missing.slice(0, 5).map(({ slide, what }) => `slide ${slide}: ${what}`)

@@ -2,6 +2,7 @@ import type PptxGenJS from 'pptxgenjs'
 import { openPicture } from '#core/files/openPicture.ts'
 import { isObject, readNumber, readText } from '#lib/read.ts'
 import { boundsOf, boxBetween, placedIn } from '#lib/shapes/box.ts'
+import { isOnSlide } from '#lib/slides/isOnSlide.ts'
 import { readChartData } from '../elements/chartData.ts'
 import { connectorWay } from '../elements/connectors.tsx'
 import { patternTypes } from '../elements/fills.tsx'
@@ -147,6 +148,19 @@ function exportTextElement(page: FileSlide, element: SlideElement): void {
   )
 }
 
+const dashes: Record<string, 'dash' | 'sysDot'> = { dashed: 'dash', dotted: 'sysDot' }
+const dashOf = ({ strokeDash }: SlideElement['style']) => {
+  const dashType = dashes[readText(strokeDash, '')]
+  return dashType ? { dashType } : {}
+}
+
+const heads: Record<string, 'none' | 'triangle' | 'oval' | 'diamond'> = {
+  none: 'none',
+  arrow: 'triangle',
+  circle: 'oval',
+  diamond: 'diamond',
+}
+
 function exportShapeElement(page: FileSlide, element: SlideElement): void {
   const { content, style, width, height } = element
   const kind = readText(content.shapeType, 'rectangle')
@@ -171,7 +185,18 @@ function exportShapeElement(page: FileSlide, element: SlideElement): void {
     ...place,
     ...turnOf(element),
     ...(fill && { fill }),
-    ...(stroke && wide > 0 && { line: { ...stroke, width: points(wide) } }),
+    ...(stroke &&
+      wide > 0 && {
+        line: {
+          ...stroke,
+          width: points(wide),
+          ...dashOf(style),
+          ...(isLine && {
+            beginArrowType: heads[readText(style.startArrow, 'none')],
+            endArrowType: heads[readText(style.endArrow, 'none')],
+          }),
+        },
+      }),
     ...(kind === 'line' && { flipV: true }),
     ...boxShadowOf(element),
     ...((isRound || (shape === 'roundRect' && radius > 0)) && {
@@ -297,19 +322,16 @@ function exportChartElement(
     catAxisLabelColor: color,
     valAxisLabelColor: color,
     barGapWidthPct: 30,
+    // Nobody counts the digits of millions.
+    ...(series.some(({ values }) => values.some((value) => Math.abs(value) >= 1000)) && {
+      valAxisLabelFormatCode: '#,##0',
+    }),
     valGridLine: { style: 'dash', color: 'E2E8F0', size: 0.5 },
     // Or one area hides those behind it.
     ...(kind === 'area' && { chartColorsOpacity: 30 }),
     ...(kind === 'doughnut' && { holeSize: 50 }),
     ...(isRound && { showPercent: true, dataLabelFontSize: fontSize, dataLabelColor: 'FFFFFF' }),
   })
-}
-
-const heads: Record<string, 'none' | 'triangle' | 'oval' | 'diamond'> = {
-  none: 'none',
-  arrow: 'triangle',
-  circle: 'oval',
-  diamond: 'diamond',
 }
 
 /** A connector as one line with its heads, however it runs. */
@@ -324,13 +346,10 @@ function exportConnector(
   if (!source || !target) return
   const { style } = connector
   const { d, start, end } = connectorWay(connector, source, target)
-  const dashType = { dashed: 'dash', dotted: 'sysDot' }[readText(style.strokeDash, '')] as
-    | 'dash'
-    | undefined
   const line = {
     color: fileColor(style.strokeColor)?.color ?? '64748B',
     width: points(readNumber(style.strokeWidth, 2)),
-    ...(dashType && { dashType }),
+    ...dashOf(style),
     beginArrowType: heads[readText(style.startArrow, 'none')],
     endArrowType: heads[readText(style.endArrow, 'arrow')],
   }
@@ -482,7 +501,10 @@ export async function exportDeckToPptx(
     } else if (background) {
       page.background = { color: fileBackground(background.value, background.type) }
     }
-    const flat = withoutGroups(elements)
+    // Who gets no notes gets nothing else that was put aside.
+    const flat = withoutGroups(elements).filter(
+      (element) => includeNotes || element.type === 'connector' || isOnSlide(element),
+    )
     for (const element of flat) {
       const { id, type } = element
       try {

@@ -86,10 +86,19 @@ export async function readPptxFile(file: File): Promise<ReadFile> {
         return work
       }
       const isMedia = (src: string) => src.startsWith(mediaMark)
-      const taken = (elements: readonly ReadElement[]): Promise<SlideElement[]> =>
-        Promise.all(
-          elements.map(async (element) => {
-            const id = crypto.randomUUID()
+      const taken = (elements: readonly ReadElement[]): Promise<SlideElement[]> => {
+        const ids = new Map(elements.map(({ key }) => [key, crypto.randomUUID() as string]))
+        return Promise.all(
+          elements.map(async ({ key, joins: _, ...element }) => {
+            const id = (key && ids.get(key)) || crypto.randomUUID()
+            if (element.type === 'connector') {
+              const [sourceId, targetId] = [element.content.sourceId, element.content.targetId]
+              const ends = {
+                sourceId: ids.get(sourceId as string),
+                targetId: ids.get(targetId as string),
+              }
+              return { ...element, id, content: { ...element.content, ...ends } }
+            }
             const src = readText(element.content.src, '')
             if (!isMedia(src)) return { ...element, id }
             const { crop, ...content } = element.content
@@ -104,6 +113,7 @@ export async function readPptxFile(file: File): Promise<ReadFile> {
                 }
           }),
         )
+      }
       const groundOf = async (
         background: ReadSlide['background'],
       ): Promise<SlideBackground | null> => {

@@ -79,7 +79,8 @@ function dress({ theme, style }: Look) {
   const quiet = onDark ? lightenColor(background, 0.62) : lightenColor(text, 0.35)
   const cover = style === 'minimal' ? background : style === 'professional' ? secondary : primary
   const coverEnd = style === 'creative' ? secondary : darkenColor(primary, 0.25)
-  const ink = isDark(cover) ? '#ffffff' : text
+  const dark = contrastOf(text, cover) >= contrastOf(background, cover) ? text : background
+  const ink = isDark(cover) ? '#ffffff' : dark
   return {
     primary,
     accent,

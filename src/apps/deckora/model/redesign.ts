@@ -109,7 +109,7 @@ export const redesignStyles: readonly RedesignStyle[] = [
     'Cyber blue, data-driven, futuristic',
     ['#020617', '#22D3EE', '#0F172A'],
     'bold',
-    ['#0E7490', '#0F172A', '#22D3EE', '#020617', '#E2F5FA'],
+    ['#0891B2', '#0F172A', '#22D3EE', '#020617', '#E2F5FA'],
     ['IBM Plex Sans', 'IBM Plex Sans'],
   ),
   look(

@@ -5,7 +5,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { type ChartData, chartPalette } from '../elements/chartData.ts'
 import type { DeckTheme } from '../model/theme.ts'
-import { DraftInput } from './ControlFields.tsx'
+import { DraftInput, FigureInput } from './ControlFields.tsx'
 import { DeckColorPicker } from './DeckColorPicker.tsx'
 
 interface ChartDataEditorProps {
@@ -20,13 +20,6 @@ const types = ['bar', 'line', 'area', 'pie', 'donut'].map((value) => ({
   value,
   label: value[0]!.toUpperCase() + value.slice(1),
 }))
-
-/** A typed figure: 1,500 and 1 500 are what they look like; what isn't one stays what it was. */
-function readFigure(text: string): number | undefined {
-  const plain = text.replace(/[\s'’](?=\d{3})|,(?=\d{3}(?:\D|$))/g, '').replace(',', '.')
-  const value = Number(plain)
-  return plain.trim() !== '' && Number.isFinite(value) ? value : undefined
-}
 
 /** The figures of a chart as a small table. */
 export function ChartDataEditor(props: ChartDataEditorProps) {
@@ -73,11 +66,10 @@ export function ChartDataEditor(props: ChartDataEditorProps) {
                 {datasets.map((set, i) => (
                   // biome-ignore lint/suspicious/noArrayIndexKey: series have an order and no names of their own
                   <td key={i}>
-                    <DraftInput
+                    <FigureInput
                       aria-label={`${label}, ${set.label}`}
-                      value={String(set.values[row] ?? 0)}
-                      onChange={(text) => {
-                        const value = readFigure(text)
+                      value={set.values[row] ?? 0}
+                      onChange={(value) => {
                         if (value === undefined) return
                         const values = labels.map((_, at) => set.values[at] ?? 0)
                         changeSet(i, { values: values.with(row, value) })

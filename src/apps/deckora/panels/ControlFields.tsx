@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { Slider } from '#core/ui/Slider.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
+import { readTypedNumber, writeNumber } from '#lib/numericText.ts'
 import { readText } from '#lib/read.ts'
 import { useDeck } from '../editor/deckControl.ts'
 import { fontOf } from '../elements/textStyle.ts'
@@ -75,12 +77,9 @@ function ControlField({ element, control }: { element: SlideElement; control: Co
     case 'number':
       return (
         <Field label={label}>
-          <NumericInput
-            value={String(stored ?? control.usual)}
-            onChange={(text) => {
-              const next = Number(text)
-              if (text !== '' && Number.isFinite(next)) set(Math.max(control.least ?? next, next))
-            }}
+          <SizeInput
+            value={Number(stored ?? control.usual)}
+            onChange={(next) => set(Math.max(control.least ?? next, next))}
           />
         </Field>
       )
@@ -130,6 +129,57 @@ export function DraftInput({
       value={draft.value}
       onBlur={draft.onBlur}
       onValueChange={(text) => draft.onChange({ target: { value: text } })}
+    />
+  )
+}
+
+interface SizeInputProps {
+  value: number
+  onChange: (value: number) => void
+  prefix?: string
+  allowNegative?: boolean
+  'aria-label'?: string
+}
+
+/** A place or a size, which holds once it is typed: nothing jumps to the first of its digits. */
+export function SizeInput({ value, onChange, ...props }: SizeInputProps) {
+  const draft = useDraft(String(value), (text) => {
+    const next = Number(text)
+    if (text !== '' && Number.isFinite(next)) onChange(next)
+  })
+  return (
+    <NumericInput
+      {...props}
+      noFormat
+      value={draft.value}
+      onChange={(text) => draft.onChange({ target: { value: text } })}
+      onLeave={draft.onBlur}
+    />
+  )
+}
+
+interface FigureInputProps {
+  value: number | undefined
+  /** Nothing for an emptied field. */
+  onChange: (value: number | undefined) => void
+  placeholder?: string
+  'aria-label'?: string
+}
+
+/** A figure as the workspace writes it. One that can't be read leaves what there was. */
+export function FigureInput({ value, onChange, ...props }: FigureInputProps) {
+  const { locale } = useNotation()
+  return (
+    <DraftInput
+      {...props}
+      value={value === undefined ? '' : writeNumber(String(value), locale)}
+      onChange={(text) => {
+        const { number, problem } = readTypedNumber(text, locale, {
+          decimals: true,
+          negative: true,
+        })
+        if (!problem) onChange(number ? Number(number) : undefined)
+      }}
     />
   )
 }

@@ -11,7 +11,7 @@ import {
   type SmartArtItem,
   smartArtKinds,
 } from '../model/smartArt.ts'
-import { DraftInput } from './ControlFields.tsx'
+import { DraftInput, FigureInput } from './ControlFields.tsx'
 
 interface DataSourceEditorProps {
   source: SmartArtDataSource
@@ -75,14 +75,13 @@ export function DataSourceEditor({ source, onChange, onRefresh }: DataSourceEdit
             />
             {(type === 'funnel' || type === 'timeline') && (
               <span className="w-16 shrink-0">
-                <DraftInput
+                <FigureInput
                   aria-label={`Value, ${item.label}`}
                   placeholder="Value"
-                  value={item.value === undefined ? '' : `${item.value}`}
-                  onChange={(text) => {
+                  value={item.value}
+                  onChange={(value) => {
                     const { value: _, ...others } = item
-                    const value = Number(text)
-                    const next = text.trim() && Number.isFinite(value) ? { ...item, value } : others
+                    const next = value === undefined ? others : { ...item, value }
                     change(shown.map((each, at) => (at === i ? next : each)))
                   }}
                 />

@@ -37,11 +37,11 @@ import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { readList, readText } from '#lib/read.ts'
 import type { Alignment } from '#lib/shapes/alignment.ts'
 import { type DeckControl, useDeck } from '../editor/deckControl.ts'
+import { resizedChildren } from '../editor/stageElements.ts'
 import { readChartData } from '../elements/chartData.ts'
 import { dataVisuals } from '../elements/dataVisuals.tsx'
 import { childrenOf, type ElementAnimation, type SlideElement } from '../model/slide.ts'
@@ -52,7 +52,7 @@ import {
   type SmartArtDataSource,
 } from '../model/smartArt.ts'
 import { ChartDataEditor } from './ChartDataEditor.tsx'
-import { ControlFields, DraftInput, StepSlider } from './ControlFields.tsx'
+import { ControlFields, DraftInput, SizeInput, StepSlider } from './ControlFields.tsx'
 import {
   controlsOf,
   entranceTypes,
@@ -287,18 +287,21 @@ function ArrangePanel({ element }: { element: SlideElement }) {
           <AlignButtons deck={deck} />
           <div className="grid grid-cols-2 gap-1.5">
             {places.map(([key, label]) => (
-              <NumericInput
+              <SizeInput
                 key={key}
                 aria-label={key}
                 prefix={label}
-                noFormat
                 allowNegative={key === 'x' || key === 'y'}
-                value={String(Math.round(element[key] ?? 0))}
-                onChange={(text) => {
-                  const value = Math.round(Number(text))
-                  if (text === '' || !Number.isFinite(value) || value === element[key]) return
+                value={Math.round(element[key] ?? 0)}
+                onChange={(typed) => {
                   const isSize = key === 'width' || key === 'height'
-                  deck.update(id, { [key]: isSize ? Math.max(1, value) : value })
+                  const value = Math.max(isSize ? 1 : -1e5, Math.round(typed))
+                  const next = { ...element, [key]: value }
+                  deck.update(id, {
+                    [key]: value,
+                    // What stands in a group grows with it.
+                    ...(isSize && type === 'group' && resizedChildren(element, next)),
+                  })
                 }}
               />
             ))}

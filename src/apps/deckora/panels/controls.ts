@@ -1,5 +1,6 @@
 import { codeLanguages } from '../elements/CodeDrawing.tsx'
 import { patternTypes } from '../elements/fills.tsx'
+import { isLineShape } from '../model/shapes.ts'
 import type { SlideElement, Values } from '../model/slide.ts'
 
 type At = 'style' | 'content'
@@ -89,6 +90,24 @@ export const controlsOf: Readonly<Record<string, readonly Control[]>> = {
     color('Fill', 'fill', '#3B82F6'),
     color('Outline', 'borderColor', 'transparent'),
     slider('Outline Width', 'borderWidth', [0, 40], 0, { unit: 'px' }),
+    ...(
+      [
+        ['Start Arrow', 'startArrow'],
+        ['End Arrow', 'endArrow'],
+      ] as const
+    ).map(
+      ([label, key]): Control => ({
+        kind: 'select',
+        label,
+        key,
+        at: 'style',
+        usual: 'none',
+        options: arrows,
+        when: ({ content }) =>
+          isLineShape(String(content.shapeType)) ||
+          (content.shapeType === 'freeform' && content.isClosed !== true),
+      }),
+    ),
     radius(),
     opacity,
     {

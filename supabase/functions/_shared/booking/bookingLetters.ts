@@ -141,7 +141,7 @@ export function bookingLetter(
   host: FunctionHost,
   facts: BookingFacts,
   event: BookingEvent,
-  { reader, email }: { reader: Reader; email: string },
+  { reader, email, isByGuest }: { reader: Reader; email: string; isByGuest: boolean },
 ): Mail {
   const page = requiredEnv(host, 'PAGE_URL')
   const [main] = facts.hosts
@@ -167,7 +167,11 @@ export function bookingLetter(
     event === 'requested' &&
       reader === 'host' &&
       'The time is kept free until you answer. Without an answer the request lapses when its time comes.',
-    isOver && facts.cancellation_reason && `“${facts.cancellation_reason}”`,
+    // A guest writes to their host. Others get no words from somebody who may have invited them unasked.
+    isOver &&
+      facts.cancellation_reason &&
+      (reader === 'host' || !isByGuest) &&
+      `“${facts.cancellation_reason}”`,
     reader === 'host' && !isOver && `${facts.guest_name}, ${facts.guest_email}`,
     ...(reader === 'host' && !isOver
       ? facts.answers.map(({ label, answer }) => `${label}: ${answer}`)

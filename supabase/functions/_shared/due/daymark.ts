@@ -65,13 +65,17 @@ async function tellOfBooking(payload: unknown, host: FunctionHost): Promise<void
 }
 
 async function sendBookingLetter(payload: unknown, host: FunctionHost): Promise<void> {
-  const { event, reader, email } = readObject(payload)
+  const { event, reader, email, by_guest } = readObject(payload)
   const facts = await factsFor(payload, host)
   if (!facts) return
   const to = readText(email, '')
   await countLetter(host, { to, workspaceId: facts.workspace_id, about: `booking ${facts.id}` })
   await host.sendMail(
-    bookingLetter(host, facts, event as BookingEvent, { reader: reader as Reader, email: to }),
+    bookingLetter(host, facts, event as BookingEvent, {
+      reader: reader as Reader,
+      email: to,
+      isByGuest: by_guest === true,
+    }),
   )
 }
 
