@@ -186,3 +186,25 @@ it('opens the text again once an agreement was withdrawn, and shows readers what
   expect(shown.error).toBeNull()
   expect(JSON.stringify(shown.data)).not.toContain('Later')
 })
+
+it('can be changed and sent again once its agreement is gone, and isn’t deleted before', async () => {
+  const { contract, documentId } = await drawUp({ title: 'Cleaning' })
+  await approve(contract.id)
+  const { agreement } = await send(contract, documentId)
+  await move(agreement, 'pending')
+  const removed = ann.client.from('pactora_contracts').delete().eq('id', contract.id)
+  expect((await removed).error?.message).toMatch(/Withdraw it in Inkseal first/)
+  expect(await ok(ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] }))).toBe(1)
+  expect(await contractOf(contract.id)).toMatchObject({ status: 'approved', agreement_id: null })
+  expect(await documentOf(documentId)).toMatchObject({ status: 'draft', is_locked: false })
+
+  const again = await send(contract, documentId)
+  await move(again.agreement, 'pending')
+  await move(again.agreement, 'voided')
+  expect((await documentOf(documentId))?.status).toBe('draft')
+  // A workspace takes all of it along.
+  const third = await send(contract, documentId)
+  await move(third.agreement, 'pending')
+  expect(third.error).toBeNull()
+  await ok(ann.client.from('workspaces').delete().eq('id', workspaceId).select('id'))
+})
