@@ -51,6 +51,25 @@ begin
   return v_agreement;
 end $$;
 
+create or replace function app.keep_holder_on_record() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- A company that is being deleted takes its holders along.
+  if exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    select from public.sharewick_transactions where company_id = old.company_id
+      and old.id in (shareholder_id, from_shareholder_id, to_shareholder_id)
+  ) then
+    raise exception '% stands in the ledger. Archive them instead.', old.name using errcode = '23503';
+  elsif exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    -- HR ends the vesting of whoever leaves by way of their holder: without one it would go on.
+    select from public.sharewick_option_grants where company_id = old.company_id and shareholder_id = old.id
+      and archived_at is null and status <> all ('{cancelled,canceled,declined,expired}')
+  ) then
+    raise exception '% holds options. Archive them instead.', old.name using errcode = '23503';
+  end if;
+  return old;
+end $$;
+
 create or replace function public.wardel_figures(p_zone text) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
   v_today constant date := (now() at time zone p_zone)::date;
