@@ -1,5 +1,42 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.company_currency(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select currency from (
+    select 1 as place, base_currency as currency, created_at, id from public.ledgra_companies
+    where workspace_id = p_workspace_id and settings -> 'demo' is null
+    union all
+    select 2, s.settings ->> 'currency', c.created_at, c.id from public.sharewick_companies c
+    join public.sharewick_settings s on s.company_id = c.id
+    where c.workspace_id = p_workspace_id and s.settings -> 'demo' is null
+  ) known
+  where currency ~ '^[A-Z]{3}$' order by place, created_at, id limit 1
+$$;
+
+create or replace function public.company_currency(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select app.company_currency(p_workspace_id) where p_workspace_id = any (app.my_workspaces())
+$$;
+
+select app.offer('public.company_currency(uuid)', 'authenticated');
+
+create or replace function app.dealwright_take_currency(p_workspace_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.dealwright_settings (workspace_id, key, value)
+  select p_workspace_id, 'currency', to_jsonb(currency) from app.company_currency(p_workspace_id) currency
+  where currency is not null and not exists (select from public.dealwright_deals where workspace_id = p_workspace_id)
+  on conflict (workspace_id, key) do nothing
+$$;
+
+create or replace function app.dealwright_currency(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select coalesce((
+    select value #>> '{}' from public.dealwright_settings
+    where workspace_id = p_workspace_id and key = 'currency' and value #>> '{}' ~ '^[A-Z]{3}$'),
+    case when not exists (select from public.dealwright_deals where workspace_id = p_workspace_id) then app.company_currency(p_workspace_id) end,
+    'USD')
+$$;
+
 create or replace function app.follow_agreement() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
