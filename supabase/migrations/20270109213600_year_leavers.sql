@@ -98,5 +98,21 @@ begin
   end if;
   return null;
 end $$;
+
+create or replace function app.end_asked_steps() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_run_id uuid;
+begin
+  if tg_op = 'UPDATE' and app.role_rank(new.role) >= 2 or not exists (select from public.workspaces where id = old.workspace_id) then return null; end if;
+  for v_run_id in
+    update public.inkseal_workflow_step_results set status = 'failed', output = app.person_label(old.user_id) || ' left before deciding'
+    where workspace_id = old.workspace_id and approver_id = old.user_id and status = 'pending' and waits_for = 'approval' returning run_id
+  loop
+    perform app.wake_paused_run(v_run_id);
+  end loop;
+  return null;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger end_asked_steps after delete or update of role on public.workspace_members for each row
+  execute function app.end_asked_steps();
