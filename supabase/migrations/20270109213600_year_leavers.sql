@@ -1,5 +1,12 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.capitra_rename_company() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.capitra_rounds set details = details || jsonb_build_object('company', new.name)
+  where workspace_id = new.id and status = 'active' and details ->> 'company' = old.name;
+  return null;
+end $$;
+
 create or replace function app.approvers_here(r public.ledgra_approval_rules) returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(a.id order by a.n), '{}')
@@ -111,8 +118,21 @@ begin
   end loop;
   return null;
 end $$;
+
+create or replace function app.pactora_rename_company() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.pactora_parties p set company = new.name
+  from public.pactora_contracts c
+  where c.id = p.contract_id and c.workspace_id = new.id and c.status in ('draft', 'negotiation') and p.role = 'our_company'
+    and p.company = old.name and not exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed');
+  return null;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
 create trigger end_asked_steps after delete or update of role on public.workspace_members for each row
   execute function app.end_asked_steps();
+create trigger rename_in_rounds after update of name on public.workspaces for each row
+  when (new.name <> old.name) execute function app.capitra_rename_company();
+create trigger rename_in_contracts after update of name on public.workspaces for each row
+  when (new.name <> old.name) execute function app.pactora_rename_company();

@@ -187,6 +187,28 @@ it('opens the text again once an agreement was withdrawn, and shows readers what
   expect(JSON.stringify(shown.data)).not.toContain('Later')
 })
 
+it('goes by the company’s new name while it is drawn up, and by the old one once approved', async () => {
+  const names = async () => {
+    const read = ann.client.from('pactora_parties').select('company')
+    return (await ok(read.eq('role', 'our_company').order('created_at'))).map((p) => p.company)
+  }
+  const rename = (name: string) =>
+    ok(ann.client.from('workspaces').update({ name }).eq('id', workspaceId).select('id'))
+  await rename('Mill UG')
+  for (const isApproved of [false, true]) {
+    const { contract, documentId } = await drawUp({ title: 'Supply' })
+    const us = { contract_id: contract.id, name: 'Ann', company: 'Mill UG', role: 'our_company' }
+    await ok(ann.client.from('pactora_parties').insert(us).select())
+    const status = isApproved ? 'approved' : 'draft'
+    await ok(
+      backend.service.from('pactora_contracts').update({ status }).eq('id', contract.id).select(),
+    )
+    expect((await documentOf(documentId))?.variables).toMatchObject({ our_company: 'Mill UG' })
+  }
+  await rename('Mill GmbH')
+  expect(await names()).toEqual(['Mill GmbH', 'Mill UG'])
+})
+
 it('can be changed and sent again once its agreement is gone, and isn’t deleted before', async () => {
   const { contract, documentId } = await drawUp({ title: 'Cleaning' })
   await approve(contract.id)
