@@ -233,6 +233,11 @@ export default function ComposeWindow({
         }
         if (event.key === 'Escape' && !event.defaultPrevented) onClose()
       }}
+      onPaste={(event) => {
+        // A table comes with a picture of itself.
+        const { files: pasted, types } = event.clipboardData
+        if (!types.includes('text/plain')) void attach([...pasted])
+      }}
       onDragOver={(event) => event.preventDefault()}
       onDrop={(event) => {
         event.preventDefault()
