@@ -50,13 +50,22 @@ export function FormPlayer(props: FormPlayerProps) {
   const direction = isRightToLeft(language) ? 'rtl' : 'ltr'
   const message = messageOf(error, t, words)
   const logo = mediaAddress(form.theme.logoUrl)
+  const top = useRef<HTMLDivElement>(null)
   const place = useRef<HTMLFormElement>(null)
   const at = question?.id
-  const isFirst = useRef(true)
+  const shownAt = useRef(at)
   useEffect(() => {
-    // Whoever goes on by keyboard wants to type at once. On a phone, the keyboard would cover the question.
-    if (isFirst.current || !at || matchMedia('(pointer: coarse)').matches) isFirst.current = false
-    else place.current?.querySelector<HTMLElement>('input:not(.sr-only), textarea, select')?.focus()
+    if (shownAt.current === at) return
+    shownAt.current = at
+    // The question before may have been longer than the screen.
+    top.current?.scrollIntoView({ block: 'start' })
+    // Whoever goes on by keyboard wants to answer at once. On a phone, the keyboard would cover the question.
+    const isPhone = matchMedia('(pointer: coarse)').matches
+    const find = (what: string) => place.current?.querySelector<HTMLElement>(what)
+    // Never a button: Enter, pressed twice, would choose it.
+    const field = isPhone ? null : find('.inq-answer-zone :is(input, textarea, select)')
+    const next = field ?? find('h1')
+    next?.focus({ preventScroll: true })
   }, [at])
 
   const { showQuestionNumbers = true, showProgress = true } = form.settings
@@ -75,6 +84,7 @@ export function FormPlayer(props: FormPlayerProps) {
 
   return (
     <div
+      ref={top}
       lang={language}
       dir={direction}
       style={look.style}
@@ -219,7 +229,8 @@ function QuestionHeader({ question, number }: { question: FormQuestion; number?:
       )}
       <div className="min-w-0 flex-1">
         <h1
-          className="inq-question-title wrap-anywhere font-semibold leading-snug"
+          tabIndex={-1}
+          className="inq-question-title wrap-anywhere font-semibold leading-snug outline-none"
           style={{ color: 'var(--inq-question-color)', fontSize: 'var(--inq-text-size)' }}
         >
           {/* Until it is translated, it may run the other way than the form. */}
