@@ -90,7 +90,7 @@ export function FormPlayer(props: FormPlayerProps) {
       style={look.style}
       className={cn(
         look.className,
-        'relative isolate flex flex-col bg-background text-foreground text-lg',
+        '@container/form relative isolate flex flex-col bg-background text-foreground text-lg',
         className,
       )}
     >
@@ -133,7 +133,7 @@ export function FormPlayer(props: FormPlayerProps) {
       )}
       <main
         className={cn(
-          'mx-auto flex w-full flex-1 flex-col py-8 sm:justify-center',
+          'mx-auto flex w-full flex-1 flex-col py-8 @min-[40rem]/form:justify-center',
           look.behind ? 'max-w-2xl px-3' : 'max-w-xl px-5',
         )}
       >
@@ -141,7 +141,7 @@ export function FormPlayer(props: FormPlayerProps) {
         <div
           className={cn(
             'flex flex-col',
-            look.behind && 'rounded-xl bg-background p-5 shadow-dialog sm:p-10',
+            look.behind && 'rounded-xl bg-background p-5 shadow-dialog @min-[40rem]/form:p-10',
           )}
         >
           {props.notice?.(words)}
