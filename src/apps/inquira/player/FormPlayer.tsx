@@ -178,33 +178,36 @@ export function FormPlayer(props: FormPlayerProps) {
                   fileNames={props.fileNames ?? {}}
                 />
               </div>
-              {message && (
-                <p role="alert" className="mt-3 flex items-start gap-2 text-destructive">
-                  <CircleAlert aria-hidden className="mt-1 size-4 shrink-0" />
-                  {message}
-                </p>
-              )}
-              <div className="mt-7 flex items-center gap-3">
-                {hasButton && (
-                  <button
-                    type="submit"
-                    disabled={isUnchosen && question.required}
-                    className="inq-gradient-btn inline-flex min-h-12 items-center gap-2 rounded-lg px-6 font-medium disabled:opacity-45"
-                    style={{ background: 'var(--inq-button)', color: 'var(--inq-button-text)' }}
-                  >
-                    {isPictureList ? words.continue : button(name)}
-                    <Check aria-hidden className="size-4" />
-                  </button>
+              {/* Below a long list, the way on stays at hand, and so does what keeps somebody from it. */}
+              <div className="sticky bottom-0 mt-4 bg-background py-3">
+                {message && (
+                  <p role="alert" className="mb-3 flex items-start gap-2 text-destructive">
+                    <CircleAlert aria-hidden className="mt-1 size-4 shrink-0" />
+                    {message}
+                  </p>
                 )}
-                {player.back && (
-                  <button
-                    type="button"
-                    onClick={player.back}
-                    className="min-h-12 rounded-lg px-4 text-muted-foreground hover:bg-accent"
-                  >
-                    {button('back')}
-                  </button>
-                )}
+                <div className="flex items-center gap-3">
+                  {hasButton && (
+                    <button
+                      type="submit"
+                      disabled={isUnchosen && question.required}
+                      className="inq-gradient-btn inline-flex min-h-12 items-center gap-2 rounded-lg px-6 font-medium disabled:opacity-45"
+                      style={{ background: 'var(--inq-button)', color: 'var(--inq-button-text)' }}
+                    >
+                      {isPictureList ? words.continue : button(name)}
+                      <Check aria-hidden className="size-4" />
+                    </button>
+                  )}
+                  {player.back && (
+                    <button
+                      type="button"
+                      onClick={player.back}
+                      className="min-h-12 rounded-lg px-4 text-muted-foreground hover:bg-accent"
+                    >
+                      {button('back')}
+                    </button>
+                  )}
+                </div>
               </div>
               {player.number <= 1 && (
                 <p className="mt-8 text-base text-muted-foreground">{words.saved}</p>
