@@ -13,6 +13,7 @@ import type { PlayerWords } from '#lib/forms/playerWords.ts'
 import type { Mistake } from '#lib/forms/validateAnswer.ts'
 import { readObject } from '#lib/read.ts'
 import { Ending, FormPlayer } from './FormPlayer.tsx'
+import { formLook } from './formLook.ts'
 import { usePlayer } from './usePlayer.ts'
 import { useWayBack } from './useWayBack.ts'
 import {
@@ -149,6 +150,11 @@ function Visited({ slug, open, visit: begun }: VisitedProps) {
   useEffect(() => {
     document.title = title
   }, [title])
+  useEffect(() => {
+    const { around } = formLook(form.theme)
+    document.body.style.background = around
+    document.querySelector('meta[name=theme-color]')?.setAttribute('content', around)
+  }, [form.theme])
 
   const notice = (own: PlayerWords) => {
     if (refusal)
