@@ -372,3 +372,15 @@ it('bounds every number of the equity records, in tables to come as well', async
   )
   expect(rows).toEqual([])
 })
+
+it('keeps days that no page can read out of every table, in those to come as well', async () => {
+  const { rows } = await backend.context.engine.asOwner((db) =>
+    db.query(`
+      select c.relname, a.attname from pg_class c join pg_attribute a on a.attrelid = c.oid
+      where c.relnamespace = 'public'::regnamespace and c.relkind = 'r' and a.attnum > 0 and not a.attisdropped
+        and a.atttypid in ('date'::regtype, 'timestamptz'::regtype)
+        and has_column_privilege('authenticated', c.oid, a.attnum, 'insert, update') and not exists (
+          select from pg_constraint where conrelid = c.oid and conname = 'days_readable' and a.attnum = any (conkey))`),
+  )
+  expect(rows, 'Call app.lock_table once the table has all its columns.').toEqual([])
+})

@@ -102,3 +102,55 @@ it('has two people translate one file, one of them on a train, and hands it back
   expect(written).toContain('msgid "Good bye, %s!"\nmsgstr "Auf Wiedersehen, %s!"')
   expect(written).toContain('"Language: de\\n"')
 })
+
+it('keeps what was translated when a newer version of the file comes, on a train, too', async () => {
+  const cleo = await signUp('Cleo Neu', '/versalo')
+  const olga = await signUp('Olga Zug', '/versalo')
+  const { workspace_id } = await bringTogether(cleo, olga)
+  const { page } = cleo
+  const take = async (texts: object, count: number) => {
+    await page
+      .locator('input[type=file]')
+      .first()
+      .setInputFiles({
+        name: 'en.json',
+        mimeType: 'application/json',
+        buffer: Buffer.from(JSON.stringify(texts)),
+      })
+    await page.getByText(`${count} texts`).waitFor()
+  }
+  const field = (where: Page, number: number) =>
+    where.getByRole('textbox', { name: `Translation of segment ${number}` })
+  await take({ title: 'Welcome', open: 'Open the file', quit: 'Quit' }, 3)
+  await page.getByRole('button', { name: 'Begin' }).click()
+  await field(page, 1).waitFor()
+  await olga.page.evaluate(
+    (id) => localStorage.setItem('orvane-current-workspace-id', id),
+    workspace_id,
+  )
+  await olga.page.goto(url + new URL(page.url()).pathname)
+  await field(olga.page, 1).waitFor()
+  await olga.page.getByText('Live', { exact: true }).waitFor()
+  await olga.page.context().setOffline(true)
+  await translate(olga.page, 3, 'Beenden')
+
+  await translate(page, 1, 'Willkommen')
+  await translate(page, 2, 'Datei öffnen')
+  await page.getByRole('button', { name: 'Back to Texts of en.json' }).click()
+  await page.getByText('67%').first().waitFor()
+  await take({ added: 'New', home: { title: 'Welcome' }, open: 'Open the files', quit: 'Quit' }, 4)
+  await page.getByText('The newer version of en.json').waitFor()
+  await page.getByRole('button', { name: 'Begin' }).click()
+  await field(page, 1).waitFor()
+  const textOf = (number: number) =>
+    page.getByRole('button', { name: `Translate segment ${number}` }).textContent()
+  expect(await textOf(2)).toBe('Willkommen')
+  expect(await textOf(3)).toBe('Datei öffnen')
+  await page.getByRole('button', { name: 'Confirmed' }).waitFor()
+  await page.getByRole('button', { name: 'Draft' }).waitFor()
+
+  await olga.page.context().setOffline(false)
+  await expect.poll(() => textOf(4), { timeout: 20_000 }).toBe('Beenden')
+  // She goes on in the same version as everybody.
+  await olga.page.getByText('Willkommen').waitFor()
+})

@@ -127,7 +127,7 @@ export function EventButton({
     <button
       type="button"
       data-event={item.id}
-      aria-label={item.time ? `${item.title}, ${item.time}` : item.title}
+      aria-label={item.time ? `${item.time} ${item.title}` : item.title}
       onPointerDown={(event) => onPress?.(event, item)}
       onClick={(event) => onOpen(item.id, event)}
       onContextMenu={(event) => {

@@ -27,7 +27,7 @@ const choice = /\{\s*[\w.]+\s*,\s*(?:plural|select|selectordinal)\s*,/g
  * "{count, plural, one{One file} other{# files}}": only its beginning has to stay. The words in its braces are translated,
  * for as many numbers as the language tells apart.
  */
-function choicesIn(text: string): TagFound[] {
+export function choicesIn(text: string): TagFound[] {
   const found: TagFound[] = []
   for (const { 0: head, index } of text.matchAll(choice)) {
     if (index < (found.at(-1)?.end ?? 0)) continue

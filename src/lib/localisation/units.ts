@@ -55,7 +55,7 @@ function formsOf(
       only: language,
       before,
       after:
-        [context_after, forms.length > 1 && first(numbers)].filter(Boolean).join('\n') || undefined,
+        [forms.length > 1 && first(numbers), context_after].filter(Boolean).join('\n') || undefined,
       tags,
       words: countWords(source),
       chars: source.length,

@@ -234,7 +234,21 @@ begin
   perform app.make_tokens(p_table);
   perform app.keep_former(p_table);
   perform app.keep_in_place(p_table);
+  perform app.keep_days_readable(p_table);
   perform app.limit_time(p_table);
+end $$;
+
+-- The database knows days that no page can read: "infinity", and those before our era or after the year 9999. A single one
+-- would take the whole list from everyone who opens it.
+create or replace function app.keep_days_readable(p_table regclass) returns void language plpgsql set search_path = '' as $$
+declare
+  v_readable constant text := (
+    select string_agg(format('%I between ''0001-01-01'' and ''9999-12-31''', attname), ' and ') from pg_attribute
+    where attrelid = p_table and attnum > 0 and not attisdropped and atttypid in ('date'::regtype, 'timestamptz'::regtype));
+begin
+  execute format('alter table %s drop constraint if exists days_readable', p_table);
+  if v_readable is null then return; end if;
+  execute format('alter table %s add constraint days_readable check (%s) not valid', p_table, v_readable);
 end $$;
 
 -- Takes columns out of sight for everyone but the backend. Whoever reads the table names the others.

@@ -20,6 +20,8 @@ begin
   end if;
   -- What people approve and sign: another number means another contract.
   new.revision := greatest(new.revision, old.revision) + (app.pactora_terms(new) is distinct from app.pactora_terms(old))::int;
+  -- Where the former term ended matters until that day. It would be taken for the end of a later one.
+  if new.status <> 'renewed' and new.former_end is not distinct from old.former_end then new.former_end := null; end if;
   new.updated_at := now();
   return new;
 end $$;
@@ -74,6 +76,16 @@ begin
   return v_number;
 end $$;
 
+-- What is still being drawn up is concluded under the company's new name. What was approved, sent or signed keeps the one it had.
+create or replace function app.pactora_rename_company() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.pactora_parties p set company = new.name
+  from public.pactora_contracts c
+  where c.id = p.contract_id and c.workspace_id = new.id and c.status in ('draft', 'negotiation') and p.role = 'our_company'
+    and p.company = old.name and not exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed');
+  return null;
+end $$;
+
 -- Tells once what became of contracts, however many a statement touches: their owners hear of it.
 create or replace function app.pactora_tell_of_contracts() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -122,7 +134,12 @@ begin
         -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
         case when v.event = 'sent' or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
           -- A term begins on the day that everybody knows.
-          or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
+          or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end,
+        case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end
+          || case when v.event = 'status_changed' then (
+            select jsonb_build_object('notice', format('“%s” is now %s', (v.told[1]).title, state), 'notices', '%s contracts are now ' || state)
+            from (select case v.details ->> 'to' when 'draft' then 'back in draft' when 'negotiation' then 'being negotiated' else v.details ->> 'to' end as state) s)
+          else '{}' end);
     end loop;
   end if;
   return null;

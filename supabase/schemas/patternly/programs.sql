@@ -34,6 +34,6 @@ begin
   elsif not v.in_app then return null;
   end if;
   -- It stays to be mailed, out of sight.
-  if not v.in_app then new.snoozed_until := 'infinity'; end if;
+  if not v.in_app then new.snoozed_until := '9999-12-31'; end if;
   return new;
 end $$;

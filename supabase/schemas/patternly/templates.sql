@@ -22,6 +22,9 @@ begin
     new.updated_at := now();
     if new.body_tiptap is not distinct from old.body_tiptap then return new; end if;
     new.revision := old.revision + 1;
+    -- What was approved has been read by two. From there on only what is written anew needs somebody else's eyes, or two people
+    -- who both wrote once could never approve anything again.
+    if old.is_approved then new.writers := '{}'; end if;
   end if;
   new.variables_schema := jsonb_build_object('keys', app.patternly_keys(new.body_tiptap));
   new.clause_refs := array(
@@ -89,7 +92,7 @@ create or replace function app.patternly_follow_field() returns trigger language
 declare v constant public.patternly_variables_registry := case tg_op when 'DELETE' then old else new end;
 begin
   update public.patternly_templates t set revision = revision + 1,
-    writers = case when auth.uid() = any (writers) then writers else writers || auth.uid() end
+    writers = case when is_approved then array[auth.uid()] when auth.uid() = any (writers) then writers else writers || auth.uid() end
   where workspace_id = v.workspace_id and (v.template_id is null or id = v.template_id) and variables_schema -> 'keys' ? v.key
     and (is_approved or exists (select from public.patternly_template_approvals where template_id = t.id and status in ('pending', 'waiting')));
   return null;

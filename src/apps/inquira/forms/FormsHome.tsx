@@ -22,6 +22,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -36,11 +37,11 @@ import { AmbientBackdrop } from '../parts/AmbientBackdrop.tsx'
 import { useInquira } from '../parts/useInquira.ts'
 import { useRightsOf } from '../records/formRights.ts'
 import { type FormView, useForms } from '../records/forms.ts'
+import { takeFormFile } from './exchangeForms.ts'
 import { FormCard } from './FormCard.tsx'
 import { FormCardSkeleton } from './FormCardSkeleton.tsx'
 import { FormRow } from './FormRow.tsx'
 import { formCommands } from './formCommands.ts'
-import { importedForm, readFormExport } from './formFile.ts'
 
 const days = (workspaceId: string | undefined) =>
   tableQuery({
@@ -67,11 +68,11 @@ const statuses = [
 
 /** All forms, with how they do. */
 export function FormsHome() {
-  const { workspaceId, canEdit } = useInquira()
+  const { workspaceId = '', userId = '', canEdit } = useInquira()
   const rightsOf = useRightsOf()
   const { open } = useFrame()
   const { forms, query, createForm } = useForms()
-  const { data: month = [] } = useQuery(days(workspaceId))
+  const { data: month = [] } = useQuery(days(workspaceId || undefined))
   const [look, setLook] = useStoredValue('inquira-forms', readLook)
   const [search, setSearch] = useState('')
   const file = useRef<HTMLInputElement>(null)
@@ -108,8 +109,7 @@ export function FormsHome() {
   const take = async (chosen: File | undefined) => {
     if (!chosen) return
     try {
-      const { form } = await readFormExport(chosen)
-      open(`forms/${createForm(importedForm(form))}`)
+      open(`forms/${await takeFormFile(chosen, { workspaceId, userId, createForm })}`)
     } catch (error) {
       toast.error((error as Error).message)
     }
@@ -142,14 +142,14 @@ export function FormsHome() {
             value={responses}
             icon={MessageSquareText}
             sparkData={month.map((day) => day.responses)}
-            subtitle="The last 30 days"
+            subtitle={`${writeFigure(sum(month.map((day) => day.responses)))} in 30 days`}
           />
           <KpiCard
             label="Views"
             value={views}
             icon={LayoutGrid}
             sparkData={month.map((day) => day.views)}
-            subtitle="The last 30 days"
+            subtitle={`${writeFigure(sum(month.map((day) => day.views)))} in 30 days`}
           />
         </div>
       )}

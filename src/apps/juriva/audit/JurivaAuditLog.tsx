@@ -61,7 +61,6 @@ export default function JurivaAuditLog() {
   const shown = query.data?.filter(isSought)
   const columns = useMemo(
     (): Column<LegalAct>[] => [
-      { id: 'at', header: 'When', width: 165, cell: ({ at }) => moment(at) },
       {
         id: 'action',
         header: 'What',
@@ -81,6 +80,7 @@ export default function JurivaAuditLog() {
           )
         },
       },
+      { id: 'at', header: 'When', width: 165, cell: ({ at }) => moment(at) },
       { id: 'detail', header: 'Details', width: 260, spare: 2, cell: ({ detail }) => detail ?? '' },
       { id: 'user', header: 'Who', width: 150, cell: ({ user }) => user },
       {

@@ -37,9 +37,19 @@ export function BillHoursDialog(props: BillHoursDialogProps) {
   const worth = worthByLine(chosen, currency, worthOf, lineOf[by])
   const columns = useMemo<Column<LegalTimeEntry>[]>(
     () => [
-      { id: 'date', header: 'Day', width: 110, cell: ({ date }) => day(date) },
-      { id: 'person', header: 'Person', width: 130, cell: ({ user_id }) => person(user_id) },
-      { id: 'what', header: 'What was done', cell: ({ description }) => description },
+      {
+        id: 'what',
+        header: 'What was done',
+        cell: ({ description }) => description || 'No description',
+      },
+      { id: 'date', header: 'Day', width: 110, spare: 3, cell: ({ date }) => day(date) },
+      {
+        id: 'person',
+        header: 'Person',
+        width: 130,
+        spare: 1,
+        cell: ({ user_id }) => person(user_id),
+      },
       {
         id: 'time',
         header: 'Time',

@@ -89,8 +89,13 @@ export default function HoursTab({ matter }: MatterTabProps) {
   const waiting = unbilled.length - ready.length
   const columns = useMemo<Column<MatterEntry>[]>(
     () => [
-      { id: 'date', header: 'Day', width: 110, cell: ({ date }) => day(date) },
-      { id: 'what', header: 'What was done', minWidth: 200, cell: (row) => row.description },
+      {
+        id: 'what',
+        header: 'What was done',
+        minWidth: 200,
+        cell: (row) => row.description || 'No description',
+      },
+      { id: 'date', header: 'Day', width: 110, spare: 3, cell: ({ date }) => day(date) },
       { id: 'person', header: 'Person', width: 140, spare: 2, cell: (row) => person(row.user_id) },
       {
         id: 'time',

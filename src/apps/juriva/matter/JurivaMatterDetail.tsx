@@ -11,11 +11,13 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { matterStatuses, practiceLabel } from '#lib/legal/practice.ts'
 import { deleteMatter } from '../matters/deleteMatter.ts'
 import { optionsOf } from '../parts/looks.tsx'
 import { PracticeMark } from '../parts/PracticeMark.tsx'
 import { useJuriva } from '../parts/useJuriva.ts'
+import { hasUnbilledHours } from '../records/hours.ts'
 import { type Matter, matters, useMatter } from '../records/matters.ts'
 import { MatterDialog } from './MatterDialog.tsx'
 import { matterTabs } from './matterTabs.ts'
@@ -72,6 +74,14 @@ function MatterFile({ matter, tab }: { matter: Matter; tab: string | undefined }
     },
   }
   useCommands([edit, remove])
+  const changeStatus = async (next: string) => {
+    await matters.update({ id, status: next })
+    if (next === 'closed' && (await hasUnbilledHours(matter))) {
+      toast.warning('Some hours of this matter are not billed yet', {
+        action: { label: 'Show', onClick: () => open(`matter-detail/${id}/hours`) },
+      })
+    }
+  }
   return (
     <div className="flex min-w-0 flex-col gap-4">
       <PracticeMark />
@@ -95,7 +105,7 @@ function MatterFile({ matter, tab }: { matter: Matter; tab: string | undefined }
           className="w-36"
           value={status}
           options={optionsOf(matterStatuses)}
-          onValueChange={(next) => void matters.update({ id, status: next })}
+          onValueChange={(next) => void changeStatus(next)}
         />
         <CommandButton command={edit} size="sm" iconOnPhone />
         <CommandMenu commands={[remove]} label="More" />

@@ -32,6 +32,7 @@ export const matterColumns = ({ day }: Writers, { state, person }: Known): Colum
     id: 'client',
     header: 'Client',
     width: 170,
+    spare: 5,
     sort: ({ client }) => client,
     cell: ({ client }) => client || '—',
   },

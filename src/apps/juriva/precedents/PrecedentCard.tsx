@@ -21,7 +21,7 @@ export function PrecedentCard({ precedent, canEdit }: PrecedentCardProps) {
           aria-pressed={starred}
           aria-label={`Bookmark ${case_name}`}
           // Above the press that opens the card.
-          className="finger-room relative z-10 mt-0.5 shrink-0 rounded-sm"
+          className="finger-room relative z-10 -mt-0.5 -ml-1 grid size-6 shrink-0 place-items-center rounded-sm"
           onClick={() => void precedents.update({ id, starred: !starred } as never)}
         >
           <Star

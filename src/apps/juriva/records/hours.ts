@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { createEntry, deleteEntry, type StoredEntry, updateEntry } from '#apps/fiscora/public.ts'
+import { supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -123,6 +124,18 @@ export async function saveTime(
   if (id) return updateEntry({ id, ...draft })
   const project_id = await openProject(matter.id)
   return createEntry(company ?? null, userId, { ...draft, project_id })
+}
+
+/** Whoever may not see the books hears of none. */
+export async function hasUnbilledHours(matter: { project_id: string | null }): Promise<boolean> {
+  if (!matter.project_id) return false
+  const { data } = await supabase
+    .from('ledgra_time_entries')
+    .select('id')
+    .match({ project_id: matter.project_id, is_billable: true })
+    .is('invoice_id', null)
+    .limit(1)
+  return Boolean(data?.length)
 }
 
 export const removeTime = async (id: string) => {

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { ChevronDown, Clock, Minus, Paperclip, Trash2, X } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -19,7 +20,13 @@ import type { MailAccount } from '../records/mail.ts'
 import { useSignatures, useSnippets } from '../records/snippets.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { AiWritingBar } from './AiWritingBar.tsx'
-import { type ComposeDraft, type ComposeFile, isBlankDraft, textOfHtml } from './composeDraft.ts'
+import {
+  type ComposeDraft,
+  type ComposeFile,
+  isBlankDraft,
+  textOfHtml,
+  withSignature,
+} from './composeDraft.ts'
 import { draftSaver, type SaveState } from './draftSaver.ts'
 import { letterText, letterToolbar } from './letterText.ts'
 import { RecipientField } from './RecipientField.tsx'
@@ -39,6 +46,9 @@ interface ComposeWindowProps {
   /** Files that could not be uploaded go along by themselves. */
   onSend: (draft: ComposeDraft, files: File[], later?: Date) => Promise<void>
 }
+
+const isSendKey = ({ key, metaKey, ctrlKey }: React.KeyboardEvent) =>
+  key === 'Enter' && (metaKey || ctrlKey)
 
 const empty = { type: 'doc', content: [{ type: 'paragraph' }] } as const
 
@@ -106,11 +116,11 @@ export default function ComposeWindow({
     [edit],
   )
   const sign = (id: string) => {
-    const content = signatures.find((each) => each.id === id)?.content ?? ''
+    const contentOf = (one?: string) => signatures.find((each) => each.id === one)?.content ?? ''
+    const before = contentOf(latest.current.signatureId)
     edit({ signatureId: id || undefined })
     if (!editor) return
-    const html = editor.getHTML().replace(/<p>--<\/p>[\s\S]*$/, '')
-    editor.commands.setContent(content ? `${html}<p>--</p>${content}` : html)
+    editor.commands.setContent(withSignature(editor.getHTML(), before, contentOf(id)))
     edit({ body: editor.getHTML() })
   }
   // A letter that nobody began before ends with the usual signature.
@@ -141,11 +151,16 @@ export default function ComposeWindow({
         .finally(() => setUploading((count) => count - 1))
     }
   }
+  const rests = useRef<Partial<Record<'to' | 'cc' | 'bcc', string>>>({})
   const submit = async (later?: Date) => {
+    // An address that was finished by the same press counts, too.
+    flushSync(() => {})
     const letter = {
       ...latest.current,
       body: editor?.isEmpty ? '' : (editor?.getHTML() ?? latest.current.body),
     }
+    const nobody = Object.values(rests.current).filter(Boolean).join(', ')
+    if (nobody) return toast.error(t('common.wrongPeople', { people: nobody }))
     if (letter.to.length + letter.cc.length + letter.bcc.length === 0)
       return toast.error(t('compose.noRecipient'))
     const forgets =
@@ -204,12 +219,24 @@ export default function ComposeWindow({
     <section
       dir={dir}
       aria-label={t('compose.title')}
+      onKeyDownCapture={(event) => {
+        // Before the text takes it for a new line where the cursor stands.
+        if (!isSendKey(event) || !editor?.view.dom.contains(event.target as Node)) return
+        event.preventDefault()
+        event.stopPropagation()
+        void submit()
+      }}
       onKeyDown={(event) => {
-        if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+        if (isSendKey(event)) {
           event.preventDefault()
           void submit()
         }
         if (event.key === 'Escape' && !event.defaultPrevented) onClose()
+      }}
+      onPaste={(event) => {
+        // A table comes with a picture of itself.
+        const { files: pasted, types } = event.clipboardData
+        if (!types.includes('text/plain')) void attach([...pasted])
       }}
       onDragOver={(event) => event.preventDefault()}
       onDrop={(event) => {
@@ -253,6 +280,9 @@ export default function ComposeWindow({
               label={t('compose.to')}
               people={draft.to}
               onChange={(to) => edit({ to })}
+              onRest={(rest) => {
+                rests.current.to = rest
+              }}
               suggestions={suggestions}
               autoFocus={begun.to.length === 0}
             />
@@ -273,12 +303,18 @@ export default function ComposeWindow({
                 label={t('compose.cc')}
                 people={draft.cc}
                 onChange={(cc) => edit({ cc })}
+                onRest={(rest) => {
+                  rests.current.cc = rest
+                }}
                 suggestions={suggestions}
               />
               <RecipientField
                 label={t('compose.bcc')}
                 people={draft.bcc}
                 onChange={(bcc) => edit({ bcc })}
+                onRest={(rest) => {
+                  rests.current.bcc = rest
+                }}
                 suggestions={suggestions}
               />
             </>

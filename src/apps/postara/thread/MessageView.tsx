@@ -6,6 +6,7 @@ import { saveFile } from '#core/files/saveFile.ts'
 import { MailFrame } from '#core/mail/MailFrame.tsx'
 import { wantsOutsidePictures } from '#core/mail/mailPage.ts'
 import { sanitizeEmailHtml } from '#core/mail/sanitizeEmailHtml.ts'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Button, buttonClass } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -14,6 +15,7 @@ import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { writeAddress } from '#lib/mail/addresses.ts'
+import { readMailto } from '#lib/mail/readMailto.ts'
 import { splitMail } from '#lib/support/splitMail.ts'
 import { useCompose } from '../compose/useCompose.ts'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
@@ -54,6 +56,8 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
         >
           <span className="flex items-baseline gap-2">
             <span className="truncate font-medium">{name}</span>
+            {message.box === 'junk' && <Badge tone="warning">{t('folder.junk')}</Badge>}
+            {message.box === 'trash' && <Badge>{t('folder.trash')}</Badge>}
             {isOpen && message.from_name && (
               <span className="truncate text-muted-foreground text-xs max-sm:hidden">
                 {message.from_email}
@@ -157,12 +161,10 @@ function MessageBody({ message }: { message: MailMessage }) {
           html={html}
           pictures={data?.pictures}
           hasOutsidePictures={hasPictures}
+          // Who passes a mail on means what stands below.
+          earlierLabel={isPassedOn.test(message.subject) ? undefined : t('thread.showEarlier')}
           title={t('thread.mailOf', { name: message.from_name || message.from_email })}
-          onWriteTo={(link) =>
-            openCompose('new', undefined, {
-              to: addressIn(link),
-            })
-          }
+          onWriteTo={(link) => openCompose('new', undefined, readMailto(link))}
         />
       </>
     )
@@ -177,15 +179,7 @@ function MessageBody({ message }: { message: MailMessage }) {
   )
 }
 
-/** Whom a link writes to. A stranger made it, so it may be written wrongly. */
-function addressIn(link: string): string {
-  const address = link.replace(/^mailto:|\?.*$/gi, '')
-  try {
-    return decodeURIComponent(address)
-  } catch {
-    return address
-  }
-}
+const isPassedOn = /^\s*(fwd?|wg|tr|rv)\s*:/i
 
 /** Earlier mails that stand below it are folded. */
 function PlainBody({ text: whole }: { text: string }) {

@@ -14,10 +14,12 @@ import {
   WandSparkles,
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { useValue } from '#core/stage/value.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { useCommands } from '#core/ui/commands.ts'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { Point } from '#lib/shapes/box.ts'
 import { saveToLibrary } from '../library/libraryStore.ts'
 import {
   captureBoardThumbnail,
@@ -48,6 +50,8 @@ export interface ScreenMeans {
   setLight: (change: (now: BoardLight) => BoardLight) => void
   setReacting: (change: (now: boolean) => boolean) => void
   setChatAt: () => void
+  /** Where things are put: at the pointer, or in the middle of the view. */
+  at: () => Point
 }
 
 /** A failure that nobody else tells of. */
@@ -132,6 +136,7 @@ export function fileCommands(board: BoardControl): Command[] {
 export function useBoardCommands(board: BoardControl, means: ScreenMeans): void {
   const { canEdit } = board.lists()
   const { stage, tool } = board
+  useValue(stage.selected)
   const editing = (commands: Command[]): Command[] => (canEdit ? commands : [])
   const selected = stage.selected.get().size
   useCommands([
@@ -222,9 +227,7 @@ export function useBoardCommands(board: BoardControl, means: ScreenMeans): void 
       if (act(latest.current.board, latest.current.means, event)) event.preventDefault()
     }
     addEventListener('keydown', follow)
-    const end = followClipboard(latest.current.board, isBusy, () =>
-      latest.current.board.stage.view.middle(),
-    )
+    const end = followClipboard(latest.current.board, isBusy, () => latest.current.means.at())
     return () => {
       removeEventListener('keydown', follow)
       end()

@@ -2,13 +2,15 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { Button } from '#core/ui/Button.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
-import { useNotation } from '#core/ui/notation.ts'
+import { counted, useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Sparkline } from '#core/ui/Sparkline.tsx'
+import { sum } from '#lib/number.ts'
 import {
   type AnalysisCategory,
   analysisCategories,
@@ -16,6 +18,9 @@ import {
   computeMatchBands,
   contextKey,
   findInconsistencies,
+  groupRepetitions,
+  type Propagation,
+  propagations,
 } from '../parts/repetitions.ts'
 import { scoreSegmentQuality } from '../qa/segmentQuality.ts'
 import type { Translation } from '../records/files.ts'
@@ -34,10 +39,18 @@ interface AnalysisDialogProps {
   segments: readonly Segment[]
   onClose: () => void
   onGoTo: (id: string) => void
+  /** Missing for those who only read. */
+  onPropagate?: (repeated: readonly Propagation[]) => void
 }
 
 /** What a file costs, what of it is known, and where it was translated in two ways. */
-export function AnalysisDialog({ translation, segments, onClose, onGoTo }: AnalysisDialogProps) {
+export function AnalysisDialog({
+  translation,
+  segments,
+  onClose,
+  onGoTo,
+  onPropagate,
+}: AnalysisDialogProps) {
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()} title="Analysis" size="xl" isLive>
       <DialogBody className="flex flex-col gap-6">
@@ -48,6 +61,7 @@ export function AnalysisDialog({ translation, segments, onClose, onGoTo }: Analy
         >
           {(ids) => <Words segments={segments} known={ids} />}
         </QueryView>
+        <Repetitions segments={segments} onPropagate={onPropagate} />
         <Quality segments={segments} />
         <Inconsistencies
           translation={translation}
@@ -136,6 +150,40 @@ function Words({
           )}
         </span>
       </Field>
+    </Section>
+  )
+}
+
+function Repetitions({
+  segments,
+  onPropagate,
+}: Pick<AnalysisDialogProps, 'segments' | 'onPropagate'>) {
+  const groups = useMemo(() => [...groupRepetitions(segments).values()], [segments])
+  const waiting = useMemo(() => propagations(segments), [segments])
+  if (groups.length === 0) return null
+  const most = groups.toSorted((a, b) => b.segmentIds.length - a.segmentIds.length).slice(0, 5)
+  const count = sum(groups.map(({ segmentIds }) => segmentIds.length))
+  return (
+    <Section
+      title="Repetitions"
+      description={`${counted(groups.length, 'repetition group')} (${counted(count, 'segment')})`}
+      actions={
+        onPropagate &&
+        waiting.length > 0 && (
+          <Button size="sm" variant="outline" onClick={() => onPropagate(waiting)}>
+            Propagate ({waiting.length})
+          </Button>
+        )
+      }
+    >
+      <ul>
+        {most.map(({ key, segmentIds }) => (
+          <li key={key} className="truncate">
+            {segments.find(({ id }) => id === segmentIds[0])?.source_text}{' '}
+            <span className="text-muted-foreground">×{segmentIds.length}</span>
+          </li>
+        ))}
+      </ul>
     </Section>
   )
 }

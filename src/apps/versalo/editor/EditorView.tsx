@@ -6,13 +6,16 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { readStored } from '#core/frame/useStoredValue.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { readText } from '#lib/read.ts'
 import { useVersalo } from '../parts/useVersalo.ts'
 import { files, translations } from '../records/files.ts'
 import { projects } from '../records/projects.ts'
 import { LoadingSegments } from './LoadingSegments.tsx'
 import { SegmentEditor } from './SegmentEditor.tsx'
+import { placeKey } from './useEditor.ts'
 
 /** The segment that goes on with one of a former version. */
 const nextOf = (formerId = '') =>
@@ -42,8 +45,9 @@ export default function EditorView() {
   const segmentId = params.get('segment') ?? undefined
   const read = [all.query, allFiles.query, allProjects.query]
   const isGone = all.query.data !== undefined && !all.rows.some((each) => each.id === id)
-  // Notices lead to the version of the file that there was when they were written.
-  const { data: next } = useQuery(nextOf(isGone ? segmentId : undefined))
+  // Notices lead to the version of the file that there was when they were written, and whoever works in it goes on.
+  const lastId = segmentId ?? (readText(readStored(placeKey(id ?? '')), '') || undefined)
+  const { data: next } = useQuery(nextOf(isGone ? lastId : undefined))
   useEffect(() => {
     if (next) open(`editor/${next.translation_id}?segment=${next.id}`)
   }, [next, open])

@@ -4,6 +4,7 @@ import {
   CheckCheck,
   Keyboard,
   PanelRight,
+  Replace,
   Rows3,
   Rows4,
   SquareCheck,
@@ -25,7 +26,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { compareTags } from '#lib/localisation/tags.ts'
 import { readNumber } from '#lib/read.ts'
 import { ReturnedFileDialog } from '../exchange/ReturnedFileDialog.tsx'
-import type { TmMatch } from '../memory/matches.ts'
+import { repairFuzzyMatch, type TmMatch } from '../memory/matches.ts'
 import { countUse, useMatches } from '../memory/useMatches.ts'
 import { repetitionMap } from '../parts/repetitions.ts'
 import { useVersalo } from '../parts/useVersalo.ts'
@@ -50,6 +51,7 @@ import { MachineRun } from './MachineRun.tsx'
 import { Minimap } from './Minimap.tsx'
 import { askForTranslation } from './ModelProposal.tsx'
 import { ProjectTabs } from './ProjectTabs.tsx'
+import { ReplaceDialog } from './ReplaceDialog.tsx'
 import { SegmentGrid } from './SegmentGrid.tsx'
 import { SegmentRow } from './SegmentRow.tsx'
 import { SegmentSelection } from './SegmentSelection.tsx'
@@ -89,7 +91,7 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
   const [split, setSplit] = useStoredValue('versalo-split', readSplit)
   const [selected, setSelected] = useState<ReadonlySet<string>>()
   const [panel, setPanel] = useState<SideTab | undefined>('help')
-  const [dialog, setDialog] = useState<'return' | 'keys' | 'analysis'>()
+  const [dialog, setDialog] = useState<'return' | 'keys' | 'analysis' | 'replace'>()
   const search = useRef<HTMLInputElement>(null)
 
   const { bookmarked, toggleBookmark, clearBookmarks } = useBookmarks(translation.id)
@@ -164,6 +166,13 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
       run: () => setSelected(selected ? undefined : new Set()),
     },
     {
+      id: 'versalo.replace',
+      label: 'Replace in translations',
+      icon: Replace,
+      available: canEdit && editor.list.query.data !== undefined,
+      run: () => setDialog('replace'),
+    },
+    {
       id: 'versalo.bookmark',
       label: 'Bookmark this segment',
       icon: Bookmark,
@@ -219,9 +228,14 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
       else if (filter.search) setFilter({ ...filter, search: '' })
       else if (selected) setSelected(undefined)
     },
-    applyMatch(number) {
+    applyMatch(number, isRepaired) {
       const match = matches[number - 1]
-      if (!match || !applyMatch(match)) return
+      if (!match) return
+      const { source_text, target_text } = match.entry
+      const own = isRepaired
+        ? repairFuzzyMatch(text, source_text, target_text)?.repairedText
+        : target_text
+      if (own === undefined || !applyMatch(match, own)) return
       toast.success(`Applied TM #${number} (${match.matchPercent}%)`)
     },
   })
@@ -310,6 +324,7 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
                         issues: bySegment.get(segment.id) ?? [],
                         isBookmarked: bookmarked.has(segment.id),
                         peer: peers.get(segment.id),
+                        match: segment === active ? matches[0] : undefined,
                       }}
                       selected={selected}
                       onSelect={setSelected}
@@ -386,6 +401,15 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
           segments={segments}
           onClose={() => setDialog(undefined)}
           onGoTo={editor.goToId}
+          onPropagate={canEdit ? editor.propagate : undefined}
+        />
+      )}
+      {dialog === 'replace' && (
+        <ReplaceDialog
+          segments={shown}
+          sought={filter.search}
+          onClose={() => setDialog(undefined)}
+          onReplace={(changed) => editor.list.change({ changed }, { givesWay: true })}
         />
       )}
       {dialog === 'keys' && <ShortcutsDialog onClose={() => setDialog(undefined)} />}

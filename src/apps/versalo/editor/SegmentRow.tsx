@@ -5,12 +5,14 @@ import { cn } from '#core/ui/cn.ts'
 import { DropdownMenu, MenuGroup, MenuItem } from '#core/ui/Menu.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { isRightToLeft } from '#lib/localisation/languages.ts'
+import type { TmMatch } from '../memory/matches.ts'
 import type { RepetitionInfo } from '../parts/repetitions.ts'
 import { SegmentText } from '../parts/SegmentText.tsx'
 import { statusLook, statusOptions } from '../parts/statuses.ts'
 import { verdicts } from '../parts/verdicts.ts'
 import type { QaIssue } from '../qa/runQaChecks.ts'
 import type { Segment, SegmentStatus } from '../records/segments.ts'
+import { TmMatchBadge } from './TmMatchBadge.tsx'
 
 export interface RowMarks {
   repetition?: RepetitionInfo
@@ -19,6 +21,8 @@ export interface RowMarks {
   issues: readonly Pick<QaIssue, 'severity'>[]
   isBookmarked: boolean
   peer?: { displayName: string; color: string }
+  /** Of the active one: the best that the memory knows. */
+  match?: TmMatch
 }
 
 interface SegmentRowProps {
@@ -76,7 +80,7 @@ export function SegmentRow({
     context_after,
     tags,
   } = segment
-  const { repetition, commentCount, issues, isBookmarked, peer } = marks
+  const { repetition, commentCount, issues, isBookmarked, peer, match } = marks
   const verdict = verdicts.find(({ value }) => value === segment.review_status)
   const about = [
     context_before && `Context: ${context_before}`,
@@ -125,7 +129,7 @@ export function SegmentRow({
       >
         <SegmentText text={source_text} find={find} />
         {isActive && about && (
-          <p className="mt-1 whitespace-pre-wrap break-words text-muted-foreground text-xs">
+          <p className="mt-1 max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-muted-foreground text-xs">
             {about}
           </p>
         )}
@@ -152,9 +156,12 @@ export function SegmentRow({
         <StatusMenu status={status} onStatusChange={onStatusChange} disabled={!canEdit} />
         <span className="flex flex-wrap items-center gap-1.5 px-1 text-xs empty:hidden">
           {match_percent > 0 && (
-            <span className="text-muted-foreground tabular-nums" title="Taken from a match">
-              {match_percent}%
-            </span>
+            <TmMatchBadge
+              sourceText={source_text}
+              matchSourceText={match?.entry.source_text ?? ''}
+              matchTargetText={match?.entry.target_text ?? ''}
+              matchPercent={match_percent}
+            />
           )}
           {repetition && (
             <Tooltip

@@ -17,6 +17,7 @@ import { type FilterCondition, matchesFilterCondition } from './filters.ts'
 import { lengthState } from './lengthState.ts'
 import { minimapMarks } from './minimapMarks.ts'
 import { defaultPseudoOptions, pseudoTranslate } from './pseudoTranslate.ts'
+import { replaceWords } from './replaceWords.ts'
 import { expandShortcodes } from './snippets.ts'
 
 const segment = (id: string, source_text: string, target_text = '', more: Partial<Segment> = {}) =>
@@ -203,4 +204,20 @@ it('measures lengths, columns, snippets and layouts', () => {
     auto_propagate: true,
     preferences: { leastMatch: 50 },
   })
+})
+
+it('replaces words in translations, and asks for their confirmation again', () => {
+  const text = (id: string, target_text: string, status: string) =>
+    ({ id, target_text, status }) as Segment
+  const segments = [
+    text('a', 'Das Register. Ein Register!', 'confirmed'),
+    text('b', 'Das Register', 'locked'),
+    text('c', 'das register', 'draft'),
+  ]
+  const changed = (isExact: boolean) =>
+    [...replaceWords(segments, { sought: 'Register', by: '$& Buch', isExact })].map(
+      ([id, { target_text, status }]) => [id, target_text, status],
+    )
+  expect(changed(true)).toEqual([['a', 'Das $& Buch. Ein $& Buch!', 'translated']])
+  expect(changed(false)).toHaveLength(2)
 })

@@ -1,4 +1,4 @@
-import { extractTags } from '#lib/localisation/tags.ts'
+import { choicesIn, extractTags } from '#lib/localisation/tags.ts'
 
 export interface PseudoOptions {
   preservePlaceholders: boolean
@@ -38,7 +38,10 @@ export function pseudoTranslate(
     options
   let at = 0
   let result = ''
-  for (const { start, end } of preservePlaceholders ? extractTags(text) : []) {
+  // The words by which a message chooses its form would be lost among the others.
+  const kept = preservePlaceholders ? [...choicesIn(text), ...extractTags(text)] : []
+  for (const { start, end } of kept.sort((a, b) => a.start - b.start || b.end - a.end)) {
+    if (start < at) continue
     result += transformed(text.slice(at, start), useDiacritics) + text.slice(start, end)
     at = end
   }

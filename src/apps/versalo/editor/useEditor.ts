@@ -27,7 +27,7 @@ interface EditorOptions {
 }
 
 /** Where somebody was in a file: tomorrow they go on there. */
-const placeKey = (translationId: string) => `versalo-place/${translationId}`
+export const placeKey = (translationId: string) => `versalo-place/${translationId}`
 
 /** Words that stand without blanks between them. */
 const isUnspaced = (text: string) => /[\u0e00-\u0eff\u3040-\u9fff]/.test(text)

@@ -21,8 +21,8 @@ export interface EditorKeys {
   toggleBookmark: () => unknown
   /** Closes the topmost open thing of the editor, if there is one. */
   close: () => unknown
-  /** Takes the memory's suggestion of this number, from 1. */
-  applyMatch: (number: number) => unknown
+  /** Takes the memory's suggestion of this number, from 1, or what was repaired in it. */
+  applyMatch: (number: number, isRepaired: boolean) => unknown
 }
 
 const isLine = (target: EventTarget | null) =>
@@ -59,9 +59,9 @@ export function useEditorKeys(keys: EditorKeys): void {
       if (event.defaultPrevented || event.isComposing) return
       if (isLine(event.target) || isOverlayOpen()) return
       const digit = /^Digit([1-9])$/.exec(event.code)?.[1]
-      if (digit && event.altKey && !event.ctrlKey && !event.shiftKey) {
+      if (digit && event.altKey && !event.ctrlKey) {
         event.preventDefault()
-        return latest.current.applyMatch(Number(digit))
+        return latest.current.applyMatch(Number(digit), event.shiftKey)
       }
       const step = editorStep(event)
       if (!step || step === 'applyMatch') return
@@ -90,6 +90,7 @@ export const shortcutGroups: readonly {
       { action: 'Copy the source', keys: ['Ctrl', 'Insert'] },
       { action: 'Ask the model', keys: ['Ctrl', 'Shift', 'M'] },
       { action: 'Take a match', keys: ['Alt', '1–9'] },
+      { action: 'Take it repaired', keys: ['Alt', 'Shift', '1–9'] },
       { action: 'Lock or unlock', keys: ['Ctrl', 'Shift', 'L'] },
       { action: 'Approve and go on', keys: ['Ctrl', 'Shift', 'A'] },
     ],

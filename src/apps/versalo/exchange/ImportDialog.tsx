@@ -14,10 +14,12 @@ import { type CsvColumns, guessColumns } from '#lib/localisation/csvFile.ts'
 import { getLanguage, getLanguageName, languageCode } from '#lib/localisation/languages.ts'
 import { LanguageChoice } from '../parts/LanguageChoice.tsx'
 import { languageOptions } from '../parts/LanguageName.tsx'
-import { type SourceFile, files as sourceFiles } from '../records/files.ts'
+import { type SourceFile, files as sourceFiles, translations } from '../records/files.ts'
 import { type Project, projects } from '../records/projects.ts'
+import { keptSegments } from '../records/segments.ts'
 import { useUserSettings } from '../settings/userSettings.ts'
 import { type FileLook, workOnFile } from './fileWork.ts'
+import { isNewerVersion } from './formerTexts.ts'
 import { importFile } from './importFile.ts'
 
 interface ImportDialogProps {
@@ -72,13 +74,30 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
     (named.length ? named : [settings.default_target_language]).filter((code) => code !== source)
   const { rows: allFiles } = sourceFiles.useList(project?.workspace_id)
   const earlier = allFiles.filter(({ project_id }) => project_id === project?.id)
-  const formerOf = (i: number) =>
-    choices[i]!.formerId ??
-    earlier.findLast(({ original_name }) => original_name === files[i]!.name)?.id ??
-    ''
+  const { rows: allTranslations } = translations.useList(project?.workspace_id)
+  const versions = useQueries({
+    queries: files.map((file, i) => {
+      const former = earlier.findLast(({ original_name }) => original_name === file.name)
+      const place = allTranslations.find(({ file_id }) => file_id === former?.id)
+      const sources = found[i]?.sources
+      return {
+        queryKey: ['versalo-version', place?.id ?? null, file.name, file.lastModified],
+        enabled: Boolean(place && sources),
+        queryFn: async () => {
+          const { rows } = await keptSegments.readFirst!(place!.id)
+          const before = rows.map(({ source_text }) => source_text)
+          return isNewerVersion(sources!, before) ? former!.id : ''
+        },
+      }
+    }),
+  })
+  const formerOf = (i: number) => choices[i]!.formerId ?? versions[i]!.data ?? ''
   // One that can't be read doesn't keep the others out.
   const readable = files.filter((_, i) => (found[i]?.count ?? 0) > 0)
-  const isReady = readable.length > 0 && looks.every(({ isPending }) => !isPending)
+  const isReady =
+    readable.length > 0 &&
+    looks.every(({ isPending }) => !isPending) &&
+    versions.every(({ isFetching }) => !isFetching)
   const choose = (i: number, choice: Choices) =>
     setChoices(choices.map((each, at) => (at === i ? { ...each, ...choice } : each)))
 

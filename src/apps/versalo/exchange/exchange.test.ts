@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Segment } from '../records/segments.ts'
 import { exportJson, exportPo, exportXliff12, exportXliff21, exportYaml } from './exportFormats.ts'
-import { withFormer } from './formerTexts.ts'
+import { isNewerVersion, withFormer } from './formerTexts.ts'
 import { returnedChanges } from './returnedChanges.ts'
 import { matchReimportUnits, parseXliffForReimport } from './returnedFile.ts'
 import { buildTbx, type GlossaryRow, parseTbx } from './tbx.ts'
@@ -140,6 +140,10 @@ it('finds what a newer version of a file goes on with', () => {
     [undefined, undefined],
     [undefined, undefined],
   ])
+  const texts = (list: readonly { source?: string; source_text?: string }[]) =>
+    list.map(({ source, source_text }) => source ?? source_text ?? '')
+  expect(isNewerVersion(texts(units), texts(former))).toBe(true)
+  expect(isNewerVersion(['Other', 'texts', 'Open', 'of', 'another'], texts(former))).toBe(false)
   expect(found.slice(6).every((unit) => unit.only === 'fr' && !unit.former)).toBe(true)
 })
 
@@ -162,6 +166,9 @@ it('reads and writes memories', () => {
   ]
   const written = buildTmx(entries, 'en', new Date('2027-01-02T03:04:05.678Z'))
   expect(parseTmx(written)).toEqual([{ ...entries[0], created_at: '20270102T030405Z' }])
+  // A memory of both directions comes back with both.
+  const back = { source_language: 'de', target_language: 'en', source_text: 'c', target_text: 'a' }
+  expect(parseTmx(buildTmx([...entries, back], 'en'))[1]).toMatchObject(back)
   expect(() => parseTmx('<tmx>')).toThrow(/^Invalid TMX file: /)
 })
 

@@ -24,6 +24,8 @@ export interface FileLook {
   languages?: string[]
   hasTranslations: boolean
   texts: { source_text: string; target_text?: string }[]
+  /** The first hundred texts, by which an earlier version is known. */
+  sources: string[]
   /** Of a table. */
   columns?: string[]
 }

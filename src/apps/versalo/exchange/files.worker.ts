@@ -24,6 +24,7 @@ const work: { [Name in keyof FileWork]: (asked: FileWork[Name]) => Promise<FileA
       texts: segments
         .slice(0, 5)
         .map(({ source_text, target_text }) => ({ source_text, target_text })),
+      sources: segments.slice(0, 100).map(({ source_text }) => source_text),
       columns:
         kindOfSource(file.name) === 'csv'
           ? csvRows(decodeSource(bytes))[0]?.map(({ text }) => text)

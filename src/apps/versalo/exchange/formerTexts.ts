@@ -83,6 +83,13 @@ const placeIn = (segment: FormerSegment): TextPlace => ({
 })
 const keyOf = ({ form, tags }: TextPlace) => (tags.length ? JSON.stringify([form, tags]) : '')
 
+/** Whether a file is likely to be the newer version of another: many files are called the same and hold other texts. */
+export function isNewerVersion(sources: readonly string[], former: readonly string[]): boolean {
+  const before = new Set(former)
+  const same = sources.filter((source) => before.has(source)).length
+  return same > 0 && same * 3 >= Math.min(sources.length, before.size)
+}
+
 /** The texts of a newer version, in each language on their own, with what they continue there. */
 export const withFormer = (
   units: readonly Unit[],

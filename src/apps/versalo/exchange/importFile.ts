@@ -26,6 +26,19 @@ const atOnce = 2500
 
 type Told = (share: number) => void
 
+/** What a file says of a text is cut where it is a book; the text itself never is. */
+const withinLimits = (unit: Unit): Unit => {
+  if (unit.source.length > 100_000) {
+    throw new Error(`Text ${unit.number} is longer than 100,000 letters. Split it in the file.`)
+  }
+  return {
+    ...unit,
+    before: unit.before?.slice(0, 10_000),
+    after: unit.after?.slice(0, 10_000),
+    tags: unit.tags?.slice(0, 50).map((tag) => tag.slice(0, 400)),
+  }
+}
+
 async function sendUnits(fileId: string, units: readonly Unit[], onProgress?: Told) {
   for (let start = 0; start < units.length; start += atOnce) {
     const part = JSON.parse(JSON.stringify(units.slice(start, start + atOnce)), (_, value) =>
@@ -78,7 +91,7 @@ export const importFile = (
         languages,
       })
       if (segmentCount === 0) throw new Error('No translatable segments found in this file')
-      const units = former ? withFormer(found, languages, former) : found
+      const units = (former ? withFormer(found, languages, former) : found).map(withinLimits)
       const path = `${project.id}/${Date.now()}_${safeName(file.name)}`
       const { error } = await s3Bucket('versalo', project.workspace_id).upload(path, file, {
         contentType: 'application/octet-stream',
@@ -118,7 +131,7 @@ export const addLanguages = (file: SourceFile, languages: readonly string[]) =>
       const options = readObject(readObject(file.metadata).options) as SourceOptions
       const original = new File([await originalOf(file)], file.original_name)
       const { units } = await workOnFile('read', { file: original, options, languages })
-      const own = withFormer(units, languages, new Map())
+      const own = withFormer(units, languages, new Map()).map(withinLimits)
       await callDatabase('versalo_begin_languages', {
         p_file_id: file.id,
         p_languages: [...languages],

@@ -96,9 +96,12 @@ function MatchCard({ match, number, source, canApply, onApply }: MatchCardProps)
           onClick={() => onApply(repair.repairedText, match)}
           className="block w-full border-t bg-muted px-2 py-1.5 text-left enabled:hover:bg-accent"
         >
-          <span className="block text-muted-foreground text-xs">
-            Auto-repaired ({repair.confidence}% confidence, {repair.changeCount} change
-            {repair.changeCount > 1 && 's'})
+          <span className="flex justify-between gap-2 text-muted-foreground text-xs">
+            <span>
+              Auto-repaired ({repair.confidence}% confidence, {repair.changeCount} change
+              {repair.changeCount > 1 && 's'})
+            </span>
+            <kbd className="shrink-0">Alt ⇧ {number}</kbd>
           </span>
           {repair.repairedText}
         </button>

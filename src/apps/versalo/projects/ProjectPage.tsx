@@ -31,6 +31,7 @@ import type { Day } from '#lib/day.ts'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { getLanguageName } from '#lib/localisation/languages.ts'
 import { sourceFileTypes } from '#lib/localisation/readSource.ts'
+import { sum } from '#lib/number.ts'
 import { saveTranslatedFiles } from '../exchange/exports.ts'
 import { ImportDialog } from '../exchange/ImportDialog.tsx'
 import { addLanguages } from '../exchange/importFile.ts'
@@ -44,6 +45,7 @@ import {
   type SourceFile,
   type Translation,
   translations,
+  useReturned,
 } from '../records/files.ts'
 import { type Project, projectStatuses, projects } from '../records/projects.ts'
 import { ProjectDialog } from './ProjectDialog.tsx'
@@ -98,6 +100,8 @@ function ProjectFiles({ project }: { project: Project }) {
   }, [])
   const own = allTranslations.filter(({ project_id }) => project_id === project.id)
   const progress = progressOf(own)
+  const returned = useReturned(project.id)
+  const sentBack = sum([...returned.values()])
   const add: Command = {
     id: 'versalo.file.add',
     label: 'Add files',
@@ -116,7 +120,8 @@ function ProjectFiles({ project }: { project: Project }) {
         left === 0 ||
         (await confirm({
           title: `${counted(left, 'segment')} of ${project.name} not confirmed yet`,
-          description: 'What isn’t translated stays as it is in the original.',
+          description:
+            'Drafts go along as they are. What isn’t translated stays as it is in the original.',
           confirmLabel: 'Save anyway',
         }))
       if (!agreed) return
@@ -168,6 +173,9 @@ function ProjectFiles({ project }: { project: Project }) {
               {sizeOf(progress)}, {progress.translated}% translated
               {progress.wordsLeft > 0 && `, ${counted(progress.wordsLeft, 'word')} left to confirm`}
             </p>
+            {sentBack > 0 && (
+              <p className="text-warning">{counted(sentBack, 'segment')} sent back by review</p>
+            )}
             {project.deadline && <p className="ml-auto">Due {day(project.deadline as Day)}</p>}
           </div>
           <StatusBar progress={progress} className="h-2" />
@@ -184,6 +192,7 @@ function ProjectFiles({ project }: { project: Project }) {
                   key={file.id}
                   file={file}
                   languages={project.target_languages}
+                  returned={returned}
                   translations={own.filter(({ file_id }) => file_id === file.id)}
                   canEdit={canEdit}
                 />
@@ -228,11 +237,13 @@ interface FileCardProps {
   file: SourceFile
   /** Those of its project. */
   languages: readonly string[]
+  /** How many segments a reviewer sent back, by their translation. */
+  returned: ReadonlyMap<string, number>
   translations: readonly Translation[]
   canEdit: boolean
 }
 
-function FileCard({ file, languages, translations: own, canEdit }: FileCardProps) {
+function FileCard({ file, languages, returned, translations: own, canEdit }: FileCardProps) {
   const { open } = useFrame()
   const [busy, run] = useBusy()
   const missing = languages.filter((code) => !own.some(({ language }) => language === code))
@@ -285,6 +296,11 @@ function FileCard({ file, languages, translations: own, canEdit }: FileCardProps
                 >
                   <span className="flex items-center justify-between gap-2">
                     <LanguageName code={translation.language} />
+                    {returned.has(translation.id) && (
+                      <span className="ml-auto text-warning text-xs">
+                        {returned.get(translation.id)} sent back
+                      </span>
+                    )}
                     <span
                       className="text-muted-foreground text-xs tabular-nums"
                       title={`${counted(progress.wordsLeft, 'word')} left to confirm`}

@@ -1,5 +1,8 @@
-import type { Row } from '#core/data/client.ts'
+import { useQuery } from '@tanstack/react-query'
+import { type Row, supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { type SegmentStatus, segmentStatuses } from './segments.ts'
@@ -65,3 +68,30 @@ export function progressOf(list: readonly Translation[]): Progress {
     translated: shareOf(done + byStatus.translated, segments),
   }
 }
+
+/** How many segments a reviewer sent back, by their translation. */
+export function useReturned(projectId: string): ReadonlyMap<string, number> {
+  const { data } = useQuery(
+    tableQuery({
+      key: ['versalo-returned', projectId],
+      tables: ['versalo_segments', 'versalo_segment_comments', 'versalo_translations'],
+      read: async (signal) => {
+        const rows = await readAll<{ translation_id: string }>((from, to) =>
+          supabase
+            .from('versalo_segments')
+            .select('id, translation_id, versalo_translations!inner(project_id)')
+            .eq('versalo_translations.project_id', projectId)
+            .in('review_status', ['rejected', 'changes_requested'])
+            .order('id')
+            .range(from, to)
+            .abortSignal(signal),
+        )
+        const counts = new Map<string, number>()
+        for (const { translation_id: id } of rows) counts.set(id, (counts.get(id) ?? 0) + 1)
+        return counts
+      },
+    }),
+  )
+  return data ?? none
+}
+const none: ReadonlyMap<string, number> = new Map()

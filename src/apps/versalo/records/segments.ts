@@ -1,5 +1,8 @@
-import type { Row } from '#core/data/client.ts'
+import { type Row, supabase } from '#core/data/client.ts'
+import { toBackendError } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
+import type { Fields } from '#core/live/keptChange.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import type { KeptListKind } from '#core/live/listKind.ts'
 
@@ -74,10 +77,54 @@ const table = keptTable({
   nameOf: ({ segment_number, source_text }) => `#${segment_number} ${source_text.slice(0, 80)}`,
 }) as unknown as KeptListKind<Segment>
 
+/** The segments that go on with these in a newer version of their file, by the former ones. */
+async function successorsOf(ids: readonly string[]) {
+  const rows = await inParts([...ids], (part) =>
+    supabase.from('versalo_segments').select('id, translation_id, former_id').in('former_id', part),
+  )
+  return new Map(rows.map((row) => [row.former_id!, row]))
+}
+
 /** The texts of one file in one language. */
 export const keptSegments: KeptListKind<Segment> = {
   ...table,
   mostByIds: 5000,
+  /**
+   * Whoever comes back from the train may have worked in a version that was replaced meanwhile. Their words go into the
+   * newer one, where they are read again before they count as confirmed.
+   */
+  async send(scope, waiting, userId, onProgress) {
+    try {
+      return await table.send(scope, waiting, userId, onProgress)
+    } catch (cause) {
+      const { changed = new Map<string, Fields>() } = waiting.change
+      const isClosed = toBackendError(cause).kind === 'refused' && changed.size > 0
+      const next = isClosed ? await successorsOf([...changed.keys()]) : undefined
+      const place = next?.values().next().value?.translation_id
+      if (!next || !place || next.size < changed.size) throw cause
+      const moved = (fields: ReadonlyMap<string, Fields>, change: (own: Fields) => Fields) =>
+        new Map([...fields].map(([id, own]) => [next.get(id)!.id, change(own)]))
+      const { disputed } = await table.send(
+        place,
+        {
+          ...waiting,
+          change: {
+            changed: moved(changed, (own) =>
+              own.status === 'confirmed' ? { ...own, status: 'translated' } : own,
+            ),
+          },
+          before: moved(waiting.before, ({ target_text }) =>
+            target_text === undefined ? {} : { target_text },
+          ),
+        },
+        userId,
+        onProgress,
+      )
+      // Somebody wrote there, too. The words stay on this device, where their author sees them.
+      if (disputed.size > 0) throw cause
+      return { disputed: new Map(), gone: [], stayed: [] }
+    }
+  },
   async readFirst(scope) {
     const rows = await readSome(scope, { p_after: 0, p_until: first })
     return { rows: rows.sort(order), isAll: false }

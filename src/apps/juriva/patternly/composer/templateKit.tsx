@@ -1,4 +1,5 @@
 import { Extension, getSchema } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
 import { extensionsOf } from '#core/richText/extensions.ts'
 import type { TextKit } from '#core/richText/kit.ts'
 import type { NodeViews } from '#core/richText/RichText.tsx'
@@ -22,9 +23,27 @@ const sectionMarks = Extension.create({
   ],
 })
 
+/** A section's title is a heading of the second level, so those within its text stand below that, however they got there. */
+const lowerHeadings = Extension.create({
+  name: 'lowerHeadings',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _, { doc, tr }) {
+        if (!transactions.some(({ docChanged }) => docChanged)) return null
+        doc.forEach(({ type, attrs }, at) => {
+          if (type.name === 'heading' && attrs.level < 3) {
+            tr.setNodeAttribute(at, 'level', attrs.level + 2)
+          }
+        })
+        return tr.docChanged ? tr : null
+      },
+    }),
+  ],
+})
+
 /** What every output of a template can hold. */
 export const templateKit: TextKit = {
-  nodes: [variableNode, sectionMarks],
+  nodes: [variableNode, sectionMarks, lowerHeadings],
   without: [
     'fontFamily',
     'fontSize',

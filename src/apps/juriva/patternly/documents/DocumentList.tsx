@@ -11,6 +11,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
@@ -101,8 +102,14 @@ export function DocumentTable({ runId }: DocumentTableProps) {
         id: `document.sign.${id}`,
         label: 'Have it signed',
         icon: Signature,
-        available: canEdit && chosen.length === 1 && canBeSigned(chosen[0]!),
+        available: canEdit && chosen.length === 1,
         run: async () => {
+          if (!canBeSigned(chosen[0]!)) {
+            toast.warning('Nobody can be asked to sign it', {
+              description: 'Generate it again, and add each signing party with an e-mail address.',
+            })
+            return
+          }
           const agreementId = await haveSigned(chosen[0]!)
           await navigate(`/inkseal/documents/${agreementId}`)
         },

@@ -218,7 +218,8 @@ export default function TemplateList({ onOpen }: LibraryTabProps) {
 export async function deleteTemplate({ id, title }: Pick<Template, 'id' | 'title'>) {
   const isSure = await confirm({
     title: `Delete “${title}”?`,
-    description: 'Its versions and comments go with it. Documents that were made of it stay.',
+    description:
+      'Its versions, comments and public links go with it. Documents that were made of it stay.',
     confirmLabel: 'Delete',
     destructive: true,
   })

@@ -38,6 +38,13 @@ const store = (run: () => PromiseLike<{ error: unknown }>, success?: string) =>
 const shelves = () => supabase.from('patternly_collections')
 const items = () => supabase.from('patternly_collection_items')
 
+async function putInOrder(ordered: readonly TemplateCollection[]) {
+  const answers = await Promise.all(
+    ordered.map(({ id }, display_order) => shelves().update({ display_order }).eq('id', id)),
+  )
+  return { error: answers.find(({ error }) => error)?.error ?? null }
+}
+
 /** Shelves of templates that belong together. */
 export function CollectionsAdmin() {
   const query = useQuery(allCollections)
@@ -59,15 +66,22 @@ export function CollectionsAdmin() {
           empty={<p className="text-muted-foreground">No collections yet.</p>}
         >
           {(rows) => (
-            <ul className="flex flex-col gap-1">
-              {rows.map((row) => (
-                <li key={row.id}>
+            <SortableList
+              items={rows}
+              itemId={({ id }) => id}
+              itemName={({ title }) => title}
+              className="flex flex-col gap-1"
+              onReorder={(ordered) => void store(() => putInOrder(ordered))}
+            >
+              {(row, handle) => (
+                <div className="flex items-center">
+                  {handle}
                   <button
                     type="button"
                     aria-pressed={row.id === chosen}
                     onClick={() => setChosen(row.id)}
                     className={cn(
-                      'flex w-full items-center gap-2 rounded-md px-2.5 py-1.5 text-left hover:bg-accent',
+                      'flex min-w-0 flex-1 items-center gap-2 rounded-md px-2.5 py-1.5 text-left hover:bg-accent',
                       row.id === chosen && 'bg-accent',
                     )}
                   >
@@ -77,9 +91,9 @@ export function CollectionsAdmin() {
                       <Star aria-label="Featured" className="size-3.5 fill-current text-warning" />
                     )}
                   </button>
-                </li>
-              ))}
-            </ul>
+                </div>
+              )}
+            </SortableList>
           )}
         </QueryView>
       </div>

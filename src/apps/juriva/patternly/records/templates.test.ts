@@ -126,11 +126,16 @@ it('is approved by others than its writers, and until it says something else', a
 
   const own = ann.client.from('patternly_templates')
   expect((await own.update({ is_approved: true } as never).eq('id', id)).error).not.toBeNull()
-  await own
+  await ben.client
+    .from('patternly_templates')
     .update({ body_tiptap: textOf('Two') as never })
     .eq('id', id)
     .throwOnError()
   expect((await stateOf(id)).is_approved).toBe(false)
+  // Of two people, the first writer approves what the other one changed afterwards.
+  const p_reviewer_ids = [ann.id]
+  await ben.client.rpc('ask_patternly_review', { p_template_id: id, p_reviewer_ids }).throwOnError()
+  expect(await decide(ann, revision + 1)).toBeUndefined()
 })
 
 it('is no longer approved once a field says something else by itself, and no copy gets round its writers', async () => {

@@ -205,7 +205,7 @@ function Translation({ template, sections, row, isSaved, save, onOpen }: Transla
         <AiButton call={call} size="sm" disabled={open === 0} onClick={() => call.run(row.locale)}>
           {`Translate ${plural(open, 'section')}`}
         </AiButton>
-        <Button size="sm" variant="outline" busy={busy} disabled={done.length === 0} onClick={take}>
+        <Button size="sm" variant="outline" busy={busy} onClick={take}>
           <FilePlus2 aria-hidden /> Make it a template
         </Button>
       </div>
