@@ -42,6 +42,8 @@ interface RecordsOptions<T extends AnnouncedTable> {
   /** Values that a new row gets when the caller gives none. */
   defaults?: () => Partial<NewRow<T>>
   messages?: Messages
+  /** For records that are approved as they were seen: a change succeeds once the screen shows it. */
+  untilShown?: boolean
   /** Further tables that the database changes when these records change. */
   alsoChanges?: TableName[]
 }
@@ -108,6 +110,7 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
     atMost,
     defaults,
     messages = {},
+    untilShown,
     alsoChanges = [],
   } = options
   // The library can't type a table that is itself a type parameter; the types above do that here.
@@ -135,6 +138,7 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
       changes,
       success,
       failure: messages.refused,
+      untilShown,
     })
 
   const add = (row: NewRow<T>) =>
