@@ -1,5 +1,12 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.capitra_room_token(p_link_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select token from public.capitra_room_links
+  where id = p_link_id and workspace_id = any (app.my_workspaces('editor')) and workspace_id <> all (app.my_reduced_workspaces())
+$$;
+
+select app.offer('public.capitra_room_token(uuid)', 'authenticated');
+
 create or replace function app.pactora_guard_parties() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   -- Somebody may be signing, or sending it, at this moment.
@@ -28,3 +35,6 @@ begin
 end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+-- Investors' links open documents and ask for them in their name.
+select app.hide_columns('public.capitra_room_links', 'token');
