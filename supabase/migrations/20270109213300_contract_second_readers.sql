@@ -117,6 +117,13 @@ begin
   end loop;
 end $$;
 
+create or replace function public.contract_dates(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_array(id, title, effective_date, expiration_date, auto_renew, renewal_notice_date) order by title, id), '[]')
+  from public.pactora_contracts where workspace_id = p_workspace_id and archived_at is null and status = any ('{signed,active,renewed}')
+$$;
+
+select app.offer('public.contract_dates(uuid)', 'authenticated');
+
 create or replace function app.pactora_signing(p_signing_status text, p_contract_status text) returns text language sql immutable set search_path = '' as $$
   select case when p_signing_status = 'pending' and p_contract_status in ('signed', 'active', 'renewed', 'expired', 'terminated', 'cancelled')
     then 'elsewhere' else p_signing_status end

@@ -129,7 +129,7 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
     () => setEditing(true),
     () => open('contracts'),
   )
-  const others = [review, renew, move, ...rest]
+  const others = [review, ...(renew.available ? [renew] : []), move, ...rest]
   useCommands(canEdit ? [approve, send, edit!, ...others] : [])
 
   return (

@@ -39,13 +39,14 @@ export default function RenewalTracker() {
       {
         id: 'title',
         header: 'Contract',
-        minWidth: 190,
+        minWidth: 170,
         cell: ({ title }) => <span className="truncate font-medium">{title}</span>,
       },
       {
         id: 'urgency',
         header: 'Renewal',
         width: 150,
+        spare: 3,
         cell: (entry) => (
           <span className="flex items-center gap-1.5">
             <RenewalUrgencyIcon urgency={entry.urgency} />
@@ -72,6 +73,7 @@ export default function RenewalTracker() {
         id: 'notice',
         header: 'Notice until',
         width: 115,
+        spare: 4,
         cell: ({ renewal_notice_date, daysUntilNotice }) =>
           renewal_notice_date ? (
             <span title={daysInWords(daysUntilNotice)}>{day(renewal_notice_date)}</span>
