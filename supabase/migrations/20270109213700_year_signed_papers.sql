@@ -95,6 +95,14 @@ create or replace function app.sharewick_signed_paper(p_about jsonb) returns jso
     when exists (select from public.sharewick_board_consents where id = app.as_id(origin ->> 'consent_id')) then '"a board consent in Sharewick"' end
   from (select p_about #> '{custom_fields,sharewick}' as origin) o
 $$;
+
+create or replace function app.sharewick_withdraw_agreements() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.inkseal_documents a set status = 'voided' from public.sharewick_companies c
+  where c.id = old.company_id and a.workspace_id = c.workspace_id and a.status in ('sent', 'pending', 'in_progress')
+    and a.custom_fields #>> array['sharewick', tg_argv[0]] = old.id::text;
+  return null;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -102,3 +110,14 @@ select app.answer('signed_paper', 'pactora', 'app.pactora_signed_paper'),
   app.answer('signed_paper', 'scrivana', 'app.scrivana_signed_paper'),
   app.answer('signed_paper', 'juriva', 'app.juriva_signed_paper'),
   app.answer('signed_paper', 'sharewick', 'app.sharewick_signed_paper');
+
+create trigger withdraw_agreements after delete on public.sharewick_documents for each row
+  when (old.status = 'pending_signature') execute function app.sharewick_withdraw_agreements('sharewick_document_id');
+create trigger withdraw_agreements after delete on public.sharewick_board_consents for each row
+  execute function app.sharewick_withdraw_agreements('consent_id');
+create trigger withdraw_agreements_of_deleted after delete on public.sharewick_option_grants for each row
+  execute function app.sharewick_withdraw_agreements('grant_id');
+create trigger withdraw_agreements after update of status, archived_at on public.sharewick_option_grants for each row
+  when (new.status in ('cancelled', 'canceled', 'declined', 'expired') and old.status <> new.status
+    or new.archived_at is not null and old.archived_at is null)
+  execute function app.sharewick_withdraw_agreements('grant_id');

@@ -60,3 +60,13 @@ create or replace function app.sharewick_signed_paper(p_about jsonb) returns jso
     when exists (select from public.sharewick_board_consents where id = app.as_id(origin ->> 'consent_id')) then '"a board consent in Sharewick"' end
   from (select p_about #> '{custom_fields,sharewick}' as origin) o
 $$;
+
+-- Nobody signs any more for what was taken back. Called by triggers on what is sent to be signed, which name the key under which
+-- its agreement knows it.
+create or replace function app.sharewick_withdraw_agreements() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.inkseal_documents a set status = 'voided' from public.sharewick_companies c
+  where c.id = old.company_id and a.workspace_id = c.workspace_id and a.status in ('sent', 'pending', 'in_progress')
+    and a.custom_fields #>> array['sharewick', tg_argv[0]] = old.id::text;
+  return null;
+end $$;
