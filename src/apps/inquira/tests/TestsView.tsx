@@ -88,7 +88,9 @@ function TestCard({ test }: { test: FormTest }) {
         <div className="min-w-0 flex-1 basis-56">
           <h2 className="flex items-center gap-2 font-medium">
             {name}
-            <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>{status}</Badge>
+            <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>
+              {capitalize(status)}
+            </Badge>
           </h2>
           <p className="truncate text-muted-foreground text-xs">
             {forms.find((form) => form.id === form_id)?.title} · {goal}
