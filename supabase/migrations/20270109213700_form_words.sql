@@ -75,5 +75,45 @@ begin
     where app = 'inquira' and scope_id = p_form_id and strpos(filter::text || steps::text, (v ->> 'place') || (v ->> 'from')) > 0;
   end loop;
 end $$;
+
+create or replace function app.inquira_act(p_record_id uuid, p_action text, p_settings jsonb, p_details jsonb) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v public.inquira_responses;
+  v_title text;
+  v_known jsonb;
+  v_project_id uuid;
+begin
+  select * into v from public.inquira_responses where id = p_record_id;
+  select title into v_title from public.inquira_forms where id = v.form_id;
+  v_known := jsonb_build_object('form_name', v_title, 'name', nullif(v.respondent, '—'), 'email', v.email);
+  case p_action
+    when 'send_email' then
+      v_known := v_known || jsonb_build_object('name', app.harmless(v.respondent), 'email', '');
+      perform app.inquira_write(v, app.filled(p_settings ->> 'subject', v_known), app.filled(p_settings ->> 'message', v_known));
+    when 'notify_team' then
+      perform app.notify(v, 'rule', array(
+        select auth.uid() union select user_id from public.inquira_members where workspace_id = v.workspace_id and owner_id = auth.uid()),
+        jsonb_build_object('notice', app.filled(p_settings ->> 'message', v_known)));
+    when 'create_task' then
+      select id into v_project_id from public.workstep_projects where workspace_id = v.workspace_id and status = 'active' order by updated_at desc, id limit 1;
+      if v_project_id is null then raise exception 'Workstep has no project yet that the task could go to.'; end if;
+      insert into public.workstep_tasks (workspace_id, project_id, title, due_date, assignee_id, position)
+      values (v.workspace_id, v_project_id, left(app.filled(p_settings ->> 'title', v_known), 1000),
+        app.workspace_day(v.workspace_id) + app.whole(p_settings ->> 'days'), auth.uid(), extract(epoch from now()));
+    when 'add_contact' then
+      if v.email is null then raise exception 'This answer names no email address.'; end if;
+      insert into public.dealwright_contacts (workspace_id, name, email, phone, company)
+      select v.workspace_id, left(coalesce(nullif(v.respondent, '—'), v.email), 200), v.email,
+        coalesce((
+          select left(concat_ws(' ', p ->> 'countryCode', p ->> 'number'), 200)
+          from jsonb_each(v.answers) a cross join lateral (select case when a.value ? 'countryCode' then a.value else a.value -> 'phone' end as p) n
+          where jsonb_typeof(a.value) = 'object' and trim(p ->> 'number') <> '' limit 1), ''),
+        coalesce((select left(a.value ->> 'company', 300) from jsonb_each(v.answers) a where jsonb_typeof(a.value) = 'object' and a.value ? 'company' limit 1), '')
+      where not exists (
+        select from public.dealwright_contacts where workspace_id = v.workspace_id and deleted_at is null and lower(email) = lower(v.email));
+    else raise exception 'Nobody knows the action “%” here.', p_action;
+  end case;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.

@@ -69,8 +69,13 @@ begin
         app.workspace_day(v.workspace_id) + app.whole(p_settings ->> 'days'), auth.uid(), extract(epoch from now()));
     when 'add_contact' then
       if v.email is null then raise exception 'This answer names no email address.'; end if;
-      insert into public.dealwright_contacts (workspace_id, name, email)
-      select v.workspace_id, left(coalesce(nullif(v.respondent, '—'), v.email), 200), v.email
+      insert into public.dealwright_contacts (workspace_id, name, email, phone, company)
+      select v.workspace_id, left(coalesce(nullif(v.respondent, '—'), v.email), 200), v.email,
+        coalesce((
+          select left(concat_ws(' ', p ->> 'countryCode', p ->> 'number'), 200)
+          from jsonb_each(v.answers) a cross join lateral (select case when a.value ? 'countryCode' then a.value else a.value -> 'phone' end as p) n
+          where jsonb_typeof(a.value) = 'object' and trim(p ->> 'number') <> '' limit 1), ''),
+        coalesce((select left(a.value ->> 'company', 300) from jsonb_each(v.answers) a where jsonb_typeof(a.value) = 'object' and a.value ? 'company' limit 1), '')
       where not exists (
         select from public.dealwright_contacts where workspace_id = v.workspace_id and deleted_at is null and lower(email) = lower(v.email));
     else raise exception 'Nobody knows the action “%” here.', p_action;
