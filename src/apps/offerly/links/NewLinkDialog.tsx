@@ -6,6 +6,8 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { requireName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { type Day, localToday } from '#lib/day.ts'
 import { type PageKey, pageLabel, pageOptions } from '../parts/pages.ts'
 import { linkAddress, links } from '../records/links.ts'
@@ -18,6 +20,7 @@ interface NewLinkDialogProps {
 }
 
 export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLinkDialogProps) {
+  const { currentWorkspace } = useWorkspace()
   const [title, setTitle] = useState('')
   const [target, setTarget] = useState(page)
   const [lastDay, setLastDay] = useState<Day | null>(null)
@@ -33,6 +36,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       onClose={onClose}
       onSubmit={async () => {
         if (!title.trim()) return { title: 'Say whom or what it is for.' }
+        await requireName(currentWorkspace)
         const link = await links.add({
           workspace_id: workspaceId,
           target,
