@@ -107,6 +107,21 @@ begin
   return coalesce(new, old);
 end $$;
 
+-- Nor does another file take the place of the one that is signed. Of those that came after the day of signing, the wrong one may go.
+create or replace function app.pactora_guard_file() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id)
+      and (status = 'pending_signature' or execution_date is not null
+        or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed'))
+      and case when tg_op = 'INSERT' then exists (select from public.pactora_attachments where contract_id = c.id and kind = 'contract')
+        else coalesce((old.created_at at time zone app.workspace_zone(workspace_id))::date <= execution_date, true) end)
+  then
+    raise exception 'This contract is out to be signed, or signed: its file stays as it is.' using errcode = 'PT409', detail = 'out';
+  end if;
+  return coalesce(new, old);
+end $$;
+
 create or replace function app.pactora_guard_terms() returns trigger language plpgsql set search_path = '' as $$
 begin
   raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';

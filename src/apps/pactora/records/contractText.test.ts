@@ -186,3 +186,39 @@ it('opens the text again once an agreement was withdrawn, and shows readers what
   expect(shown.error).toBeNull()
   expect(JSON.stringify(shown.data)).not.toContain('Later')
 })
+
+it('holds the file that is signed, and takes no text in its place', async () => {
+  const row = { workspace_id: workspaceId, title: 'Lease' }
+  const { id } = await ok(ann.client.from('pactora_contracts').insert(row).select().single())
+  const files = () => ben.client.from('pactora_attachments')
+  const add = async (name: string, kind = 'contract') =>
+    (
+      await files().insert({
+        contract_id: id,
+        file_name: name,
+        file_key: `${id}/${name}`,
+        kind,
+      })
+    ).error?.message
+  const remove = async (name: string) =>
+    (await files().delete().match({ contract_id: id, file_name: name })).error?.message
+  const write = (values: object) =>
+    ok(backend.service.from('pactora_contracts').update(values).eq('id', id).select())
+
+  expect(await add('lease.pdf')).toBeUndefined()
+  const signed = { status: 'active', execution_date: '2100-01-01' }
+  for (const state of [{ status: 'pending_signature' }, signed]) {
+    await write(state)
+    expect(await add('other.pdf')).toMatch(/file stays/)
+    expect(await remove('lease.pdf')).toMatch(/file stays/)
+    expect(await add('letter.pdf', 'file')).toBeUndefined()
+    expect(await remove('letter.pdf')).toBeUndefined()
+  }
+  const text = { p_table: 'pactora_contracts', p_record_id: id, p_content: textOf('No rent') }
+  expect((await ben.client.rpc('open_record_text', text)).data).toBeNull()
+
+  // Signed long ago, and added to the archive today: the wrong file may be changed for the right one.
+  await write({ execution_date: '2024-03-01' })
+  expect(await remove('lease.pdf')).toBeUndefined()
+  expect(await add('right.pdf')).toBeUndefined()
+})
