@@ -67,7 +67,9 @@ export function ComposeHost({ children }: { children: ReactNode }) {
   )
 
   // Whoever loses the connection, as on a train, still writes.
-  useEffect(() => whenIdle(ComposeWindow.preload), [])
+  useEffect(() => {
+    whenIdle(ComposeWindow.preload)
+  }, [])
 
   const mayHaveLeft = accountId !== null
   useEffect(() => {
