@@ -137,6 +137,8 @@ it('lets a contract out only as it was approved, and holds it as it was sent', a
   await move(agreement, 'completed')
   expect(await contractOf(contract.id)).toMatchObject({ status: 'active' })
   expect((await contractOf(contract.id)).execution_date).not.toBeNull()
+  const gone = () => ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] })
+  expect((await gone()).error?.message).toMatch(/the signed copy of a contract in Pactora/)
   const parties = ann.client.from('pactora_parties').select('name, signing_status')
   expect(await ok(parties.eq('contract_id', contract.id))).toEqual([
     { name: 'Gil Hart', signing_status: 'signed' },
@@ -221,4 +223,48 @@ it('holds the file that is signed, and takes no text in its place', async () => 
   await write({ execution_date: '2024-03-01' })
   expect(await remove('lease.pdf')).toBeUndefined()
   expect(await add('right.pdf')).toBeUndefined()
+})
+
+it('goes by the company’s new name while it is drawn up, and by the old one once approved', async () => {
+  const names = async () => {
+    const read = ann.client.from('pactora_parties').select('company')
+    return (await ok(read.eq('role', 'our_company').order('created_at'))).map((p) => p.company)
+  }
+  const rename = (name: string) =>
+    ok(ann.client.from('workspaces').update({ name }).eq('id', workspaceId).select('id'))
+  await rename('Mill UG')
+  for (const isApproved of [false, true]) {
+    const { contract, documentId } = await drawUp({ title: 'Supply' })
+    const us = { contract_id: contract.id, name: 'Ann', company: 'Mill UG', role: 'our_company' }
+    await ok(ann.client.from('pactora_parties').insert(us).select())
+    const status = isApproved ? 'approved' : 'draft'
+    await ok(
+      backend.service.from('pactora_contracts').update({ status }).eq('id', contract.id).select(),
+    )
+    expect((await documentOf(documentId))?.variables).toMatchObject({ our_company: 'Mill UG' })
+  }
+  await rename('Mill GmbH')
+  expect(await names()).toEqual(['Mill GmbH', 'Mill UG'])
+})
+
+it('can be changed and sent again once its agreement is gone, and isn’t deleted before', async () => {
+  const { contract, documentId } = await drawUp({ title: 'Cleaning' })
+  await approve(contract.id)
+  const { agreement } = await send(contract, documentId)
+  await move(agreement, 'pending')
+  const removed = ann.client.from('pactora_contracts').delete().eq('id', contract.id)
+  expect((await removed).error?.message).toMatch(/Withdraw it in Inkseal first/)
+  expect(await ok(ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] }))).toBe(1)
+  expect(await contractOf(contract.id)).toMatchObject({ status: 'approved', agreement_id: null })
+  expect(await documentOf(documentId)).toMatchObject({ status: 'draft', is_locked: false })
+
+  const again = await send(contract, documentId)
+  await move(again.agreement, 'pending')
+  await move(again.agreement, 'voided')
+  expect((await documentOf(documentId))?.status).toBe('draft')
+  // A workspace takes all of it along.
+  const third = await send(contract, documentId)
+  await move(third.agreement, 'pending')
+  expect(third.error).toBeNull()
+  await ok(ann.client.from('workspaces').delete().eq('id', workspaceId).select('id'))
 })
