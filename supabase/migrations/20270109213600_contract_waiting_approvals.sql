@@ -1,0 +1,64 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+create or replace function public.pactora_morning(p_workspace_id uuid, p_since date default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_today constant date := app.workspace_day(p_workspace_id);
+  v_since constant date := coalesce(p_since, v_today - 1);
+begin
+  if not exists (select from public.workspaces where id = p_workspace_id) then return; end if;
+  update public.pactora_contracts set status = 'active', former_end = null
+  where workspace_id = p_workspace_id and (status = 'signed' and effective_date <= v_today
+    or status = 'renewed' and coalesce(former_end, '-infinity') < v_today);
+  perform app.pactora_renew_by_itself(p_workspace_id, v_today);
+  update public.pactora_contracts set status = 'expired'
+  where workspace_id = p_workspace_id and status = 'active' and expiration_date < v_today and not auto_renew;
+
+  perform app.pactora_remind_of_dates(p_workspace_id, v_since, v_today);
+  perform app.pactora_remind_of_obligations(p_workspace_id, v_since, v_today);
+  perform app.pactora_remind_of_approvals(p_workspace_id, v_today);
+  perform app.pactora_tell_of_left_approvers(p_workspace_id);
+  perform app.start_day_rules('pactora', p_workspace_id, 'contract_expiring_soon', 'expiration_date', v_since, v_today);
+  perform app.start_day_rules('pactora', p_workspace_id, 'renewal_deadline_approaching', 'renewal_notice_date', v_since, v_today);
+  perform app.start_day_rules('pactora', p_workspace_id, 'contract_expired', 'expiration_date', v_since, v_today);
+  perform app.pactora_start_waiting_rules(p_workspace_id, v_since, v_today);
+  perform app.pactora_shorten_log(p_workspace_id);
+end $$;
+
+select app.offer('public.pactora_morning(uuid,date)', 'service_role');
+
+create or replace function app.pactora_remind_of_approvals(p_workspace_id uuid, p_today date) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  for v in
+    select c as contract, c.id, c.title, a.id as approval_id, a.approver_id, a.requested_by, a.due_date, a.due_date < p_today as is_late
+    from public.pactora_approvals a join public.pactora_contracts c on c.id = a.contract_id
+    where c.workspace_id = p_workspace_id and c.archived_at is null and a.status = 'pending' and a.due_date <= p_today + 1 order by a.due_date, a.id
+  loop
+    continue when not app.pactora_is_new(v.id, v.approval_id, case when v.is_late then 'approval_late' else 'approval_due' end, v.due_date);
+    perform app.notify(v.contract, 'approval_due', array[case when v.is_late then v.requested_by else v.approver_id end], jsonb_build_object(
+      'severity', 'warning', 'place', format('contracts/%s/approvals', v.id)) || case when v.is_late then jsonb_build_object(
+        'notice', format('%s hasn’t decided about “%s”', app.person_label(v.approver_id), v.title),
+        'message', 'Remind them, or take the request back and ask somebody else.')
+      else jsonb_build_object('notice', format('“%s” waits for your approval until %s', v.title, app.written_day(v.due_date))) end);
+  end loop;
+end $$;
+
+create or replace function app.pactora_mail_notice() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v_setting constant text := case
+    when new.event = 'created' then 'contractCreated'
+    when new.event in ('signed', 'not_signed') then 'contractSigned'
+    when new.event in ('approval_requested', 'approval_due') then 'approvalRequired'
+    when new.event = 'obligation_due' then 'obligationDue'
+    when new.event in ('expires', 'notice_ends', 'renewal_open') then 'contractExpiring'
+    when new.event = 'amendment_requested' then 'amendmentRequested' end;
+begin
+  if v_setting is not null and app.pactora_setting(new.workspace_id, 'notif.' || v_setting) = 'true' then
+    perform public.schedule_work('pactora-notice-mail', jsonb_build_object('notice_id', new.id), now() + interval '3 minutes');
+  end if;
+  return null;
+end $$;
+set check_function_bodies = on;
+-- End of the functions.
