@@ -1,5 +1,36 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.offerly_open_page(p_link_id uuid, p_visitor text, p_session text default null, p_referrer text default null)
+returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_link public.offerly_shared_links;
+  v_view_id uuid;
+begin
+  select * into strict v_link from public.offerly_shared_links where id = p_link_id;
+  if p_visitor <> '' and app.let_visitor('offerly ' || v_link.id, p_visitor) then
+    insert into public.offerly_page_views (workspace_id, link_id, page, session_id, referrer)
+    values (v_link.workspace_id, v_link.id, v_link.target, nullif(p_session, ''), nullif(p_referrer, '')) returning id into v_view_id;
+    if not exists (select from public.offerly_page_views where link_id = v_link.id and id <> v_view_id) then
+      perform app.happened(v_link, 'opened', array[v_link.created_by], '{"by": "A visitor", "notice": "Your link was opened for the first time"}');
+    end if;
+  end if;
+  return jsonb_build_object(
+    'title', v_link.title,
+    'view', v_view_id,
+    'company', coalesce(app.offerly_setting(v_link.workspace_id, 'page.company'), (
+      -- The name that every new workspace has is nobody's.
+      select name from public.workspaces where id = v_link.workspace_id and (is_named or name not like '% Workspace')), ''),
+    'accent', app.offerly_setting(v_link.workspace_id, 'page.accent'),
+    'footer', app.offerly_setting(v_link.workspace_id, 'page.footer'),
+    'sections', (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'title', published_title, 'body', published_body) order by position, id), '[]')
+      from public.offerly_content_sections
+      where workspace_id = v_link.workspace_id and page = v_link.target and status = 'published'
+        and coalesce(publish_at <= now(), true) and coalesce(expire_at > now(), true)));
+end $$;
+
+select app.offer('public.offerly_open_page(uuid,text,text,text)', 'service_role');
+
 create or replace function public.pactora_morning(p_workspace_id uuid, p_since date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

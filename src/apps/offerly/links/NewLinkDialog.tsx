@@ -7,6 +7,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { type PageKey, pageLabel, pageOptions } from '../parts/pages.ts'
 import { linkAddress, links } from '../records/links.ts'
@@ -62,10 +63,9 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       <Field label="Works until" help="Leave it empty for a link that works until you end it.">
         <DatePicker min={localToday()} value={lastDay} onValueChange={setLastDay} />
       </Field>
-      {!textOf('page.company') && (
-        <Notice>
-          Visitors read “{currentWorkspace?.name}” as your company’s name. Another one can be chosen
-          under Settings › Looks.
+      {!textOf('page.company') && !companyNameOf(currentWorkspace) && (
+        <Notice tone="warning">
+          The page doesn’t say who you are. Enter your company’s name under Settings › Looks.
         </Notice>
       )}
       {isBare && (
