@@ -91,5 +91,41 @@ begin
   end if;
   return null;
 end $$;
+
+create or replace function app.pactora_guard_status() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_missing text;
+begin
+  if new.status = any ('{pending_approval,approved,pending_signature,signed}') then
+    raise exception 'This follows from approvals and signatures, and can’t be set by hand.' using errcode = 'PT409', detail = 'status';
+  elsif tg_op = 'INSERT' then return new;
+  elsif new.status = 'renewed' then
+    raise exception 'Say until when it goes on: renew it under “Renewals”.' using errcode = 'PT409', detail = 'renewed';
+  elsif old.status = 'pending_signature' then
+    raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
+  elsif new.status in ('draft', 'negotiation') and old.execution_date is not null then
+    raise exception 'This contract was signed. Draw up a new one for what changes.' using errcode = 'PT409', detail = 'signed';
+  elsif new.status = 'terminated' and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
+    raise exception 'Only a contract that was in force is terminated. Cancel this one.' using errcode = 'PT409', detail = 'status';
+  elsif new.status = any ('{active,expired}') and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
+    -- Nor by way of a status from which it would go on.
+    v_missing := coalesce(app.pactora_missing_approval(new),
+      case when old.execution_date is null then 'Nobody has signed this contract here. Say who signed it where, or add the scan.' end);
+    if v_missing is not null then raise exception '%', v_missing using errcode = 'PT409', detail = 'not_signed'; end if;
+  end if;
+  return new;
+end $$;
+
+create or replace function app.pactora_guard_deletion() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if old.status = 'pending_signature' then
+    raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
+  elsif old.execution_date is not null and not old.workspace_id = any (app.my_workspaces('admin')) then
+    raise exception 'Only admins delete a contract that was signed. Archive it instead.' using errcode = '42501', detail = 'signed';
+  end if;
+  return old;
+end $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+create trigger guard_deletion before delete on public.pactora_contracts for each row
+  when (current_user = 'authenticated') execute function app.pactora_guard_deletion();
