@@ -76,6 +76,16 @@ begin
   return v_number;
 end $$;
 
+-- What is still being drawn up is concluded under the company's new name. What was approved, sent or signed keeps the one it had.
+create or replace function app.pactora_rename_company() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.pactora_parties p set company = new.name
+  from public.pactora_contracts c
+  where c.id = p.contract_id and c.workspace_id = new.id and c.status in ('draft', 'negotiation') and p.role = 'our_company'
+    and p.company = old.name and not exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed');
+  return null;
+end $$;
+
 -- Tells once what became of contracts, however many a statement touches: their owners hear of it.
 create or replace function app.pactora_tell_of_contracts() returns trigger
 language plpgsql security definer set search_path = '' as $$

@@ -6,6 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { requireName } from '#core/workspaces/nameWorkspace.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import { type Day, localToday } from '#lib/day.ts'
@@ -21,12 +22,12 @@ interface NewLinkDialogProps {
 }
 
 export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLinkDialogProps) {
+  const { currentWorkspace } = useWorkspace()
   const [title, setTitle] = useState('')
   const [target, setTarget] = useState(page)
   const [lastDay, setLastDay] = useState<Day | null>(null)
   const { query } = sections.useList(workspaceId)
   const { textOf } = usePageSettings()
-  const { currentWorkspace } = useWorkspace()
   const isBare = query.data?.every(
     (section) => section.page !== target || section.status !== 'published',
   )
@@ -38,6 +39,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       onClose={onClose}
       onSubmit={async () => {
         if (!title.trim()) return { title: 'Say whom or what it is for.' }
+        await requireName(currentWorkspace)
         const link = await links.add({
           workspace_id: workspaceId,
           target,
