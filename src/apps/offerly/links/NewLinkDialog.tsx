@@ -8,7 +8,6 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { requireName } from '#core/workspaces/nameWorkspace.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import { type Day, localToday } from '#lib/day.ts'
 import { type PageKey, pageLabel, pageOptions } from '../parts/pages.ts'
 import { linkAddress, links } from '../records/links.ts'
@@ -39,7 +38,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       onClose={onClose}
       onSubmit={async () => {
         if (!title.trim()) return { title: 'Say whom or what it is for.' }
-        await requireName(currentWorkspace)
+        if (!textOf('page.company')) await requireName(currentWorkspace)
         const link = await links.add({
           workspace_id: workspaceId,
           target,
@@ -65,11 +64,6 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       <Field label="Works until" help="Leave it empty for a link that works until you end it.">
         <DatePicker min={localToday()} value={lastDay} onValueChange={setLastDay} />
       </Field>
-      {!textOf('page.company') && !companyNameOf(currentWorkspace) && (
-        <Notice tone="warning">
-          The page doesn’t say who you are. Enter your company’s name under Settings › Looks.
-        </Notice>
-      )}
       {isBare && (
         <Notice tone="warning">
           Nothing is published on “{pageLabel(target)}” yet, so visitors find an empty page.
