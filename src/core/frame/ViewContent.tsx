@@ -34,6 +34,8 @@ export function ViewContent({
     <div
       className={cn(
         '@container/view relative flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
+        // Nothing here but the way to begin.
+        '[&>[data-empty]:only-child]:m-auto',
         // With the room that is kept for the scrollbar both margins are alike, and nothing moves
         // when a longer view brings it.
         hasMargins && 'gap-5 pr-3.5 pb-6 pl-6 [scrollbar-gutter:stable]',

@@ -36,6 +36,7 @@ export function EmptyState({
   const isSecondOffer = use(SecondOfferContext)
   return (
     <div
+      data-empty
       className={cn('flex animate-rise flex-col items-center px-6 py-10 text-center', className)}
     >
       <span className="flex size-10 animate-pop items-center justify-center rounded-lg border bg-card text-muted-foreground [animation-delay:80ms]">
