@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
 import { clientOf, openBrowser } from '../ground/journey.ts'
 
@@ -67,4 +69,48 @@ it('takes an answer in Arabic once, through a connection that breaks while it is
   await page.getByRole('row').getByText('Wednesday').waitFor()
   await page.getByText('Summary', { exact: true }).click()
   await page.getByRole('listitem').filter({ hasText: 'Midweek' }).getByText('1 · 100').waitFor()
+})
+
+async function savedFile(page: Page) {
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('menuitem', { name: 'Save as a file' }).click(),
+  ])
+  const path = await download.path()
+  // Pictures get a place of their own wherever they are brought.
+  const text = (await readFile(path, 'utf8')).replace(/[\da-f-]{36}\/[\da-f-]{36}/g, 'place')
+  return { path, text }
+}
+
+it('comes back whole from a file, with its languages and pictures', async () => {
+  const ann = await signUp('Ann Kite', '/inquira/templates')
+  const { page } = ann
+  await page.getByRole('button', { name: 'Quick poll' }).click()
+  await page.getByRole('button', { name: 'Use this template' }).click()
+  await page.getByRole('tab', { name: 'Languages' }).click()
+  await page.getByRole('button', { name: 'Add language' }).click()
+  await page.getByRole('button', { name: /German/ }).click()
+  const title = page.getByLabel('Which day suits you best? in German')
+  await title.fill('Welcher Tag passt?')
+  await title.blur()
+  await page.getByText(/1\/\d+ strings/).waitFor()
+  await page.getByRole('tab', { name: 'Design' }).click()
+  await page.getByRole('tab', { name: 'Logo' }).click()
+  const logo = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } })
+  await page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'logo.png', mimeType: 'image/png', buffer: logo })
+  await page.getByRole('img', { name: 'Logo' }).waitFor()
+  const first = await savedFile(page)
+  expect(first.text).toContain('Welcher Tag passt?')
+  expect(first.text).toContain('data:image/png;base64,')
+
+  const ben = await signUp('Ben Other', '/inquira/forms')
+  await ben.page.getByText('No forms yet').first().waitFor()
+  await ben.page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'poll.json', mimeType: '', buffer: await readFile(first.path) })
+  await ben.page.getByRole('tab', { name: 'Questions' }).waitFor()
+  expect((await savedFile(ben.page)).text).toBe(first.text)
 })

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { readCsv } from '#lib/csv.ts'
+import { matchColumns } from '#lib/tables/fields.ts'
 import { readRecords } from '#lib/tables/records.ts'
 import { conversionFunnel } from './analytics/conversionFunnel.ts'
 import { dealVelocity, inOwnMonths } from './analytics/dealVelocity.ts'
@@ -145,6 +146,48 @@ it('writes deals so that no name is run as a formula', () => {
     `"The ""big"" one","'=HYPERLINK(""http://evil"")","Other","Seed","2000000","","","5","pending","active","Yes","0","","AI; B2B",""`,
   )
   expect(readCsv(file)).toHaveLength(2)
+})
+
+it('takes its own file back with where each deal stood', () => {
+  const deals = [
+    deal({
+      title: 'Roof',
+      company_name: 'Mill',
+      stage_id: firstStages[2]!.id,
+      probability: 60,
+      outcome: 'passed',
+      lead_investor: true,
+      thesis_tags: ['AI', 'a, b'],
+      check_size: 2e6,
+      round_type: 'Series A',
+    }),
+    deal({ title: 'Wall', company_name: 'Mill', outcome: 'invested' }),
+  ]
+  const rows = readCsv(dealsCsv(deals, firstStages))
+  const { records } = readRecords(rows, {
+    fields: importFields.deals,
+    match: matchColumns(rows[0]!, importFields.deals),
+    conventions: { decimal: '.', dayOrder: 'year-first' } as never,
+    headerRow: 0,
+  })
+  const plan = buildImportRecords('deals', records.map(({ values }) => values) as never, known)
+  const kept = (each: FundDeal) => {
+    const { title, companyName, stageId, probability, outcome, leadInvestor } = each
+    const { thesisTags, checkSize, roundType } = each
+    return {
+      title,
+      companyName,
+      stageId,
+      probability,
+      outcome,
+      leadInvestor,
+      thesisTags,
+      checkSize,
+      roundType,
+    }
+  }
+  expect(plan.deals.map(kept)).toEqual(deals.map(kept))
+  expect(plan.invested).toEqual(['Wall'])
 })
 
 it('imports deals with the companies that they name, and nothing the second time', () => {

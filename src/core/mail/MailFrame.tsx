@@ -1,12 +1,15 @@
 import { type SyntheticEvent, useMemo, useRef, useState } from 'react'
+import { useTheme } from '#core/theme/ThemeProvider.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { mailPage } from './mailPage.ts'
+import { hasOwnColours, mailPage } from './mailPage.ts'
 
 interface MailFrameProps {
   /** Cleaned by `sanitizeEmailHtml`. */
   html: string
   pictures?: Readonly<Record<string, string>>
   hasOutsidePictures?: boolean
+  /** Folds the mails below an answer, and says what is there. */
+  earlierLabel?: string
   /** What is shown, for people who can't see it. */
   title: string
   /** Writes to an address that somebody pressed in the mail. */
@@ -21,14 +24,17 @@ export function MailFrame({
   html,
   pictures,
   hasOutsidePictures,
+  earlierLabel,
   title,
   onWriteTo,
   className,
 }: MailFrameProps) {
+  const isDark = useTheme().resolvedTheme === 'dark'
   const page = useMemo(
-    () => mailPage(html, { pictures, hasOutsidePictures }),
-    [html, pictures, hasOutsidePictures],
+    () => mailPage(html, { pictures, hasOutsidePictures, earlierLabel, isDark }),
+    [html, pictures, hasOutsidePictures, earlierLabel, isDark],
   )
+  const isColoured = useMemo(() => hasOwnColours(html), [html])
   const [height, setHeight] = useState(80)
   const watching = useRef<ResizeObserver>(undefined)
 
@@ -62,7 +68,7 @@ export function MailFrame({
       srcDoc={page}
       onLoad={watch}
       style={{ height }}
-      className={cn('w-full rounded-md border-0 bg-white', className)}
+      className={cn('w-full border-0', isColoured && 'rounded-md bg-white', className)}
     />
   )
 }

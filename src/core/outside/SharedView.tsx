@@ -9,6 +9,8 @@ interface SharedViewProps<T> {
   from: keyof EdgeFunctions
   /** The link's own part of the address, under the name by which the function takes it. */
   link: Record<string, string | undefined>
+  /** Says who reads it, where that makes a difference. */
+  session?: string
   /** "document", as in "This document can’t be shown". */
   noun: string
   /** For the browser's tab; before anything was read, too. */
@@ -26,14 +28,14 @@ const usualLoading = (
 
 /** Something of an app for whoever has its link. */
 export function SharedView<T>(props: SharedViewProps<T>) {
-  const { from, link, noun, titleOf, loading = usualLoading, children } = props
+  const { from, link, session, noun, titleOf, loading = usualLoading, children } = props
   const [shown, setShown] = useState<T>()
   const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
   const asked = JSON.stringify(link)
   const load = useCallback(async () => {
     setFailure(undefined)
     try {
-      setShown(await callOutside<T>(from, { body: JSON.parse(asked) }))
+      setShown(await callOutside<T>(from, { body: JSON.parse(asked), session }))
     } catch (error) {
       const isAnswer = error instanceof PortalHttpError
       setFailure({
@@ -41,7 +43,7 @@ export function SharedView<T>(props: SharedViewProps<T>) {
         isFinal: isAnswer && error.status < 500,
       })
     }
-  }, [from, asked])
+  }, [from, asked, session])
   useEffect(() => void load(), [load])
   const title = titleOf(shown)
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { ChevronDown } from 'lucide-react'
 import { cn } from '#core/ui/cn.ts'
 import type { PhoneValue } from '#lib/phone/phone.ts'
 import { phoneCountries } from '#lib/phone/phoneCountries.ts'
@@ -28,19 +29,29 @@ export function PhoneInput(props: PhoneInputProps) {
   const rest = phoneCountries.filter((country) => !first.includes(country))
   return (
     <div dir="ltr" className="flex gap-2">
-      <select
-        aria-label="Country code"
-        value={iso}
-        onChange={(event) => change(event.target.value, value?.number ?? '')}
-        className={cn(answerFieldClass, 'h-12 w-28 shrink-0 px-2')}
+      <span
+        className={cn(
+          answerFieldClass,
+          'relative flex h-12 w-24 shrink-0 items-center justify-between px-3 has-focus-visible:outline-2 has-focus-visible:outline-ring',
+        )}
       >
-        <option value="">+…</option>
-        {[...first, ...rest].map(({ iso: code, name, dialCode }) => (
-          <option key={code} value={code}>
-            {dialCode} {name}
-          </option>
-        ))}
-      </select>
+        {/* The list names the countries; closed, it has room for the code alone. */}
+        <span aria-hidden>{codeOf(iso) || '+…'}</span>
+        <ChevronDown aria-hidden className="size-4 text-muted-foreground" />
+        <select
+          aria-label="Country code"
+          value={iso}
+          onChange={(event) => change(event.target.value, value?.number ?? '')}
+          className="absolute inset-0 w-full cursor-pointer text-foreground opacity-0"
+        >
+          <option value="">+…</option>
+          {[...first, ...rest].map(({ iso: code, name, dialCode }) => (
+            <option key={code} value={code}>
+              {dialCode} {name}
+            </option>
+          ))}
+        </select>
+      </span>
       <input
         type="tel"
         autoComplete="tel-national"

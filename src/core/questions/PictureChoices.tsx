@@ -32,7 +32,9 @@ export function PictureChoices({ label, choices, chosen, onToggle }: PictureChoi
                 <ImageIcon aria-hidden className="size-8" />
               </span>
             )}
-            <span className="wrap-anywhere block px-3 py-2.5">{text}</span>
+            <span className="wrap-anywhere block px-3 py-2.5">
+              <bdi>{text}</bdi>
+            </span>
             {isChosen && (
               <span className="absolute end-2 top-2 grid size-6 place-items-center rounded-full bg-primary-fill text-white">
                 <Check aria-hidden className="size-4" />

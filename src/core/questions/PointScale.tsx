@@ -1,4 +1,5 @@
 import { Star } from 'lucide-react'
+import type { CSSProperties } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { answerTileClass } from './answerClass.ts'
 
@@ -12,15 +13,24 @@ interface PointScaleProps {
   look?: 'numbers' | 'stars'
 }
 
-/** Points to choose from in a row. */
+/** As many as fit beside each other below a thumb, and on a wide page. */
+const [mostOnPhone, mostInRow] = [7, 11]
+
+/** Points to choose from in a row, or on a phone in two of the same length. */
 export function PointScale({ label, points, value, onChoose, ends = [], look }: PointScaleProps) {
+  const { length } = points
+  const columns = {
+    '--few': length > mostOnPhone ? Math.min(mostOnPhone, Math.ceil(length / 2)) : length,
+    '--all': Math.min(length, mostInRow),
+  } as CSSProperties
   return (
-    <div>
+    <div className="@container">
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a grid in every browser. */}
       <div
         role="group"
         aria-label={label}
-        className="grid grid-cols-[repeat(auto-fit,minmax(2.75rem,1fr))] gap-1.5"
+        style={columns}
+        className="grid grid-cols-[repeat(var(--few),minmax(0,1fr))] gap-1.5 @md:grid-cols-[repeat(var(--all),minmax(0,1fr))]"
       >
         {points.map((point) => {
           const isChosen = value === point

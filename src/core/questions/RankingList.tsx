@@ -105,6 +105,6 @@ const Ranked = ({ choice, place, handle, className }: RankedProps) => (
       <GripVertical aria-hidden className="size-5" />
     </button>
     <span className="text-muted-foreground tabular-nums">{place + 1}.</span>
-    <span className="wrap-anywhere min-w-0 py-2">{choice.label}</span>
+    <bdi className="wrap-anywhere min-w-0 py-2">{choice.label}</bdi>
   </div>
 )

@@ -2,7 +2,15 @@ import { useState } from 'react'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { changesOf } from '#lib/changes.ts'
-import { fromForm, isAsked, keepForNext, mistakesIn, toForm, withTyped } from './formValues.ts'
+import {
+  fromForm,
+  isAsked,
+  keepForNext,
+  mistakesIn,
+  toForm,
+  unaskedIn,
+  withTyped,
+} from './formValues.ts'
 import { RegisterInput } from './RegisterInput.tsx'
 import type { Entry, Register } from './register.ts'
 
@@ -36,7 +44,9 @@ export function RegisterDialog<Row extends Entry>({
     const stored = fromForm(register, values)
     if (!entry) {
       // Columns without a value keep the database's own default.
-      const given = Object.entries(stored).filter(([, value]) => value !== null)
+      const given = Object.entries({ ...unaskedIn(register), ...stored }).filter(
+        ([, value]) => value !== null,
+      )
       try {
         await records.add({ [records.scope]: scopeId, ...Object.fromEntries(given) } as never)
       } catch (error) {

@@ -80,6 +80,14 @@ export function fromForm<Row extends Entry>(
   return Object.fromEntries(stored)
 }
 
+/** What a new entry begins with where nobody is asked, such as its status. */
+export const unaskedIn = <Row extends Entry>({ fields }: Register<Row>): FormValues =>
+  Object.fromEntries(
+    fields
+      .filter(({ form, initial }) => form === false && initial !== undefined)
+      .map((field) => [field.key, initialOf(field)]),
+  )
+
 /** What is wrong with the values, by field. */
 export function mistakesIn<Row extends Entry>(
   { fields }: Register<Row>,

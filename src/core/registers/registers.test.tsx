@@ -117,6 +117,26 @@ it('adds an entry with what its kind asks for, and nothing where nothing was typ
   })
 })
 
+it('begins with the status that nobody is asked for', async () => {
+  const fields = [
+    { key: 'title', label: 'Title' },
+    { key: 'status', label: 'Status', list: false, form: false, initial: 'asked' },
+  ] as const
+  const tracked = defineRegister<Request>({ ...register, fields: [...fields] })
+  render(
+    <TooltipProvider>
+      <RegisterView register={tracked} scopeId="w1" canEdit />
+    </TooltipProvider>,
+  )
+  const user = userEvent.setup()
+  await user.click(screen.getByRole('button', { name: 'Add request' }))
+  const dialog = within(await screen.findByRole('dialog'))
+  await user.type(dialog.getByLabelText(/Title/), 'Trip')
+  await user.click(dialog.getByRole('button', { name: 'Add request' }))
+  const added = { workspace_id: 'w1', title: 'Trip', status: 'asked' }
+  expect(records.add).toHaveBeenCalledExactlyOnceWith(added)
+})
+
 it('writes only what was changed, and keeps the dialog with what is missing', async () => {
   const user = open()
   await user.click(screen.getByText('Conference'))

@@ -108,6 +108,8 @@ it('enlarges around the pointer, as far as the limits go', () => {
   expect(wheel(3, 40)).toBe(1)
   // A trackpad reports one step in many small ones.
   expect(wheel(-4) ** 25).toBeCloseTo(1.1)
+  const spread = { deltaX: 0, deltaY: -7, deltaMode: 0, ctrlKey: true } as WheelEvent
+  expect(wheelFactor(spread) ** 10).toBeCloseTo(2, 1)
 })
 
 it('keeps twenty pointers within what a connection may carry, and draws them as they moved', () => {

@@ -58,9 +58,14 @@ const notch = 50
 const oneStep = 100
 
 /** How much a turn of the wheel enlarges. Small movements add up to one step; sideways ones don't count. */
-export function wheelFactor({ deltaX, deltaY, deltaMode }: WheelEvent, step = 0.1): number {
+export function wheelFactor(
+  { deltaX, deltaY, deltaMode, ctrlKey }: WheelEvent,
+  step = 0.1,
+): number {
   if (Math.abs(deltaX) >= Math.abs(deltaY)) return 1
   const pixels = deltaMode === 0 ? deltaY : deltaY * notch
   if (Math.abs(pixels) >= notch) return pixels < 0 ? 1 + step : 1 - step
+  // Two fingers that are spread on a trackpad arrive as a wheel with Ctrl, and what is below them spreads along.
+  if (ctrlKey) return Math.exp(-pixels / 100)
   return (1 + step) ** (-pixels / oneStep)
 }

@@ -56,6 +56,15 @@ export function ownMediaPath(address: unknown): string | undefined {
   return path && /^[\da-f-]{36}\/[\da-f-]{36}\.[a-z\d]{1,5}$/.test(path) ? bucket + path : undefined
 }
 
+/** All pictures, films and sounds of our own that a form names, by where they lie. */
+export const ownMediaPaths = (form: object): string[] => [
+  ...new Set(
+    JSON.stringify(form).match(
+      new RegExp(`${bucket}[\\da-f-]{36}/[\\da-f-]{36}\\.[a-z\\d]{1,5}`, 'g'),
+    ),
+  ),
+]
+
 const isColor = (value: unknown) =>
   typeof value === 'string' && new RegExp(`^${color}$`).test(value)
 const isWord = (value: unknown) => typeof value === 'string' && /^[\w -]{1,60}$/.test(value)

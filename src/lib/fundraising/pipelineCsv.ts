@@ -1,5 +1,6 @@
 import { type CsvCell, writeCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
+import { writeTags } from '#lib/tagText.ts'
 import { type FundraiseInvestor, investorTypeLabel, stageLabel } from './records.ts'
 
 const warmths: Record<string, string> = { hot: 'Hot', warm: 'Warm', cold: 'Cold' }
@@ -17,11 +18,11 @@ const columns: [string, (investor: FundraiseInvestor) => CsvCell][] = [
   ['Check Max', ({ checkSizeMax }) => checkSizeMax],
   ['Committed', ({ committedAmount }) => committedAmount],
   ['Wired', ({ wiredAmount }) => wiredAmount],
-  ['Sectors', ({ sectorFocus }) => sectorFocus.join('; ')],
+  ['Sectors', ({ sectorFocus }) => writeTags(sectorFocus)],
   ['Intro Source', ({ introSource }) => introSource],
   ['Last Contact', ({ lastContactDate }) => lastContactDate],
   ['Next Follow-Up', ({ nextFollowUpDate }) => nextFollowUpDate],
-  ['Tags', ({ tags }) => tags.join('; ')],
+  ['Tags', ({ tags }) => writeTags(tags)],
 ]
 
 /** The investors as a spreadsheet takes them: plain numbers, days as they are stored. */

@@ -20,3 +20,18 @@ const decoded = (text: string): string => {
     return text
   }
 }
+
+/** The other way round: the pictures that a page holds as data, beside it. */
+export function apartFromPictures(html: string) {
+  const pictures: Record<string, string> = {}
+  let count = 0
+  const page = html.replace(
+    /\bdata:image\/(?:png|jpe?g|gif|webp|bmp);base64,[a-z0-9+/=]+/gi,
+    (picture) => {
+      count += 1
+      pictures[`picture-${count}`] = picture
+      return `cid:picture-${count}`
+    },
+  )
+  return { html: page, pictures }
+}

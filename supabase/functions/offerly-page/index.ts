@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { OfferlyPage } from '#lib/offerly/page.ts'
-import { asService } from '../_shared/clients.ts'
+import { asHolder, asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { signFiles } from '../_shared/files/signFiles.ts'
 import { isFileOf } from '../_shared/files/storedPath.ts'
@@ -9,6 +9,7 @@ import { type OutsideLink, openLink } from '../_shared/outside/links.ts'
 import { openToOutsiders } from '../_shared/outside/openToOutsiders.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
+import { bearer } from '../_shared/rights/caller.ts'
 import { callerNetwork } from '../_shared/rights/callerAddress.ts'
 
 const token = z.string().max(100)
@@ -49,16 +50,30 @@ export default openToOutsiders(async (request, host) => {
     return reply({})
   }
   const { session, referrer } = asked
-  const visit = { p_link_id, p_visitor, p_session: session, p_referrer: referrer }
+  // Whoever sent the link tries it first, and it would look as if the customer had read it.
+  const own = bearer(request)
+  const { data: isOwn } = own
+    ? await asHolder(host, own)
+        .from('offerly_shared_links')
+        .select('id')
+        .eq('id', link.id)
+        .maybeSingle()
+    : { data: null }
+  const visit = {
+    p_link_id,
+    p_visitor: isOwn ? '' : p_visitor,
+    p_session: session,
+    p_referrer: referrer,
+  }
   const page = dataOf(await db.rpc('offerly_open_page', visit)) as unknown as OfferlyPage
   /** A text can name any file of the workspace, and visitors get those of its sales pages alone. */
-  const isOwn = (path: string) =>
+  const isOnPage = (path: string) =>
     isFileOf(workspace_id, path) && path.startsWith(`${workspace_id}/offerly/`)
   return reply({
     ...page,
     sections: page.sections.map((section) => ({
       ...section,
-      body: section.body && signFiles(host, isOwn, section.body),
+      body: section.body && signFiles(host, isOnPage, section.body),
     })),
   })
 })

@@ -140,6 +140,27 @@ it('publishes what a colleague is in the midst of writing only once its words ar
   expect(await read()).toEqual([{ status: 'published' }, { status: 'published' }])
 })
 
+it('asks before it publishes a text with the gaps of its template', async () => {
+  const filled = await addSection('Price', { body: textOf('So much… and no more') })
+  const gaps = await addSection('Steps', {
+    body: textOf('You tell us by … that you want to begin.'),
+  })
+  expect((await setStatus(ann, [filled, gaps])).data).toEqual([{ title: 'Steps', writer: '' }])
+  expect((await setStatus(ann, [filled])).data).toEqual([])
+})
+
+it('takes no colleague who tries a link for its reader', async () => {
+  const { id, slug: token } = await addLink()
+  const { data } = await ann.client.functions.invoke('offerly-page', { body: { token } })
+  expect(data).toMatchObject({ title: 'For Fjord', view: null })
+  const own = { p_workspace_id: workspaceId }
+  const readers = async () =>
+    (await ok(ann.client.rpc('offerly_link_figures', own))).filter(({ link_id }) => link_id === id)
+  expect(await readers()).toEqual([])
+  await stranger.client.functions.invoke('offerly-page', { body: { token } })
+  expect(await readers()).toMatchObject([{ views: 1 }])
+})
+
 it('lets the pictures of a deleted section go, but not those that another text shows', async () => {
   const [lost, kept] = [crypto.randomUUID(), crypto.randomUUID()].map((id) => `pictures/${id}`)
   const showing = (...keys: (string | undefined)[]) => ({

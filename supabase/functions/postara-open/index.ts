@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { apartFromPictures } from '#lib/mail/withPictures.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -22,6 +23,6 @@ export default async function open(request: Request, host: FunctionHost) {
       .maybeSingle(),
   )
   const html = readText(readObject(sent?.payload).body_html, '')
-  if (html) return reply({ html, text: '', pictures: {} as Record<string, string> })
+  if (html) return reply({ text: '', ...apartFromPictures(html) })
   return reply(await inMail(person, host, messageId, readPage))
 }

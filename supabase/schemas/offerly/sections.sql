@@ -50,7 +50,7 @@ select app.offer('public.save_offerly_text(uuid,integer,jsonb)', 'authenticated'
 
 -- Shows sections as they read now, or takes them off their pages: all of them or none. Texts are stored while they are
 -- typed. Where a colleague is in the midst of it, nothing is published and the answer says who writes where, until the
--- caller wants their words as they stand.
+-- caller wants their words as they stand. So it is, without a writer, where a text still has the gaps of its template: "…".
 create or replace function public.offerly_set_status(p_ids uuid[], p_status text, p_with_unfinished boolean default false)
 returns table (title text, writer text) language plpgsql security definer set search_path = '' as $$
 #variable_conflict use_column
@@ -61,11 +61,13 @@ begin
   perform from public.offerly_content_sections
   where id = any (p_ids) and workspace_id = any (app.my_workspaces('editor')) order by id for update;
   if v_publishes and not p_with_unfinished then
-    return query select s.title, app.person_label(w.key::uuid) from public.offerly_content_sections s cross join jsonb_each_text(s.writers) w
-      where s.id = any (p_ids) and s.workspace_id = any (app.my_workspaces('editor'))
-        and w.key <> auth.uid()::text and w.value::timestamptz > now() - interval '2 minutes'
-        and s.body is distinct from s.published_body
-      order by s.position, s.id, w.value;
+    return query
+      select s.title, u.writer from public.offerly_content_sections s cross join lateral (
+        select app.person_label(w.key::uuid) as writer, w.value as since from jsonb_each_text(s.writers) w
+        where w.key <> auth.uid()::text and w.value::timestamptz > now() - interval '2 minutes'
+        union all select '', null where jsonb_path_exists(s.body, '$.**.text ? (@ like_regex "(^|\\s)…")')) u
+      where s.id = any (p_ids) and s.workspace_id = any (app.my_workspaces('editor')) and s.body is distinct from s.published_body
+      order by s.position, s.id, u.since;
     if found then return; end if;
   end if;
   update public.offerly_content_sections set

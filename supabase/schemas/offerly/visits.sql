@@ -6,7 +6,8 @@ language sql stable security definer set search_path = '' as $$
   select nullif(trim(value #>> '{}'), '') from public.offerly_settings where workspace_id = p_workspace_id and key = p_key
 $$;
 
--- The page behind a link as it is published at this moment, and nothing else. Each reading is a visit.
+-- The page behind a link as it is published at this moment, and nothing else. Each reading is a visit, but not that of a
+-- colleague, who comes without a name for visitors.
 create or replace function public.offerly_open_page(p_link_id uuid, p_visitor text, p_session text default null, p_referrer text default null)
 returns jsonb language plpgsql security definer set search_path = '' as $$
 declare
@@ -14,7 +15,7 @@ declare
   v_view_id uuid;
 begin
   select * into strict v_link from public.offerly_shared_links where id = p_link_id;
-  if app.let_visitor('offerly ' || v_link.id, p_visitor) then
+  if p_visitor <> '' and app.let_visitor('offerly ' || v_link.id, p_visitor) then
     insert into public.offerly_page_views (workspace_id, link_id, page, session_id, referrer)
     values (v_link.workspace_id, v_link.id, v_link.target, nullif(p_session, ''), nullif(p_referrer, '')) returning id into v_view_id;
     if not exists (select from public.offerly_page_views where link_id = v_link.id and id <> v_view_id) then

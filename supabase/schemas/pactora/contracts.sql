@@ -20,6 +20,8 @@ begin
   end if;
   -- What people approve and sign: another number means another contract.
   new.revision := greatest(new.revision, old.revision) + (app.pactora_terms(new) is distinct from app.pactora_terms(old))::int;
+  -- Where the former term ended matters until that day. It would be taken for the end of a later one.
+  if new.status <> 'renewed' and new.former_end is not distinct from old.former_end then new.former_end := null; end if;
   new.updated_at := now();
   return new;
 end $$;
@@ -122,7 +124,12 @@ begin
         -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
         case when v.event = 'sent' or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
           -- A term begins on the day that everybody knows.
-          or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end, case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end);
+          or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end,
+        case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end
+          || case when v.event = 'status_changed' then (
+            select jsonb_build_object('notice', format('“%s” is now %s', (v.told[1]).title, state), 'notices', '%s contracts are now ' || state)
+            from (select case v.details ->> 'to' when 'draft' then 'back in draft' when 'negotiation' then 'being negotiated' else v.details ->> 'to' end as state) s)
+          else '{}' end);
     end loop;
   end if;
   return null;

@@ -57,11 +57,12 @@ begin
     if v_months is not null then
       v_end := v.expiration_date;
       loop
-        v_end := app.next_end(v_end, v_months);
+        v_end := app.next_end(v_end, v_months, v.effective_date);
         exit when v_end >= p_today;
       end loop;
       perform app.pactora_renew(v, v_end);
-    elsif app.pactora_is_new(v.id, v.id, 'renewal_open', v.expiration_date) then
+    -- And once more when the term is over: until somebody says so, no notice period follows.
+    elsif app.pactora_is_new(v.id, v.id, case when v.expiration_date < p_today then 'renewal_late' else 'renewal_open' end, v.expiration_date) then
       perform app.notify(v, 'renewal_open', array[app.pactora_keeper(v)], jsonb_build_object('severity', 'warning',
         'notice', format('“%s” renews itself. Until when?', v.title), 'place', 'renewals',
         'message', format('Its terms don’t say how long it goes on after %s.', app.written_day(v.expiration_date))));
@@ -95,7 +96,9 @@ begin
   for v in
     with due as materialized (
       select c, event, day from public.pactora_contracts c cross join lateral (values
-        ('expires', expiration_date, case when not auto_renew then v_expiry end), ('notice_ends', renewal_notice_date, v_renewal)) d (event, day, days)
+        ('expires', expiration_date, case when not auto_renew then v_expiry end),
+        -- Without a notice period, what renews itself can be ended until its last day.
+        ('notice_ends', coalesce(renewal_notice_date, case when auto_renew then expiration_date end), v_renewal)) d (event, day, days)
       where workspace_id = p_workspace_id and archived_at is null and status = any ('{signed,active,renewed}')
         -- What passed while nothing ran is told as well.
         and day > p_since and day <= p_today + days

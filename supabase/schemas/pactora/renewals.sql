@@ -49,8 +49,9 @@ create or replace function app.pactora_renew(p_contract public.pactora_contracts
 language sql security definer set search_path = '' as $$
   update public.pactora_contracts c set expiration_date = p_end,
     renewal_notice_date = coalesce(p_end - (c.expiration_date - c.renewal_notice_date), p_end - c.notice_period_days),
-    former_end = coalesce(c.former_end, c.expiration_date),
-    status = case when coalesce(c.former_end, c.expiration_date) >= app.workspace_day(c.workspace_id) then 'renewed' else 'active' end
+    former_end = running.last_day,
+    status = case when running.last_day >= app.workspace_day(c.workspace_id) then 'renewed' else 'active' end
+  from (select coalesce(case p_contract.status when 'renewed' then p_contract.former_end end, p_contract.expiration_date) as last_day) running
   where id = p_contract.id
 $$;
 
@@ -81,7 +82,10 @@ create or replace function app.term_months(p_terms text) returns int language sq
   where months between 1 and 1200
 $$;
 
--- The end of the term that follows: a term that ends with a month's last day does so again.
-create or replace function app.next_end(p_end date, p_months int) returns date language sql immutable set search_path = '' as $$
-  select (p_end + 1 + make_interval(months => p_months))::date - 1
+-- The end of the term that follows: a term that ends with a month's last day does so again. Terms that fit the day on which the
+-- contract began are counted from there, or each short month would take days from all that follow.
+create or replace function app.next_end(p_end date, p_months int, p_begin date) returns date language sql immutable set search_path = '' as $$
+  select case when (p_begin + make_interval(months => n))::date = p_end + 1 then p_begin + make_interval(months => n + p_months)
+    else p_end + 1 + make_interval(months => p_months) end::date - 1
+  from (select (12 * (extract(year from p_end + 1) - extract(year from p_begin)) + extract(month from p_end + 1) - extract(month from p_begin))::int as n) m
 $$;

@@ -3,6 +3,7 @@ import {
   CalendarClock,
   ListPlus,
   Mail,
+  Merge,
   MoveRight,
   Pencil,
   Trash2,
@@ -16,6 +17,7 @@ import { usePeople } from '#core/talk/usePeople.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
@@ -29,6 +31,7 @@ import {
   fundraiseStages,
   investorTypeLabel,
   stageIndex,
+  stageLabel,
 } from '#lib/fundraising/records.ts'
 import { exactSum } from '#lib/number.ts'
 import { matchesSearch } from '#lib/text.ts'
@@ -38,6 +41,7 @@ import { useMoney } from '../parts/money.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { ChangeManyDialog } from './ChangeManyDialog.tsx'
 import { ImportInvestorsDialog } from './ImportInvestorsDialog.tsx'
+import { mergeInvestors } from './mergeInvestors.ts'
 
 type Listed = FundraiseInvestor & { score: number; band: PriorityBand; next: string }
 
@@ -191,6 +195,22 @@ export default function InvestorTable() {
   }
   useCommands([importFile])
   const ids = (chosen: readonly Listed[]) => chosen.map(({ id }) => id)
+  const merge = async (two: readonly Listed[]) => {
+    // Whoever has come further stays.
+    const [kept, gone] = two.toSorted(
+      (a, b) =>
+        Number(Boolean(a.passedOn)) - Number(Boolean(b.passedOn)) ||
+        stageIndex(b.stage) - stageIndex(a.stage),
+    )
+    if (!kept || !gone) return
+    const named = ({ name, firm }: Listed) => (firm ? `${name}, ${firm}` : name)
+    const agreed = await confirm({
+      title: `Make “${named(gone)}” and “${named(kept)}” one?`,
+      description: `${kept.name} stays, at “${stageLabel(kept.stage)}”. Letters, meetings and amounts of both are then theirs. This can’t be taken back.`,
+      confirmLabel: 'Merge',
+    })
+    if (agreed) await mergeInvestors(kept.id, gone.id)
+  }
   const commandsFor = (chosen: readonly Listed[]): Command[] => {
     const suffix = chosen.length === 1 ? chosen[0]?.id : 'chosen'
     const hasPassed = chosen.every(({ passedOn }) => passedOn)
@@ -215,6 +235,13 @@ export default function InvestorTable() {
         icon: chosen.length === 1 ? Pencil : MoveRight,
         run: () =>
           chosen.length === 1 ? ask({ kind: 'investor', investor: chosen[0] }) : setDialog(chosen),
+      },
+      {
+        id: `investor.merge.${suffix}`,
+        label: 'Merge',
+        icon: Merge,
+        available: !isSample && chosen.length === 2,
+        run: () => merge(chosen),
       },
       {
         id: `investor.log.${suffix}`,

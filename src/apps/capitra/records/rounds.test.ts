@@ -106,6 +106,38 @@ it('begins the next round at nothing', async () => {
   ])
 })
 
+it('makes one investor of two, and leaves the round as large as it was', async () => {
+  const kept = await addInvestor('Lin Wu', {
+    stage: 'wired',
+    committed_amount: 100,
+    wired_amount: 100,
+  })
+  const more = { email: 'lin@x.example', committed_amount: 50, tags: ['angel'] }
+  const gone = await addInvestor('Lin Wu', more)
+  await log(gone.id, '2027-01-11')
+  const link = { workspace_id, round_id, investor_id: gone.id }
+  await ann.client.from('capitra_room_links').insert(link).throwOnError()
+  const merge = ({ client }: TestUser, p_kept: string, p_gone: string) =>
+    client.rpc('capitra_merge_investors', { p_kept, p_gone })
+  expect((await merge(await backend.user('eve'), kept.id, gone.id)).error?.code).toBe('PT404')
+  expect((await merge(ann, kept.id, kept.id)).error?.code).toBe('PT404')
+  await merge(ben, kept.id, gone.id).throwOnError()
+  expect(await investor(kept.id)).toMatchObject({
+    email: 'lin@x.example',
+    tags: ['angel'],
+    stage: 'committed',
+    committed_amount: 150,
+    wired_amount: 100,
+    last_contact_date: '2027-01-11',
+  })
+  expect(await investor(gone.id)).toMatchObject({ committed_amount: null })
+  const { data: links } = await ann.client
+    .from('capitra_room_links')
+    .select('investor_id, is_active')
+    .throwOnError()
+  expect(links).toEqual([{ investor_id: kept.id, is_active: true }])
+})
+
 it('keeps a diary from colleagues, and the round from whoever holds options alone', async () => {
   const entry = { workspace_id, kind: 'journal', data: { title: 'A hard day' } }
   const own = await ann.client

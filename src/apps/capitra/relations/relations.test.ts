@@ -10,7 +10,7 @@ import { computeWeeklyMomentum } from './health/computeWeeklyMomentum.ts'
 import { buildMeetingBrief, buildTalkingPoints } from './meetings/buildMeetingBrief.ts'
 import { generateSampleMeetingNotes } from './meetings/generateSampleMeetingNotes.ts'
 import { referenceBrief } from './references/referenceBrief.ts'
-import { retroFunnel } from './retro/retroFunnel.ts'
+import { raiseTimes, retroFunnel } from './retro/retroFunnel.ts'
 
 const today = '2027-01-20'
 const now = new Date(`${today}T00:00:00Z`)
@@ -203,6 +203,20 @@ it('finds where investors were lost, and why', () => {
   expect(third).toMatchObject({ entered: 1, converted: 1 })
   expect(retroFunnel(investors, today)[1]?.waiting).toBe(0)
   expect(retroFunnel([], today).every(({ entered }) => entered === 0)).toBe(true)
+})
+
+it('knows how long it took until the money came', () => {
+  const row = (name: string, wired: string) =>
+    investor({ name, reached: { first_meeting: '2027-01-01', term_sheet: '2027-01-05', wired } })
+  const entered = investor({ reached: { wired: '2027-01-02' } })
+  const investors = [row('Slow', '2027-01-25'), row('Fast', '2027-01-15'), entered]
+  expect(raiseTimes(investors)).toEqual({
+    toTermSheet: 4,
+    toWire: 15,
+    fastest: { name: 'Fast', days: 14 },
+    slowest: { name: 'Slow', days: 24 },
+  })
+  expect(raiseTimes([entered]).fastest).toBeUndefined()
 })
 
 it('writes a reference’s brief, with its headings even where nothing stands below', () => {

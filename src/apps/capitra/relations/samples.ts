@@ -173,6 +173,26 @@ export default {
       competitors: { 'competitor-1': 'none' },
     },
   ],
+  competitive_dimension: [
+    {
+      dimension: 'Precision',
+      ownScore: 94,
+      avgCompetitor: 71,
+      description: 'Calibration runs with every measurement, not once a year.',
+    },
+    {
+      dimension: 'Ease of use',
+      ownScore: 82,
+      avgCompetitor: 64,
+      description: 'A new operator needs an hour instead of a course.',
+    },
+    {
+      dimension: 'Reach',
+      ownScore: 45,
+      avgCompetitor: 78,
+      description: 'They sell in forty countries, and we in six.',
+    },
+  ],
   comparable_deal: [
     {
       company: 'Invented Optics',

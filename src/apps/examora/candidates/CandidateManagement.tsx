@@ -20,7 +20,7 @@ import { useSettled } from '#core/ui/useSettled.ts'
 import { candidateStatuses } from '#lib/assessments/vocabulary.ts'
 import { isEmail } from '#lib/email.ts'
 import { readTags } from '#lib/tagText.ts'
-import { plural } from '#lib/text.ts'
+import { nameKey, plural } from '#lib/text.ts'
 import { InviteDialog } from '../invitations/InviteDialog.tsx'
 import { WriteDialog } from '../letters/WriteDialog.tsx'
 import { CandidateChip, Score, Tags } from '../parts/chips.tsx'
@@ -42,6 +42,12 @@ const looks = [
   { value: 'board' as const, label: 'Board' },
 ]
 
+/** By its name or, as in our own files, its key. */
+const statusOf = (text: string) =>
+  Object.entries(candidateStatuses).find(([key, { label }]) =>
+    [key, nameKey(label)].includes(nameKey(text)),
+  )?.[0]
+
 const importFields = [
   { key: 'name', label: 'Name', required: true, headers: ['full name', 'candidate'] },
   {
@@ -52,6 +58,17 @@ const importFields = [
     check: (email: string) => (isEmail(email) ? undefined : `“${email}” is no e-mail address.`),
   },
   { key: 'tags', label: 'Tags' },
+  {
+    key: 'status',
+    label: 'Status',
+    check: (text: string) =>
+      text && !statusOf(text) ? `There is no status “${text}”.` : undefined,
+  },
+  {
+    key: 'notes',
+    label: 'Notes',
+    check: (text: string) => (text.length > 20_000 ? 'Longer than 20,000 letters' : undefined),
+  },
 ] as const
 
 /** Everybody who takes assessments. */
@@ -246,6 +263,8 @@ function CandidateList() {
               name: String(values.name ?? ''),
               email: String(values.email ?? ''),
               tags: readTags(String(values.tags ?? '')),
+              status: statusOf(String(values.status ?? '')),
+              notes: String(values.notes ?? ''),
             }))
             for (let i = 0; i < people.length; i += 2000)
               await addCandidates(workspaceId, people.slice(i, i + 2000))

@@ -4,6 +4,7 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
+import { writeTags } from '#lib/tagText.ts'
 import type { AssessmentCandidate } from '../records/candidates.ts'
 import type { AssessmentResult } from '../records/results.ts'
 
@@ -49,7 +50,7 @@ export const useExamoraExport = () => ({
         Name: name,
         Email: email,
         Status: status,
-        Tags: tags.join('; '),
+        Tags: writeTags(tags),
         Notes: notes ?? '',
         'Created At': localDay(created_at),
       })),

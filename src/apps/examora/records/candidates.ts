@@ -43,7 +43,13 @@ export const useCandidate = (id: string | undefined) =>
 
 export const addCandidates = (
   workspaceId: string,
-  people: readonly { name: string; email: string; tags?: string[] }[],
+  people: readonly {
+    name: string
+    email: string
+    tags?: string[]
+    notes?: string
+    status?: string
+  }[],
 ) =>
   write({
     run: () =>

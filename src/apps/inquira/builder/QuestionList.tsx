@@ -77,7 +77,7 @@ function QuestionListItem(props: QuestionListItemProps) {
         onClick={onSelect}
         className="flex h-full min-w-0 flex-1 items-center gap-2 text-left"
       >
-        <span className="w-4 text-right text-muted-foreground text-xs tabular-nums">
+        <span className="w-4 shrink-0 text-right text-muted-foreground text-xs tabular-nums">
           {position + 1}
         </span>
         <TypeTile type={question.type} />

@@ -32,7 +32,9 @@ export function PreviewDialog({ form, onClose }: { form: Form; onClose: () => vo
           content={content}
           languages={[
             languageOf(content.language),
-            ...(data?.languages ?? []).map(({ language_code }) => languageOf(language_code)),
+            ...(data?.languages ?? []).flatMap(({ language_code, is_active }) =>
+              is_active ? languageOf(language_code) : [],
+            ),
           ]}
           translations={data?.translations ?? {}}
         />

@@ -36,11 +36,11 @@ import { AmbientBackdrop } from '../parts/AmbientBackdrop.tsx'
 import { useInquira } from '../parts/useInquira.ts'
 import { useRightsOf } from '../records/formRights.ts'
 import { type FormView, useForms } from '../records/forms.ts'
+import { takeFormFile } from './exchangeForms.ts'
 import { FormCard } from './FormCard.tsx'
 import { FormCardSkeleton } from './FormCardSkeleton.tsx'
 import { FormRow } from './FormRow.tsx'
 import { formCommands } from './formCommands.ts'
-import { importedForm, readFormExport } from './formFile.ts'
 
 const days = (workspaceId: string | undefined) =>
   tableQuery({
@@ -67,11 +67,11 @@ const statuses = [
 
 /** All forms, with how they do. */
 export function FormsHome() {
-  const { workspaceId, canEdit } = useInquira()
+  const { workspaceId = '', userId = '', canEdit } = useInquira()
   const rightsOf = useRightsOf()
   const { open } = useFrame()
   const { forms, query, createForm } = useForms()
-  const { data: month = [] } = useQuery(days(workspaceId))
+  const { data: month = [] } = useQuery(days(workspaceId || undefined))
   const [look, setLook] = useStoredValue('inquira-forms', readLook)
   const [search, setSearch] = useState('')
   const file = useRef<HTMLInputElement>(null)
@@ -108,8 +108,7 @@ export function FormsHome() {
   const take = async (chosen: File | undefined) => {
     if (!chosen) return
     try {
-      const { form } = await readFormExport(chosen)
-      open(`forms/${createForm(importedForm(form))}`)
+      open(`forms/${await takeFormFile(chosen, { workspaceId, userId, createForm })}`)
     } catch (error) {
       toast.error((error as Error).message)
     }

@@ -11,7 +11,7 @@ import {
   publishForm,
   trashForm,
 } from '../records/forms.ts'
-import { downloadFormExport } from './formFile.ts'
+import { downloadFormExport } from './exchangeForms.ts'
 
 export const formLink = ({ slug }: Pick<Form, 'slug'>): string => publicLink(`/form/${slug}`)
 

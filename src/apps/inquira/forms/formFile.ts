@@ -1,9 +1,10 @@
-import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { type FormQuestion, readContent, readQuestions } from '#lib/forms/form.ts'
+import { languages } from '#lib/forms/languages.ts'
 import { cleanTheme, ownMediaPath, withOwnPictures } from '#lib/forms/theme.ts'
-import { isObject, type JsonObject, readList, readText } from '#lib/read.ts'
+import { isObject, type JsonObject, readList, readObject, readText } from '#lib/read.ts'
 import { videoEmbedUrl } from '#lib/richText/videoEmbedUrl.ts'
-import type { Form, FormChange } from '../records/forms.ts'
+import type { FormChange } from '../records/forms.ts'
+import type { WrittenLanguage } from '../records/translations.ts'
 
 /** "Customer Survey: Q3 2024!" is "Customer-Survey-Q3-2024.json". */
 export function formFileName(title: string): string {
@@ -12,16 +13,6 @@ export function formFileName(title: string): string {
     .trim()
     .replace(/\s+/g, '-')
   return `${name || 'untitled-form'}.json`
-}
-
-/** Everything that makes a form, in a file that can be read back here or in another workspace. */
-export function downloadFormExport(form: Form): void {
-  const { title, description, questions, theme, settings, logic_rules, tags, language } = form
-  const file = {
-    version: 1,
-    form: { title, description, questions, theme, settings, logic_rules, tags, language },
-  }
-  saveTextFile(formFileName(title), JSON.stringify(file, null, 2), 'application/json')
 }
 
 const notOurs = () => new Error('This file is not a valid form export')
@@ -53,6 +44,22 @@ export async function readFormExport(file: File): Promise<JsonObject & { form: J
     },
   }
 }
+
+/** The further languages in a file, of those that forms speak. */
+export const readLanguages = (stored: unknown, own: string): WrittenLanguage[] =>
+  readList(stored).flatMap((each) => {
+    const { code, isActive, texts } = readObject(each)
+    const isKnown = code !== own && languages.some((language) => language.code === code)
+    if (!isKnown) return []
+    const written = Object.entries(readObject(texts)).flatMap(([key, text]) =>
+      typeof text === 'string' && key.length <= 500 ? [[key, text.slice(0, 10_000)] as const] : [],
+    )
+    return {
+      code: String(code),
+      isActive: isActive !== false,
+      texts: Object.fromEntries(written),
+    }
+  })
 
 /** Films and sounds are played where they lie, too: of those from elsewhere, the usual players are left. */
 function withKnownMedia(question: FormQuestion): FormQuestion {

@@ -113,78 +113,95 @@ export function FormPlayer(props: FormPlayerProps) {
           className="h-1 bg-accent"
         >
           <div
-            className="h-full bg-primary-fill transition-[width] duration-200"
-            style={{ width: `${((player.number - 1) / Math.max(1, player.total)) * 100}%` }}
+            className="h-full transition-[width] duration-200"
+            style={{
+              width: `${((player.number - 1) / Math.max(1, player.total)) * 100}%`,
+              background: 'var(--inq-button)',
+            }}
           />
         </div>
       )}
-      <main className="mx-auto flex w-full max-w-xl flex-1 flex-col px-5 py-8 sm:justify-center">
-        {props.notice?.(words)}
-        {!question || question.type === 'thankyou' ? (
-          (props.ending?.(words, shown) ?? <Ending question={shown} words={words} />)
-        ) : (
-          <form
-            ref={place}
-            key={question.id}
-            noValidate
-            className="animate-rise"
-            onSubmit={(event) => {
-              event.preventDefault()
-              player.advance()
-            }}
-          >
-            <QuestionHeader
-              question={shown!}
-              number={showQuestionNumbers && isAnswerable ? player.number : undefined}
-            />
-            <div className="inq-answer-zone mt-6">
-              <QuestionAnswer
-                question={question}
-                shown={shown!}
-                value={pass.answers[question.id]}
-                other={pass.others[question.id] ?? ''}
-                error={message}
-                words={words}
-                onAnswer={player.answer}
-                onOther={player.sayOther}
-                onChosen={player.advanceSoon}
-                onFile={props.onFile}
-                fileNames={props.fileNames ?? {}}
-              />
-            </div>
-            {message && (
-              <p role="alert" className="mt-3 flex items-start gap-2 text-destructive">
-                <CircleAlert aria-hidden className="mt-1 size-4 shrink-0" />
-                {message}
-              </p>
-            )}
-            <div className="mt-7 flex items-center gap-3">
-              {hasButton && (
-                <button
-                  type="submit"
-                  disabled={isUnchosen && question.required}
-                  className="inq-gradient-btn inline-flex min-h-12 items-center gap-2 rounded-lg px-6 font-medium disabled:opacity-45"
-                  style={{ background: 'var(--inq-button)', color: 'var(--inq-button-text)' }}
-                >
-                  {isPictureList ? words.continue : button(name)}
-                  <Check aria-hidden className="size-4" />
-                </button>
-              )}
-              {player.back && (
-                <button
-                  type="button"
-                  onClick={player.back}
-                  className="min-h-12 rounded-lg px-4 text-muted-foreground hover:bg-accent"
-                >
-                  {button('back')}
-                </button>
-              )}
-            </div>
-            {player.number <= 1 && (
-              <p className="mt-8 text-base text-muted-foreground">{words.saved}</p>
-            )}
-          </form>
+      <main
+        className={cn(
+          'mx-auto flex w-full flex-1 flex-col py-8 sm:justify-center',
+          look.behind ? 'max-w-2xl px-3' : 'max-w-xl px-5',
         )}
+      >
+        {/* Over a picture or a gradient, no colour of words can be read everywhere. */}
+        <div
+          className={cn(
+            'flex flex-col',
+            look.behind && 'rounded-xl bg-background p-5 shadow-dialog sm:p-10',
+          )}
+        >
+          {props.notice?.(words)}
+          {!question || question.type === 'thankyou' ? (
+            (props.ending?.(words, shown) ?? <Ending question={shown} words={words} />)
+          ) : (
+            <form
+              ref={place}
+              key={question.id}
+              noValidate
+              className="animate-rise"
+              onSubmit={(event) => {
+                event.preventDefault()
+                player.advance()
+              }}
+            >
+              <QuestionHeader
+                question={shown!}
+                number={showQuestionNumbers && isAnswerable ? player.number : undefined}
+              />
+              <div className="inq-answer-zone mt-6">
+                <QuestionAnswer
+                  question={question}
+                  shown={shown!}
+                  value={pass.answers[question.id]}
+                  other={pass.others[question.id] ?? ''}
+                  error={message}
+                  words={words}
+                  language={language}
+                  onAnswer={player.answer}
+                  onOther={player.sayOther}
+                  onChosen={player.advanceSoon}
+                  onFile={props.onFile}
+                  fileNames={props.fileNames ?? {}}
+                />
+              </div>
+              {message && (
+                <p role="alert" className="mt-3 flex items-start gap-2 text-destructive">
+                  <CircleAlert aria-hidden className="mt-1 size-4 shrink-0" />
+                  {message}
+                </p>
+              )}
+              <div className="mt-7 flex items-center gap-3">
+                {hasButton && (
+                  <button
+                    type="submit"
+                    disabled={isUnchosen && question.required}
+                    className="inq-gradient-btn inline-flex min-h-12 items-center gap-2 rounded-lg px-6 font-medium disabled:opacity-45"
+                    style={{ background: 'var(--inq-button)', color: 'var(--inq-button-text)' }}
+                  >
+                    {isPictureList ? words.continue : button(name)}
+                    <Check aria-hidden className="size-4" />
+                  </button>
+                )}
+                {player.back && (
+                  <button
+                    type="button"
+                    onClick={player.back}
+                    className="min-h-12 rounded-lg px-4 text-muted-foreground hover:bg-accent"
+                  >
+                    {button('back')}
+                  </button>
+                )}
+              </div>
+              {player.number <= 1 && (
+                <p className="mt-8 text-base text-muted-foreground">{words.saved}</p>
+              )}
+            </form>
+          )}
+        </div>
       </main>
     </div>
   )
@@ -207,14 +224,14 @@ function QuestionHeader({ question, number }: { question: FormQuestion; number?:
         >
           {/* Until it is translated, it may run the other way than the form. */}
           <bdi>{title}</bdi>
-          {required && <span aria-hidden> *</span>}
+          {required && <span aria-hidden>{'\u00a0*'}</span>}
         </h1>
         {description && (
           <p
             className="wrap-anywhere mt-2 whitespace-pre-line"
             style={{ color: 'var(--inq-question-color, var(--muted-foreground))' }}
           >
-            {description}
+            <bdi>{description}</bdi>
           </p>
         )}
         {media && (
@@ -238,11 +255,11 @@ export function Ending({ question, words }: { question?: FormQuestion; words: Pl
         className="inq-question-title wrap-anywhere mt-5 font-semibold"
         style={{ color: 'var(--inq-question-color)', fontSize: 'var(--inq-text-size)' }}
       >
-        {question?.title || words.thanks}
+        <bdi>{question?.title || words.thanks}</bdi>
       </h1>
       {question?.description && (
         <p className="wrap-anywhere mt-2 whitespace-pre-line text-muted-foreground">
-          {question.description}
+          <bdi>{question.description}</bdi>
         </p>
       )}
       {question?.media && (

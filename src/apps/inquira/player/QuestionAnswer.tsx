@@ -36,6 +36,8 @@ export interface AnswerProps {
   other: string
   error: string | undefined
   words: PlayerWords
+  /** In which it is read. */
+  language?: string
   onAnswer: (value: unknown) => void
   onOther: (text: string) => void
   /** Goes on by itself a moment later. */
@@ -54,6 +56,12 @@ const inputs: Record<string, { type: string; inputMode?: 'decimal'; autoComplete
   date: { type: 'date' },
   time: { type: 'time' },
 }
+
+/** What an empty field shows where its author wrote nothing, in every language alike. The mark keeps an address in order. */
+const usualHints: Record<string, string> = { email: 'name@example.com', url: 'https://\u200e' }
+
+/** Typed words run in their own direction, whatever that of the form is. */
+const directionOf = (value: unknown) => (value ? 'auto' : undefined)
 
 /** Types that lead on once something was chosen. */
 export const goesOnByItself = ({ type, validation }: FormQuestion): boolean =>
@@ -249,6 +257,7 @@ export function QuestionAnswer(props: AnswerProps) {
           rows={4}
           maxLength={mostLetters}
           placeholder={shown.placeholder}
+          dir={directionOf(value)}
           value={readText(value, '')}
           onChange={(event) => onAnswer(event.target.value)}
           className={cn(answerFieldClass, 'field-sizing-content block max-h-96 min-h-32 py-3')}
@@ -260,7 +269,8 @@ export function QuestionAnswer(props: AnswerProps) {
           {...(inputs[type] ?? inputs.short_text)}
           maxLength={mostLetters}
           aria-label={label}
-          placeholder={shown.placeholder}
+          placeholder={shown.placeholder || usualHints[type]}
+          dir={directionOf(value)}
           value={readText(value, '')}
           onChange={(event) => onAnswer(event.target.value)}
           className={cn(answerFieldClass, 'h-13')}
@@ -317,6 +327,7 @@ function ContactFields({ question, value, error, words, onAnswer }: AnswerProps)
                   aria-label={text}
                   aria-invalid={isWrong(label) || undefined}
                   placeholder={fieldWord(key, words)}
+                  dir={directionOf(answer[key])}
                   value={readText(answer[key], '')}
                   onChange={(event) => change(key, event.target.value)}
                   className={cn(answerFieldClass, 'h-12', isWrong(label) && 'border-destructive')}
@@ -341,6 +352,7 @@ function AddressFields({ value, words, onAnswer }: AnswerProps) {
           autoComplete={completes[key]}
           aria-label={words[key]}
           placeholder={words[key]}
+          dir={directionOf(answer[key])}
           value={readText(answer[key], '')}
           onChange={(event) => onAnswer({ ...answer, [key]: event.target.value })}
           className={cn(answerFieldClass, 'h-12', key === 'street' && 'sm:col-span-2')}
@@ -350,13 +362,19 @@ function AddressFields({ value, words, onAnswer }: AnswerProps) {
   )
 }
 
+/** "12.50" euros as the visitor's language writes them. */
+const writePrice = (amount: string, currency: string, language: string | undefined) =>
+  /^[A-Z]{3}$/.test(currency) && amount && Number.isFinite(Number(amount))
+    ? new Intl.NumberFormat(language, { style: 'currency', currency }).format(Number(amount))
+    : `${amount} ${currency}`
+
 /** Names the amount, and leads to where its author takes money. Whether it came, nobody knows here. */
-function PaymentStep({ question: { validation = {} }, words }: AnswerProps) {
-  const { amount, currency, paymentUrl } = validation
+function PaymentStep({ question: { validation = {} }, words, language }: AnswerProps) {
+  const { amount = '', currency = '', paymentUrl } = validation
   return (
     <div className="flex flex-wrap items-center gap-4 rounded-lg border bg-field p-4">
       <p className="font-semibold text-2xl tabular-nums">
-        {amount} {currency}
+        {writePrice(amount, currency, language)}
       </p>
       {paymentUrl && /^https:\/\//.test(paymentUrl) && (
         <a

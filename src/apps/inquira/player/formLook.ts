@@ -28,11 +28,19 @@ export function formLook(theme: FormTheme) {
   const isDark = isDarkTheme(theme) || !isBright
   // The usual white says nothing in a dark form.
   const surface = isDark && isBright ? undefined : backgroundColor
+  const tint = (percent: number) =>
+    `color-mix(in oklab, ${backgroundColor}, ${isDark ? 'white' : 'black'} ${percent}%)`
   const fill = buttonFill(theme)
   const firstFill = /#[\da-f]{3,8}/i.exec(fill)?.[0] ?? defaultTheme.primaryColor
   const style = {
     ...accentTokens(theme.primaryColor),
-    ...(surface && { '--background': surface }),
+    ...(surface && {
+      '--background': surface,
+      '--muted': tint(isDark ? 7 : 4),
+      '--accent': tint(isDark ? 12 : 7),
+      '--border': tint(isDark ? 16 : 11),
+      ...(isDark && { '--field': tint(4) }),
+    }),
     ...(theme.questionColor && { '--inq-question-color': theme.questionColor }),
     ...(theme.answerColor && { '--inq-answer-color': theme.answerColor }),
     '--inq-button': fill,

@@ -192,7 +192,7 @@ export const copyOf = (form: Form): FormChange => {
 }
 
 /** What was written last may still be on its way, and what is published is what the server has. */
-async function allStored(userId: string, workspaceId: string): Promise<void> {
+export async function allStored(userId: string, workspaceId: string): Promise<void> {
   const list = keptListOf(keptForms, userId, workspaceId)
   for (let tries = 0; list.state().waitingCount > 0; tries += 1) {
     if (tries === 150) {

@@ -3,6 +3,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import { languageOf } from '#lib/forms/languages.ts'
 
 /** A form's further languages, with what was translated into each, by string key. */
 export const formTexts = (formId: string) =>
@@ -52,6 +53,42 @@ export const formTexts = (formId: string) =>
         ),
       }
     },
+  })
+
+/** A language with what was translated into it, as a file has it. */
+export interface WrittenLanguage {
+  code: string
+  isActive: boolean
+  texts: Record<string, string>
+}
+
+/** Gives a new form the languages of the file that it came from. */
+export const bringLanguages = (form_id: string, languages: readonly WrittenLanguage[]) =>
+  write({
+    run: async () => {
+      // One after the other, since they are shown in the order in which they came.
+      for (const { code, isActive, texts } of languages) {
+        const { name, nativeName } = languageOf(code)
+        dataOf(
+          await supabase.from('inquira_form_languages').insert({
+            form_id,
+            language_code: code,
+            language_name: name,
+            native_name: nativeName,
+            is_active: isActive,
+          }),
+        )
+        const rows = Object.entries(texts).map(([string_key, string_value]) => ({
+          form_id,
+          language_code: code,
+          string_key,
+          string_value,
+        }))
+        if (rows.length > 0) dataOf(await supabase.from('inquira_translations').insert(rows))
+      }
+    },
+    changes: ['inquira_form_languages', 'inquira_translations'],
+    failure: 'The translations in the file were not taken over',
   })
 
 interface NewLanguage {

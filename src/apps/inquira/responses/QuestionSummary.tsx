@@ -57,6 +57,11 @@ export function QuestionSummary(props: QuestionSummaryProps) {
 
 function Counted({ formId, question, position, versions }: QuestionSummaryProps) {
   const { data, error, refetch } = useQuery(answerCounts(formId, question.id))
+  // Who fills in a matrix may leave out any of its rows.
+  const { data: people } = useQuery({
+    ...peopleCount(formId, question.id),
+    enabled: question.type === 'matrix',
+  })
   const [view, setView] = useState<ChartView>('horizontal')
   if (error) return <LoadFailure error={error} onRetry={refetch} />
   if (!data) return <Skeleton className="h-40 w-full" />
@@ -67,7 +72,7 @@ function Counted({ formId, question, position, versions }: QuestionSummaryProps)
       title={question.title}
       type={question.type}
       position={position}
-      responseCount={summary.people}
+      responseCount={people ?? summary.people}
       toggle={
         options && (
           <ChartViewToggle

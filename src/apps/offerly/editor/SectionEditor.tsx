@@ -18,7 +18,6 @@ import { UnsavedNote } from '#core/richText/keeping/UnsavedNote.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
-import { Button } from '#core/ui/Button.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -174,31 +173,29 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
           className="min-w-40 flex-1 rounded-sm bg-transparent font-semibold text-base outline-none focus-visible:bg-accent/60"
           {...titleInput}
         />
-        <SaveStatus keeper={keeper} onSave={async () => void (await save())} />
-        <StatusBadge tone={tone}>{label}</StatusBadge>
-        <IconButton
-          icon={MessageSquare}
-          label={showsTalk ? 'Hide comments' : 'Show comments'}
-          onClick={() => setShowsTalk(!showsTalk)}
-        />
-        <ContentScheduleButton
-          publishAt={section.publish_at}
-          expireAt={section.expire_at}
-          isDraft={!isPublished}
-          onSave={(publish_at, expire_at) => sections.update({ id, publish_at, expire_at })}
-        />
-        <DropdownMenu align="end" trigger={<IconButton icon={Ellipsis} label="More" />}>
-          {others.map((command) => (
-            <CommandItem key={command.id} command={command} />
-          ))}
-        </DropdownMenu>
-        {isPublished && !section.has_changes ? (
-          <Button size="sm" variant="outline" disabled>
-            <Globe aria-hidden /> Up to date
-          </Button>
-        ) : (
-          <CommandButton command={publishing} size="sm" variant="default" />
-        )}
+        <div className="ml-auto flex items-center gap-2">
+          <SaveStatus keeper={keeper} onSave={async () => void (await save())} />
+          <StatusBadge tone={tone}>{label}</StatusBadge>
+          <IconButton
+            icon={MessageSquare}
+            label={showsTalk ? 'Hide comments' : 'Show comments'}
+            onClick={() => setShowsTalk(!showsTalk)}
+          />
+          <ContentScheduleButton
+            publishAt={section.publish_at}
+            expireAt={section.expire_at}
+            isDraft={!isPublished}
+            onSave={(publish_at, expire_at) => sections.update({ id, publish_at, expire_at })}
+          />
+          <DropdownMenu align="end" trigger={<IconButton icon={Ellipsis} label="More" />}>
+            {others.map((command) => (
+              <CommandItem key={command.id} command={command} />
+            ))}
+          </DropdownMenu>
+          {!(isPublished && !section.has_changes) && (
+            <CommandButton command={publishing} size="sm" variant="default" />
+          )}
+        </div>
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
         <SectionText keeper={keeper} revision={section.body_revision} workspaceId={workspace_id} />

@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react'
 import { type CSSProperties, useState } from 'react'
 import { useParams } from 'react-router'
+import { memberSession } from '#core/outside/memberSession.ts'
 import { SharedView } from '#core/outside/SharedView.tsx'
 import { outsideAddress } from '#core/richText/blocks/media/fileAddress.ts'
 import { readerViews } from '#core/richText/blocks/readerViews.tsx'
@@ -9,6 +10,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { OfferlyPage } from '#lib/offerly/page.ts'
+import { readableOnWhite } from '#lib/trade/papers/paperColors.ts'
 import './salesPage.css'
 import { callPage } from './callPage.ts'
 import { useReadingTime } from './useReadingTime.ts'
@@ -21,10 +23,12 @@ const views = readerViews((attributes) => ({ url: outsideAddress(attributes), is
 export default function SalesPage() {
   const { token = '' } = useParams()
   const [visit] = useState(visitOf)
+  const [session] = useState(memberSession)
   return (
     <SharedView<OfferlyPage>
       from="offerly-page"
       link={{ token, ...visit }}
+      session={session}
       noun="page"
       titleOf={(page) => page?.title ?? 'Page'}
     >
@@ -43,7 +47,7 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
       // What writes the file weighs more than the page.
       const { savePage } = await import('./savePage.ts')
       await savePage(page)
-      callPage({ token, saved: 'pdf' })
+      if (page.view) callPage({ token, saved: 'pdf' })
     } catch (error) {
       setFailure((error instanceof Error && error.message) || 'The PDF could not be made.')
     }
@@ -51,7 +55,7 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
   return (
     <div
       className={cn('sales-page flex min-h-dvh flex-col', accent && 'has-accent')}
-      style={{ '--own-accent': accent ?? undefined } as CSSProperties}
+      style={{ '--own-accent': accent ? readableOnWhite(accent) : undefined } as CSSProperties}
     >
       <header className="sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-5 py-2 print:hidden">
         <p className="min-w-0 flex-1 truncate font-medium">{company}</p>
@@ -67,7 +71,7 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
             {failure}
           </Notice>
         )}
-        <h1 dir="auto" className="text-balance font-semibold text-3xl tracking-tight">
+        <h1 dir="auto" className="text-balance font-semibold text-3xl tracking-tight sm:text-4xl">
           {title}
         </h1>
         {sections.length === 0 && (
@@ -76,8 +80,8 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
           </p>
         )}
         {sections.length > 2 && (
-          <nav aria-label="Contents" className="mt-6 print:hidden">
-            <ol className="flex flex-col gap-1">
+          <nav aria-label="Contents" className="mt-6 border-y py-3 text-base print:hidden">
+            <ol className="flex flex-col gap-1.5">
               {sections.map((section) => (
                 <li key={section.id}>
                   <a href={`#${section.id}`}>{section.title}</a>
@@ -87,11 +91,11 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
           </nav>
         )}
         {sections.map((section) => (
-          <section key={section.id} id={section.id} data-section className="scroll-mt-16 pt-10">
-            <h2 dir="auto" className="mb-3 text-balance font-semibold text-xl">
+          <section key={section.id} id={section.id} data-section className="scroll-mt-16 pt-12">
+            <h2 dir="auto" className="mb-4 text-balance font-semibold text-2xl tracking-tight">
               {section.title}
             </h2>
-            <RichText content={section.body} views={views} />
+            <RichText content={section.body} views={views} className="article" />
           </section>
         ))}
       </main>

@@ -55,15 +55,12 @@ const setStatus = (ids: string[], status: 'draft' | 'published', withUnfinished 
     changes,
   })
 
-/** Shows visitors the texts as they read now, after a question where a colleague is in the midst of writing. */
+/** Shows visitors the texts as they read now, after a question where one isn't finished. */
 export async function publish(ids: string[]): Promise<boolean> {
   const unfinished = await setStatus(ids, 'published')
   if (unfinished.length > 0) {
-    const writers = [...new Set(unfinished.map(({ writer }) => writer))]
-    const titles = [...new Set(unfinished.map(({ title }) => `“${title}”`))]
     const agreed = await confirm({
-      title: `${list.format(writers)} ${writers.length === 1 ? 'is' : 'are'} still writing`,
-      description: `Visitors would read ${list.format(titles)} as ${titles.length === 1 ? 'it stands' : 'they stand'} now, half a sentence included.`,
+      ...questionAbout(unfinished),
       confirmLabel: 'Publish as it stands',
       cancelLabel: 'Not yet',
     })
@@ -72,6 +69,29 @@ export async function publish(ids: string[]): Promise<boolean> {
   }
   toast.success('Status updated')
   return true
+}
+
+/** A text that nobody is writing in has gaps. */
+function questionAbout(unfinished: readonly { title: string; writer: string }[]) {
+  const named = (found: typeof unfinished) =>
+    list.format(new Set(found.map(({ title }) => `“${title}”`)))
+  const written = unfinished.filter(({ writer }) => writer)
+  const withGaps = unfinished.filter(({ writer }) => !writer)
+  const gaps =
+    withGaps.length > 0 &&
+    `Visitors would read “…” in ${named(withGaps)}, where words of your own belong.`
+  if (written.length === 0) return { title: 'There are still gaps', description: gaps || '' }
+  const writers = [...new Set(written.map(({ writer }) => writer))]
+  const isOne = new Set(written.map(({ title }) => title)).size === 1
+  return {
+    title: `${list.format(writers)} ${writers.length === 1 ? 'is' : 'are'} still writing`,
+    description: [
+      `Visitors would read ${named(written)} as ${isOne ? 'it stands' : 'they stand'} now, half a sentence included.`,
+      gaps,
+    ]
+      .filter(Boolean)
+      .join(' '),
+  }
 }
 
 export async function takeOff(ids: string[]): Promise<void> {

@@ -71,13 +71,14 @@ it('reminds once of each date, renews what renews itself, and ends what ends', a
   // Switched off for a while, in which a reminder would have come.
   await passDays(33, 90)
   expect(await noticesOf(ben)).toEqual([
+    '2027-01-02 “Cleaning” renews itself unless you give notice by 20 January 2027',
     '2027-01-08 “Yearly report” is due on 15 January 2027',
     '2027-01-19 “Hosting” renews itself unless you give notice by 18 February 2027',
     '2027-01-21 “Cleaning” renews itself. Until when?',
     '2027-02-03 The last day for notice on “Lease” is 23 February 2027',
     '2027-02-13 “Lease” ends on 15 March 2027',
     '2027-02-19 “Hosting” goes on until 29 February 2028',
-    '2027-03-16 Contract status changed',
+    '2027-03-16 “Lease” is now expired',
   ])
   expect(await contractsOf('Lease')).toMatchObject({ status: 'expired' })
   expect(await contractsOf('Hosting')).toMatchObject({
@@ -106,6 +107,41 @@ it('asks for the new end, and is renewed until the old term is over', async () =
   expect(await contractsOf('Service')).toMatchObject({ ...renewed, status: 'active' })
   const byHand = ben.client.from('pactora_contracts').update({ status: 'renewed' })
   expect((await byHand.eq('id', contract.id)).error?.message).toMatch(/Say until when/)
+
+  // And so again the year after, also where the first time came too late.
+  await passDays(486, 486)
+  expect(await contractsOf('Service')).toMatchObject({ ...renewed, status: 'expired' })
+  expect(await renew('2029-04-30')).toBeUndefined()
+  expect(await contractsOf('Service')).toMatchObject({ status: 'active' })
+  expect(await renew('2030-04-30')).toBeUndefined()
+  expect(await contractsOf('Service')).toMatchObject({
+    status: 'renewed',
+    former_end: '2029-04-30',
+  })
+})
+
+it('loses no days over short months', async () => {
+  const ends = async (begin: string | null, end: string, months: number, times: number) => {
+    const found: string[] = []
+    for (let last = end; found.length < times; found.push(last)) {
+      const { rows } = await backend.context.engine.asOwner((db) =>
+        db.query<{ day: string }>('select app.next_end($1, $2, $3)::text as day', [
+          last,
+          months,
+          begin,
+        ]),
+      )
+      last = rows[0]!.day
+    }
+    return found
+  }
+  expect(await ends('2026-12-31', '2027-01-30', 1, 3)).toEqual([
+    '2027-02-27',
+    '2027-03-30',
+    '2027-04-29',
+  ])
+  expect(await ends('2026-12-01', '2027-01-31', 1, 2)).toEqual(['2027-02-28', '2027-03-31'])
+  expect(await ends(null, '2027-02-28', 12, 1)).toEqual(['2028-02-29'])
 })
 
 it('judges the urgency of a renewal alike on page and server', async () => {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
@@ -40,7 +41,14 @@ const blank: ImapForm = {
 /** Connects a mailbox by its address and password. The servers are filled in; most people never look at them. */
 export function ImapDialog({ email = '', onClose, onConnected }: ImapDialogProps) {
   const { t } = useMailLocale()
-  const [form, setForm] = useState<ImapForm>({ ...blank, email, ...guessServers(email) })
+  const { profile } = useAuth()
+  const [form, setForm] = useState<ImapForm>({
+    ...blank,
+    email,
+    // One that is connected anew keeps its name.
+    displayName: email ? '' : (profile?.display_name ?? ''),
+    ...guessServers(email),
+  })
   const [hasOwnServers, setOwnServers] = useState(false)
   const [checks, setChecks] = useState<{ imap: ImapCheck; smtp: ImapCheck }>()
   const config = buildImapConfig(form)

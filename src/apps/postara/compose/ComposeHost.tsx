@@ -13,18 +13,13 @@ import {
   type ScheduledSend,
   sendNow,
 } from '../outbox/sendMail.ts'
+import { tellSent } from '../outbox/tellSent.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { threadQuery } from '../records/threads.ts'
 import { useMailPreferences } from '../settings/preferences.ts'
 import { readPrivacy } from '../settings/privacy.ts'
 import { t } from '../texts/useMailLocale.tsx'
-import {
-  answerDraft,
-  blankDraft,
-  type ComposeDraft,
-  joinQuote,
-  withDirections,
-} from './composeDraft.ts'
+import { answerDraft, asWritten, blankDraft, type ComposeDraft, joinQuote } from './composeDraft.ts'
 import { saveLeftLetter } from './draftSaver.ts'
 import { quoteUnder, quoteUnderDraft } from './quoteUnder.ts'
 import { UndoSendBar } from './UndoSendBar.tsx'
@@ -81,7 +76,9 @@ export function ComposeHost({ children }: { children: ReactNode }) {
   }, [mayHaveLeft])
 
   const begin = useCallback(
-    async (...[mode, row, { message, text, to } = {}]: ComposeArguments): Promise<Open> => {
+    async (
+      ...[mode, row, { message, text, to, cc, subject } = {}]: ComposeArguments
+    ): Promise<Open> => {
       // A row of the list knows nothing of its mails.
       const thread =
         row && !row.messages && !demoMode
@@ -91,6 +88,8 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       const draft = thread ? answerDraft(mode, thread, own, answered) : blankDraft(mode)
       draft.trackOpen = readPrivacy(accountId, 'readReceipts')
       if (to) draft.to = parseAddresses(to).people
+      if (cc) draft.cc = parseAddresses(cc).people
+      if (subject) draft.subject = subject
       if (text)
         draft.body = text
           .split('\n')
@@ -124,14 +123,10 @@ export function ComposeHost({ children }: { children: ReactNode }) {
   )
   const closeCompose = useCallback(() => setOpen(undefined), [])
 
-  /** The mail server's yes is what "sent" means. */
   const confirm = async ({ send, open: written }: Held) => {
     setHeld((now) => (now?.send.id === send.id ? undefined : now))
     try {
-      const { status, refused } = await sendNow(send)
-      if (status === 'sent' && refused) toast.warning(t('send.partly'), { description: refused })
-      else if (status === 'sent') toast.success(t('send.sent'))
-      else if (status !== 'cancelled') toast.info(t('send.onItsWay'))
+      tellSent(await sendNow(send))
     } catch (cause) {
       const error = toBackendError(cause)
       // The letter waits on the server, and leaves from there.
@@ -161,7 +156,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       cc: draft.cc,
       bcc: draft.bcc,
       subject: draft.subject,
-      body_html: joinQuote(withDirections(draft.body), await quote),
+      body_html: joinQuote(asWritten(draft.body), await quote),
       attachments: draft.attachments,
       reply_to_thread_id: draft.replyToThreadId ?? null,
       reply_to_message_id: draft.replyToMessageId ?? null,

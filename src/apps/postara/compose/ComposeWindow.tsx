@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { ChevronDown, Clock, Minus, Paperclip, Trash2, X } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -19,7 +20,13 @@ import type { MailAccount } from '../records/mail.ts'
 import { useSignatures, useSnippets } from '../records/snippets.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { AiWritingBar } from './AiWritingBar.tsx'
-import { type ComposeDraft, type ComposeFile, isBlankDraft, textOfHtml } from './composeDraft.ts'
+import {
+  type ComposeDraft,
+  type ComposeFile,
+  isBlankDraft,
+  textOfHtml,
+  withSignature,
+} from './composeDraft.ts'
 import { draftSaver, type SaveState } from './draftSaver.ts'
 import { letterText, letterToolbar } from './letterText.ts'
 import { RecipientField } from './RecipientField.tsx'
@@ -106,11 +113,11 @@ export default function ComposeWindow({
     [edit],
   )
   const sign = (id: string) => {
-    const content = signatures.find((each) => each.id === id)?.content ?? ''
+    const contentOf = (one?: string) => signatures.find((each) => each.id === one)?.content ?? ''
+    const before = contentOf(latest.current.signatureId)
     edit({ signatureId: id || undefined })
     if (!editor) return
-    const html = editor.getHTML().replace(/<p>--<\/p>[\s\S]*$/, '')
-    editor.commands.setContent(content ? `${html}<p>--</p>${content}` : html)
+    editor.commands.setContent(withSignature(editor.getHTML(), before, contentOf(id)))
     edit({ body: editor.getHTML() })
   }
   // A letter that nobody began before ends with the usual signature.
@@ -141,11 +148,16 @@ export default function ComposeWindow({
         .finally(() => setUploading((count) => count - 1))
     }
   }
+  const rests = useRef<Partial<Record<'to' | 'cc' | 'bcc', string>>>({})
   const submit = async (later?: Date) => {
+    // An address that was finished by the same press counts, too.
+    flushSync(() => {})
     const letter = {
       ...latest.current,
       body: editor?.isEmpty ? '' : (editor?.getHTML() ?? latest.current.body),
     }
+    const nobody = Object.values(rests.current).filter(Boolean).join(', ')
+    if (nobody) return toast.error(t('common.wrongPeople', { people: nobody }))
     if (letter.to.length + letter.cc.length + letter.bcc.length === 0)
       return toast.error(t('compose.noRecipient'))
     const forgets =
@@ -253,6 +265,9 @@ export default function ComposeWindow({
               label={t('compose.to')}
               people={draft.to}
               onChange={(to) => edit({ to })}
+              onRest={(rest) => {
+                rests.current.to = rest
+              }}
               suggestions={suggestions}
               autoFocus={begun.to.length === 0}
             />
@@ -273,12 +288,18 @@ export default function ComposeWindow({
                 label={t('compose.cc')}
                 people={draft.cc}
                 onChange={(cc) => edit({ cc })}
+                onRest={(rest) => {
+                  rests.current.cc = rest
+                }}
                 suggestions={suggestions}
               />
               <RecipientField
                 label={t('compose.bcc')}
                 people={draft.bcc}
                 onChange={(bcc) => edit({ bcc })}
+                onRest={(rest) => {
+                  rests.current.bcc = rest
+                }}
                 suggestions={suggestions}
               />
             </>

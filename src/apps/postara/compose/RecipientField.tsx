@@ -10,6 +10,8 @@ interface RecipientFieldProps {
   people: readonly MailAddress[]
   onChange: (people: MailAddress[]) => void
   suggestions: readonly RecipientSuggestion[]
+  /** What stands in the field and is nobody yet: a letter doesn't leave without whom it was meant for. */
+  onRest: (text: string) => void
   autoFocus?: boolean
 }
 
@@ -19,11 +21,16 @@ export function RecipientField({
   people,
   onChange,
   suggestions,
+  onRest,
   autoFocus,
 }: RecipientFieldProps) {
   const { t } = useMailLocale()
   const id = useId()
-  const [text, setText] = useState('')
+  const [text, setRest] = useState('')
+  const setText = (rest: string) => {
+    setRest(rest)
+    onRest(rest.trim())
+  }
   const [active, setActive] = useState(0)
   const [isOpen, setOpen] = useState(false)
   const sought = text.trim().toLowerCase()
@@ -83,9 +90,11 @@ export function RecipientField({
           autoComplete="off"
           value={text}
           onFocus={() => setOpen(true)}
-          onChange={({ target }) =>
-            /[,;\n]/.test(target.value) ? take(target.value) : setText(target.value)
-          }
+          onChange={({ target }) => {
+            setOpen(true)
+            if (/[,;\n]/.test(target.value)) take(target.value)
+            else setText(target.value)
+          }}
           onBlur={() => {
             setOpen(false)
             if (sought) take()
@@ -96,8 +105,11 @@ export function RecipientField({
             if (isShown && event.key === 'ArrowDown')
               setActive(Math.min(active + 1, found.length - 1))
             else if (isShown && event.key === 'ArrowUp') setActive(Math.max(active - 1, 0))
+            else if (isShown && event.key === 'Escape') setOpen(false)
             else if ((event.key === 'Enter' || event.key === 'Tab') && sought) {
-              const choice = isShown && !parseAddresses(text).people[0] ? found[active] : undefined
+              // Whoever sends with the same press hasn't chosen what is offered.
+              const isChoice = isShown && !event.ctrlKey && !event.metaKey
+              const choice = isChoice && !parseAddresses(text).people[0] ? found[active] : undefined
               if (choice) add([{ email: choice.email, name: choice.name }])
               else take()
             } else return

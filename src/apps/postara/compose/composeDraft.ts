@@ -129,9 +129,25 @@ export function quoteOf(
   return `<p>On ${escapeHtml(at)}, ${from} wrote:</p><blockquote>${text}</blockquote>`
 }
 
-/** Each paragraph runs as its words do, as it did in the editor: an Arabic one from the right. */
-export const withDirections = (html: string): string =>
-  html.replace(/<(p|h[1-6]|li|blockquote)(?=[\s>])(?![^>]*\sdir=)/g, '<$1 dir="auto"')
+/**
+ * As it stood in the editor: each paragraph runs as its words do, an Arabic one from the right, and a line that was left
+ * blank keeps its height.
+ */
+export const asWritten = (html: string): string =>
+  html
+    .replace(/<p([^>]*)><\/p>/g, '<p$1><br></p>')
+    .replace(/<(p|h[1-6]|li|blockquote)(?=[\s>])(?![^>]*\sdir=)/g, '<$1 dir="auto"')
+
+const signatureStart = '<p>--</p>'
+const bare = (html: string) => textOfHtml(html).replace(/\s+/g, '')
+
+/** A letter with another signature. The one before goes, unless somebody has written into it or below. */
+export function withSignature(html: string, before: string, next: string): string {
+  const at = before ? html.lastIndexOf(signatureStart) : -1
+  const isUntouched = at >= 0 && bare(html.slice(at)) === bare(signatureStart + before)
+  const own = isUntouched ? html.slice(0, at) : html
+  return next ? own + signatureStart + next : own
+}
 
 const quoteStart = '<br><div class="quoted">'
 

@@ -8,7 +8,7 @@ export interface ComposeState {
   openCompose: (
     mode: ComposeMode,
     thread?: MailThread,
-    options?: { message?: MailMessage; text?: string; to?: string },
+    options?: { message?: MailMessage; text?: string; to?: string; cc?: string; subject?: string },
   ) => void
   /** Answers a thread without a window; it can be taken back like every letter. */
   answerAtOnce: (mode: ComposeMode, thread: MailThread, text: string) => Promise<void>

@@ -28,6 +28,7 @@ import { readList, readObject, readOneOf } from '#lib/read.ts'
 import { useCompose } from '../compose/useCompose.ts'
 import { sample } from '../demo/demoFigures.ts'
 import { demoThreads } from '../demo/demoThreads.ts'
+import { InboxHealthBadge } from '../insights/InboxHealthBadge.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { labels } from '../records/labels.ts'
 import type { MailThread } from '../records/mail.ts'
@@ -292,7 +293,12 @@ export default function Mailbox() {
           isAlone={isAlone}
         />
       ) : (
-        !isAlone && <p className="m-auto text-muted-foreground">{t('list.chooseOne')}</p>
+        !isAlone && (
+          <div className="m-auto grid justify-items-center gap-3 text-muted-foreground">
+            {t('list.chooseOne')}
+            {view === 'inbox' && <InboxHealthBadge onClick={() => void open('analytics')} />}
+          </div>
+        )
       )}
       <ShortcutsHelpDialog open={areKeysShown} onOpenChange={setKeysShown} />
     </div>

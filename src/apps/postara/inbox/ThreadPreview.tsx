@@ -2,10 +2,9 @@ import { PreviewCard } from '@base-ui/react/preview-card'
 import { type ReactElement, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { popupClass } from '#core/ui/popupClass.ts'
-import { timeAgo } from '#lib/relativeTime.ts'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
 import { displayNameOf } from '../parts/people.ts'
-import { listTime } from '../parts/times.ts'
+import { ageOf } from '../parts/times.ts'
 import type { MailThread } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 
@@ -53,9 +52,7 @@ export function ThreadPreviewCard({ thread }: { thread: MailThread }) {
             </span>
           )}
         </span>
-        <time className="shrink-0 text-muted-foreground text-xs">
-          {locale === 'en' ? timeAgo(time, new Date()) : listTime(time, locale)}
-        </time>
+        <time className="shrink-0 text-muted-foreground text-xs">{ageOf(time, locale)}</time>
       </header>
       <p className="whitespace-pre-wrap break-words [unicode-bidi:plaintext]">{snippet}</p>
     </article>

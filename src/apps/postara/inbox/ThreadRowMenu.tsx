@@ -3,6 +3,7 @@ import {
   ArchiveRestore,
   Ban,
   BellOff,
+  Clock,
   Forward,
   Mail,
   MailOpen,
@@ -10,13 +11,16 @@ import {
   Pin,
   Reply,
   Star,
+  Tag,
   Trash2,
   Undo2,
 } from 'lucide-react'
-import { MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
+import { MenuCheckItem, MenuItem, MenuSeparator, Submenu } from '#core/ui/Menu.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
+import { labels, labelThreads } from '../records/labels.ts'
 import type { MailThread } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { snoozePresets } from './snoozeTimes.ts'
 import type { ThreadCommands } from './useThreadCommands.ts'
 
 /** What can be done to a thread without opening it. */
@@ -30,7 +34,8 @@ export function ThreadRowMenu({
   const { t } = useMailLocale()
   const { act, note } = commands
   const all = [thread]
-  const { isOwn, account } = useMailAccounts()
+  const { isOwn, account, accountId } = useMailAccounts()
+  const { rows } = labels.useList(accountId)
   const sender = thread.participant_emails.find((email) => email !== account?.address)
   return (
     <>
@@ -69,6 +74,30 @@ export function ThreadRowMenu({
       >
         {t(thread.is_read ? 'threadMenu.markUnread' : 'threadMenu.markRead')}
       </MenuItem>
+      <Submenu icon={Clock} label={t('snoozeMenu.trigger')}>
+        {snoozePresets(new Date()).map(({ id, time }) => (
+          <MenuItem key={id} onClick={() => commands.snooze(all, time)}>
+            {t(`snoozeMenu.${id}`)}
+          </MenuItem>
+        ))}
+      </Submenu>
+      {accountId && rows.length > 0 && (
+        <Submenu icon={Tag} label={t('labels.menu')}>
+          {rows.map(({ id, name }) => (
+            <MenuCheckItem
+              key={id}
+              checked={thread.labels.includes(name)}
+              onCheckedChange={(on) =>
+                void labelThreads(accountId, id, [thread.id], on ? 'apply' : 'remove').catch(
+                  () => {},
+                )
+              }
+            >
+              {name}
+            </MenuCheckItem>
+          ))}
+        </Submenu>
+      )}
       <MenuItem icon={Pin} onClick={() => note(all, { is_pinned: !thread.is_pinned })}>
         {t(thread.is_pinned ? 'threadMenu.unpin' : 'threadMenu.pin')}
       </MenuItem>

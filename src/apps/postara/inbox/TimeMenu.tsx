@@ -1,4 +1,4 @@
-import { ArrowLeft, CalendarDays, Clock } from 'lucide-react'
+import { ArrowLeft, CalendarDays, CalendarRange, Clock, Coffee, Sun, Sunrise } from 'lucide-react'
 import { type ReactElement, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Calendar } from '#core/ui/Calendar.tsx'
@@ -16,6 +16,16 @@ interface TimeMenuProps {
   /** Asks for the hour, too. */
   hasHour?: boolean
   onChoose: (time: Date) => void
+}
+
+/** What day or hour a usual time stands for. */
+const signs: Partial<Record<string, typeof Clock>> = {
+  tomorrow: Sun,
+  tomorrowMorning: Sunrise,
+  tomorrowAfternoon: Sun,
+  thisWeekend: Coffee,
+  nextWeek: CalendarRange,
+  mondayMorning: CalendarRange,
 }
 
 const momentOf = (day: Day, time: string): Date => new Date(`${day}T${time}:00`)
@@ -72,13 +82,21 @@ export function TimeMenu({ trigger, heading, presets, labelOf, hasHour, onChoose
         </div>
       ) : (
         <div className="grid">
-          {presets(new Date()).map(({ id, time }) => (
-            <Button key={id} variant="ghost" className="justify-start" onClick={() => choose(time)}>
-              <Clock aria-hidden />
-              {t(labelOf(id))}
-              <span className="ms-auto text-muted-foreground text-xs">{written(time)}</span>
-            </Button>
-          ))}
+          {presets(new Date()).map(({ id, time }) => {
+            const Sign = signs[id] ?? Clock
+            return (
+              <Button
+                key={id}
+                variant="ghost"
+                className="justify-start"
+                onClick={() => choose(time)}
+              >
+                <Sign aria-hidden />
+                {t(labelOf(id))}
+                <span className="ms-auto text-muted-foreground text-xs">{written(time)}</span>
+              </Button>
+            )
+          })}
           <Button variant="ghost" className="justify-start border-t" onClick={() => setPicks(true)}>
             <CalendarDays aria-hidden />
             {t('time.pickDate')}

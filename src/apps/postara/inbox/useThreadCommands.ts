@@ -42,10 +42,11 @@ export function useThreadCommands(onGone?: (threads: readonly MailThread[]) => v
         if (!(await act(threads, action, at))) return
         const undo = () => {
           undoLast = undefined
+          toast.dismiss(notice)
           void act(threads, back)
         }
         undoLast = undo
-        toast.success(t(`toast.${text}`, { count: threads.length }), {
+        const notice = toast.success(t(`toast.${text}`, { count: threads.length }), {
           action: { label: t('common.undo'), onClick: undo },
         })
       }

@@ -1,87 +1,33 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
-import {
-  Archive,
-  AudioLines,
-  File,
-  FileText,
-  Image,
-  type LucideIcon,
-  Sheet,
-  Video,
-} from 'lucide-react'
+import { File, LayoutGrid, List } from 'lucide-react'
 import { useState } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
-import { formatFileSize } from '#lib/fileSize.ts'
+import { demoFiles } from '../demo/demoFiles.ts'
 import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { displayNameOf } from '../parts/people.ts'
-import { listTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { type MailMessage, messageColumns, readMessage } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
-import { saveAttachment } from '../thread/MessageView.tsx'
-
-type FileKind = 'images' | 'documents' | 'spreadsheets' | 'video' | 'audio' | 'archives' | 'other'
-
-const kinds: readonly {
-  kind: FileKind
-  icon: LucideIcon
-  color: string
-  fits: (type: string, extension: string) => boolean
-}[] = [
-  {
-    kind: 'images',
-    icon: Image,
-    color: '#db2777',
-    fits: (type, end) =>
-      type.startsWith('image/') || /^(png|jpe?g|gif|webp|svg|heic|bmp)$/.test(end),
-  },
-  {
-    kind: 'documents',
-    icon: FileText,
-    color: '#2563eb',
-    fits: (type, end) =>
-      /pdf|word|opendocument\.text|rtf|text\/plain/.test(type) ||
-      /^(pdf|docx?|odt|rtf|txt|md|pages)$/.test(end),
-  },
-  {
-    kind: 'spreadsheets',
-    icon: Sheet,
-    color: '#059669',
-    fits: (type, end) =>
-      /excel|spreadsheet|csv/.test(type) || /^(xlsx?|csv|ods|numbers)$/.test(end),
-  },
-  { kind: 'video', icon: Video, color: '#9333ea', fits: (type) => type.startsWith('video/') },
-  { kind: 'audio', icon: AudioLines, color: '#d97706', fits: (type) => type.startsWith('audio/') },
-  {
-    kind: 'archives',
-    icon: Archive,
-    color: '#ea580c',
-    fits: (type, end) =>
-      /zip|compressed|x-tar|x-7z/.test(type) || /^(zip|rar|7z|gz|tar)$/.test(end),
-  },
-  { kind: 'other', icon: File, color: '#64748b', fits: () => true },
-]
-
-/** What kind of file it is, by its type and name. */
-export const attachmentKind = (contentType: string, filename: string) => {
-  const extension = filename.split('.').at(-1)?.toLowerCase() ?? ''
-  return kinds.find(({ fits }) => fits(contentType.toLowerCase(), extension))!
-}
+import { AttachmentCard, AttachmentRow, type FiledAttachment } from './AttachmentCard.tsx'
+import { attachmentKind, type FileKind, fileKinds } from './fileKinds.ts'
 
 const pageSize = 100
 
 /** Every file that came with a mail, the newest first. */
 export default function AttachmentsBrowser() {
-  const { t, locale } = useMailLocale()
+  const { t } = useMailLocale()
   const { open } = useFrame()
-  const { accountId } = useMailAccounts()
+  const { accountId, demoMode } = useMailAccounts()
   const [shown, setShown] = useState<FileKind | 'all'>('all')
+  const [isList, setList] = useStoredValue('postara_files_list', (stored) => stored === true)
   const query = useInfiniteQuery({
     queryKey: ['postara', 'files', accountId],
     enabled: accountId !== null,
@@ -93,6 +39,7 @@ export default function AttachmentsBrowser() {
         .select(messageColumns)
         .eq('account_id', accountId!)
         .neq('attachments', '[]')
+        .neq('box', 'junk')
       if (before) {
         const { sent_at, id } = before
         rows = rows.or(`sent_at.lt."${sent_at}",and(sent_at.eq."${sent_at}",id.gt.${id})`)
@@ -107,32 +54,47 @@ export default function AttachmentsBrowser() {
       return (found as never[]).map(readMessage)
     },
   })
-  const files = query.data?.pages.flat().flatMap((message) =>
-    message.attachments.map((file) => ({
-      ...file,
-      kind: attachmentKind(file.content_type, file.filename),
-      sender: message.from_name || displayNameOf(message.from_email),
-      subject: message.subject,
-      sentAt: message.sent_at ?? message.created_at,
-      threadId: message.thread_id,
-    })),
+  const stored = query.data?.pages.flat().flatMap((message) =>
+    message.attachments.map(
+      (file): FiledAttachment => ({
+        ...file,
+        senderName: message.from_name || displayNameOf(message.from_email),
+        senderEmail: message.from_email,
+        subject: message.subject,
+        sentAt: message.sent_at ?? message.created_at,
+        threadId: message.thread_id,
+      }),
+    ),
   )
-  if (!accountId) return <NeedsMailbox />
+  const files = demoMode ? demoFiles : stored
+  if (!accountId && !demoMode) return <NeedsMailbox />
+  const isShown = ({ content_type, filename }: FiledAttachment) =>
+    shown === 'all' || attachmentKind(content_type, filename).kind === shown
+  const openMail = ({ threadId }: FiledAttachment) => void open(`all/${threadId}`)
   return (
     <div className="grid min-h-0 flex-1 auto-rows-max gap-4 overflow-y-auto p-4">
-      <SegmentedControl
-        label={t('files.kind')}
-        value={shown}
-        onValueChange={setShown}
-        options={[
-          { value: 'all' as const, label: t('subheader.all') },
-          ...kinds.map(({ kind }) => ({ value: kind, label: t(`files.${kind}`) })),
-        ]}
-      />
+      <div className="flex flex-wrap items-center gap-2">
+        <SegmentedControl
+          label={t('files.kind')}
+          value={shown}
+          onValueChange={setShown}
+          options={[
+            { value: 'all' as const, label: t('subheader.all') },
+            ...fileKinds.map(({ kind }) => ({ value: kind, label: t(`files.${kind}`) })),
+          ]}
+        />
+        <IconButton
+          variant="ghost"
+          icon={isList ? LayoutGrid : List}
+          label={t(isList ? 'files.asCards' : 'files.asList')}
+          className="ms-auto"
+          onClick={() => setList(!isList)}
+        />
+      </div>
       <QueryView
         query={{ data: files, error: query.error, refetch: query.refetch }}
         failure={t('files.failed')}
-        isEmpty={(all) => all.length === 0}
+        isEmpty={(all) => !all.some(isShown)}
         empty={
           <EmptyState
             icon={File}
@@ -141,47 +103,29 @@ export default function AttachmentsBrowser() {
           />
         }
       >
-        {(all) => (
-          <ul className="grid grid-cols-[repeat(auto-fill,minmax(13rem,1fr))] gap-3">
-            {all
-              .filter(({ kind }) => shown === 'all' || kind.kind === shown)
-              .map((file) => {
-                const Sign = file.kind.icon
-                return (
-                  <li
-                    key={`${file.message_id}-${file.id}`}
-                    className="grid gap-1 overflow-hidden rounded-lg border bg-card p-3"
-                  >
-                    <span
-                      className="grid h-20 place-items-center rounded-md"
-                      style={{ background: `${file.kind.color}1a`, color: file.kind.color }}
-                    >
-                      <Sign aria-hidden className="size-8" />
-                    </span>
-                    <span className="truncate font-medium" title={file.filename}>
-                      {file.filename}
-                    </span>
-                    <span className="truncate text-muted-foreground text-xs">{file.sender}</span>
-                    <span className="text-muted-foreground text-xs">
-                      {formatFileSize(file.size_bytes)} · {listTime(file.sentAt, locale)}
-                    </span>
-                    <span className="flex gap-1">
-                      <Button size="sm" variant="outline" onClick={() => saveAttachment(file)}>
-                        {t('files.save')}
-                      </Button>
-                      <Button
-                        size="sm"
-                        variant="ghost"
-                        onClick={() => void open(`all/${file.threadId}`)}
-                      >
-                        {t('files.openMail')}
-                      </Button>
-                    </span>
-                  </li>
-                )
-              })}
-          </ul>
-        )}
+        {(all) =>
+          isList ? (
+            <ul className="divide-y rounded-lg border bg-card">
+              {all.filter(isShown).map((file) => (
+                <AttachmentRow
+                  key={`${file.message_id}-${file.id}`}
+                  entry={file}
+                  onOpenMail={openMail}
+                />
+              ))}
+            </ul>
+          ) : (
+            <ul className="grid grid-cols-[repeat(auto-fill,minmax(13rem,1fr))] gap-3">
+              {all.filter(isShown).map((file) => (
+                <AttachmentCard
+                  key={`${file.message_id}-${file.id}`}
+                  entry={file}
+                  onOpenMail={openMail}
+                />
+              ))}
+            </ul>
+          )
+        }
       </QueryView>
       {query.hasNextPage && (
         <Button

@@ -15,7 +15,9 @@ import { demoFigures, demoHealth, sample } from '../demo/demoFigures.ts'
 import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { ActivityHeatmap } from './ActivityHeatmap.tsx'
 import { figuresQuery, healthQuery } from './figures.ts'
+import { bandOf } from './InboxHealthBadge.tsx'
 import { FocusCard, ProgressCard } from './Progress.tsx'
 import { TodayCard } from './TodayCard.tsx'
 
@@ -89,6 +91,7 @@ export default function MailAnalytics() {
                 { key: 'sent', label: t('analytics.sent') },
               ]}
             />
+            <ActivityHeatmap />
             <Card className="overflow-x-auto p-4">
               <h2 className="mb-2 font-medium">{t('analytics.hours')}</h2>
               <HeatGrid
@@ -111,9 +114,28 @@ export default function MailAnalytics() {
         {({ overall, categories, tips, scores, stats }) => (
           <>
             <Card className="grid gap-4 p-4 md:grid-cols-[auto_1fr]">
-              <Ring size={96} strokeWidth={6} fraction={overall / 100} label={t('health.heading')}>
-                <span className="font-semibold text-xl tabular-nums">{overall}</span>
-              </Ring>
+              <div className="flex flex-wrap content-center justify-center gap-4">
+                {[
+                  { label: t('health.efficiency'), score: overall },
+                  ...categories.slice(0, 2).map(({ id, score }) => ({
+                    label: t(`health.${id}`),
+                    score,
+                  })),
+                ].map(({ label, score }) => (
+                  <span key={label} className="grid justify-items-center gap-1.5 text-xs">
+                    <Ring
+                      size={80}
+                      strokeWidth={4}
+                      fraction={score / 100}
+                      color={`var(--${bandOf(score)})`}
+                      label={`${label}: ${score}`}
+                    >
+                      <span className="font-semibold text-xl tabular-nums">{score}</span>
+                    </Ring>
+                    {label}
+                  </span>
+                ))}
+              </div>
               <div className="grid gap-2">
                 {categories.map(({ id, score, description, change }) => (
                   <p key={id} className="flex items-center gap-2">

@@ -15,13 +15,13 @@ import { splitMail } from '#lib/support/splitMail.ts'
 import { sample } from '../demo/demoFigures.ts'
 import { demoThreads } from '../demo/demoThreads.ts'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
+import { moodMarks } from '../parts/marks.ts'
 import { NeedsMailbox } from '../parts/NeedsMailbox.tsx'
 import { displayNameOf } from '../parts/people.ts'
-import { listTime } from '../parts/times.ts'
+import { ageOf } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailMessage } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
-import { moodTones } from '../thread/MessageSigns.tsx'
 import { contactMoods, moodOfScore, moodScore } from './moods.ts'
 
 type Heard = Pick<
@@ -142,7 +142,7 @@ export default function Moods() {
             </div>
             <Card className="p-4">
               <h2 className="mb-2 font-medium">{t('moods.mails')}</h2>
-              <ul className="grid gap-1">
+              <ul className="grid grid-cols-[minmax(0,1fr)] gap-1">
                 {mails.slice(0, 20).map((mail) => (
                   <MessageMoodRow key={mail.id} mail={mail} />
                 ))}
@@ -203,27 +203,36 @@ function ContactSentimentRow({ contact }: { contact: ReturnType<typeof contactMo
 function MessageMoodRow({ mail }: { mail: ReturnType<typeof scored>[number] }) {
   const { t, locale } = useMailLocale()
   const { open } = useFrame()
+  const [Mark, tone] = moodMarks[mail.mood]
+  const isFlagged = mail.mood === 'negative' || mail.mood === 'urgent'
   return (
     <li>
       <button
         type="button"
         onClick={() => void open(`all/${mail.thread_id}`)}
-        className="flex w-full items-center gap-3 rounded-md px-2 py-1.5 text-start hover:bg-muted"
+        className={cn(
+          'flex w-full items-start gap-3 rounded-md border border-transparent px-2 py-1.5 text-start hover:bg-muted',
+          isFlagged && 'border-warning/40 bg-warning-tint/40',
+        )}
       >
+        <Badge tone={tone} className="size-7 justify-center rounded-full">
+          <Mark aria-label={t(`sentiment.${mail.mood}`)} className="size-4" />
+        </Badge>
         <span className="min-w-0 flex-1">
-          <span className="block truncate">{mail.subject || t('list.noSubject')}</span>
-          <span className="block truncate text-muted-foreground text-xs">
-            {mail.name} · {listTime(mail.sent_at, locale)}
+          <span className="flex items-center gap-2">
+            <span className="truncate">{mail.subject || t('list.noSubject')}</span>
+            {isFlagged && <Badge tone="warning">{t('moods.flagged')}</Badge>}
           </span>
-        </span>
-        <Badge tone={moodTones[mail.mood]}>{t(`sentiment.${mail.mood}`)}</Badge>
-        <span
-          className={cn(
-            'w-9 text-end text-xs tabular-nums',
-            mail.score < 0 ? 'text-destructive' : 'text-success',
-          )}
-        >
-          <Signed score={mail.score} />
+          <span className="block truncate text-muted-foreground text-xs">{mail.snippet}</span>
+          <span className="flex gap-1.5 text-muted-foreground text-xs">
+            <span className="truncate">{mail.name}</span>·
+            <span className="shrink-0">{ageOf(mail.sent_at ?? '', locale)}</span>·
+            <span
+              className={cn('tabular-nums', mail.score < 0 ? 'text-destructive' : 'text-success')}
+            >
+              <Signed score={mail.score} />
+            </span>
+          </span>
         </span>
       </button>
     </li>

@@ -1,5 +1,6 @@
 import { FileText, Trash2 } from 'lucide-react'
 import { defineRecords } from '#core/data/records.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -30,6 +31,10 @@ export default function Drafts() {
     .rows.filter(({ status }) => status === 'queued' || status === 'sending')
     .map(({ draft_id }) => draft_id)
   const data = demoMode ? [] : query.data?.filter(({ id }) => !leaving.includes(id))
+  const remove = async (id: string) => {
+    const question = { title: t('compose.discard'), confirmLabel: t('common.delete') }
+    if (await confirm({ ...question, destructive: true })) await drafts.remove(id)
+  }
   return (
     <QueryView
       query={{ ...query, data }}
@@ -73,7 +78,7 @@ export default function Drafts() {
                   size="icon-sm"
                   icon={Trash2}
                   label={t('drafts.delete', { subject: draft.subject })}
-                  onClick={() => drafts.remove(row.id)}
+                  onClick={() => remove(row.id)}
                 />
               </li>
             )

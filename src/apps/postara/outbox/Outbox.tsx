@@ -1,4 +1,4 @@
-import { CircleAlert, Clock, Send, WifiOff } from 'lucide-react'
+import { Send, WifiOff } from 'lucide-react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -13,8 +13,10 @@ import { useCompose } from '../compose/useCompose.ts'
 import { wholeTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
+import { DeliveryStatusMark } from './DeliveryStatusMark.tsx'
 import { removeFromOutbox, retryFromOutbox, useOutbox } from './deviceOutbox.ts'
 import { cancelSend, type ScheduledSend, sendAgain, sendNow, sends } from './sendMail.ts'
+import { tellSent } from './tellSent.ts'
 
 export interface ScheduledSendView {
   id: string
@@ -155,12 +157,10 @@ export default function Outbox() {
         {(rows) =>
           rows.map((send) => {
             const shown = toScheduledView(send)
-            const Sign =
-              shown.status === 'failed' || shown.status === 'uncertain' ? CircleAlert : Clock
             const isOver = shown.status === 'failed' || shown.status === 'uncertain'
             return (
               <div key={send.id} className="flex flex-wrap items-center gap-3 border-b px-4 py-2.5">
-                <Sign aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+                <DeliveryStatusMark status={send.status} />
                 <span className="min-w-0 flex-1 basis-80">
                   <span className="flex items-center gap-2">
                     <span className="truncate font-medium">{shown.subject}</span>
@@ -180,10 +180,8 @@ export default function Outbox() {
                     variant="ghost"
                     size="sm"
                     onClick={() =>
-                      sendNow(send).then(
-                        () => toast.success(t('send.sent')),
-                        (error: Error) =>
-                          toast.error(t('send.failed'), { description: error.message }),
+                      sendNow(send).then(tellSent, (error: Error) =>
+                        toast.error(t('send.failed'), { description: error.message }),
                       )
                     }
                   >

@@ -1,3 +1,5 @@
+import { timeAgo } from '#lib/relativeTime.ts'
+
 const day = 86_400_000
 
 /** As a list shows it: the hour today, the day this year, and the date before that. */
@@ -18,3 +20,7 @@ export function listTime(time: string | null, locale: string, now = new Date()):
 
 export const wholeTime = (time: string | Date | null, locale: string): string =>
   time ? new Date(time).toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'short' }) : ''
+
+/** "3 days ago"; other languages get the time itself. */
+export const ageOf = (time: string, locale: string): string =>
+  locale === 'en' ? timeAgo(time, new Date()) : listTime(time, locale)

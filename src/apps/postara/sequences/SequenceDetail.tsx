@@ -244,8 +244,7 @@ function EnrollDialog({
   const [text, setText] = useState('')
   const save = async () => {
     const { people, wrong } = parseAddresses(text)
-    if (wrong.length > 0)
-      return { people: t('sequences.wrongPeople', { people: wrong.join(', ') }) }
+    if (wrong.length > 0) return { people: t('common.wrongPeople', { people: wrong.join(', ') }) }
     // Whoever gets the letters already goes on as they stand.
     const known = new Set(
       enrolled

@@ -6,7 +6,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { wholeTime } from '../parts/times.ts'
+import { ageOf } from '../parts/times.ts'
 import { blocklist } from '../records/blocklist.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { OwnPanel } from './OwnPanel.tsx'
@@ -41,7 +41,7 @@ function Blocklist({ accountId }: { accountId: string }) {
                 {t(pattern_type === 'domain' ? 'blocklist.badgeDomain' : 'blocklist.badgeSender')}
               </Badge>
               <span className="ms-auto text-muted-foreground text-xs">
-                {wholeTime(created_at, locale)}
+                {t('blocklist.blockedAgo', { ago: ageOf(created_at, locale) })}
               </span>
             </span>
           )

@@ -1,8 +1,9 @@
+import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { ColorButton } from '#core/ui/ColorButton.tsx'
-import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { labels, type MailLabel } from '../records/labels.ts'
@@ -16,34 +17,51 @@ export default function LabelSettings() {
   const { accountId } = useMailAccounts()
   const { query } = labels.useList(accountId)
   const [edited, setEdited] = useState<MailLabel | 'new'>()
-  const remove = async ({ id, name }: MailLabel) => {
-    const isSure = await confirm({
-      title: t('labels.deleteTitle', { name }),
-      description: t('labels.deleteDesc'),
-      confirmLabel: t('common.delete'),
-      destructive: true,
-    })
-    if (isSure) await labels.remove(id)
+  const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set())
+  const isBelow = (name: string, parent: string) => name.startsWith(`${parent}/`)
+  const toggle = (name: string) => {
+    const next = new Set(collapsed)
+    if (!next.delete(name)) next.add(name)
+    setCollapsed(next)
   }
+  const data = query.data
+    ?.toSorted((a, b) => a.name.localeCompare(b.name))
+    .filter(({ name }) => ![...collapsed].some((parent) => isBelow(name, parent)))
   return (
     <>
       <RowList
-        query={accountId ? query : { data: [], error: null, refetch: () => {} }}
+        query={accountId ? { ...query, data } : { data: [], error: null, refetch: () => {} }}
         empty={t('labelManager.empty')}
         addLabel={t('labelManager.newLabel')}
         nameOf={({ name }) => name}
         onAdd={() => accountId && setEdited('new')}
         onEdit={setEdited}
-        onRemove={remove}
+        onRemove={({ id }) => labels.remove(id)}
+        removeHint={t('labels.deleteDesc')}
       >
         {({ name, color, folder_id }) => {
           const depth = Math.min(name.split('/').length - 1, 4)
+          const isParent = query.data?.some((each) => isBelow(each.name, name))
+          const isFolded = collapsed.has(name)
           return (
             <span
               className="flex items-center gap-2"
               style={{ paddingInlineStart: depth * 16 }}
               title={name}
             >
+              {isParent ? (
+                <IconButton
+                  variant="ghost"
+                  size="icon-sm"
+                  icon={ChevronDown}
+                  label={t(isFolded ? 'labels.expand' : 'labels.collapse')}
+                  aria-expanded={!isFolded}
+                  className={isFolded ? '-rotate-90 rtl:rotate-90' : undefined}
+                  onClick={() => toggle(name)}
+                />
+              ) : (
+                <span className="w-7" />
+              )}
               <span
                 aria-hidden
                 className="size-3 rounded-full"

@@ -2,6 +2,7 @@ import { Pencil, Plus, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
@@ -13,6 +14,8 @@ interface RowListProps<Item extends { id: string }> {
   onAdd: () => void
   onEdit?: (item: Item) => void
   onRemove: (item: Item) => unknown
+  /** What deleting a row leaves as it is, or takes along. */
+  removeHint?: string
   /** What a row is called, for people who can't see it. */
   nameOf: (item: Item) => string
   children: (item: Item) => ReactNode
@@ -26,10 +29,20 @@ export function RowList<Item extends { id: string }>({
   onAdd,
   onEdit,
   onRemove,
+  removeHint,
   nameOf,
   children,
 }: RowListProps<Item>) {
   const { t } = useMailLocale()
+  const remove = async (item: Item) => {
+    const isSure = await confirm({
+      title: t('settings.deleteTitle', { name: nameOf(item) }),
+      description: removeHint,
+      confirmLabel: t('common.delete'),
+      destructive: true,
+    })
+    if (isSure) await onRemove(item)
+  }
   return (
     <div className="grid gap-3">
       <QueryView
@@ -57,7 +70,7 @@ export function RowList<Item extends { id: string }>({
                   size="icon-sm"
                   icon={Trash2}
                   label={t('common.deleteNamed', { name: nameOf(item) })}
-                  onClick={() => onRemove(item)}
+                  onClick={() => remove(item)}
                 />
               </div>
             ))}

@@ -99,6 +99,7 @@ function SnippetDialog({ accountId, existing, snippet, onClose }: SnippetDialogP
       </Field>
       <Field
         label={t('snippets.body')}
+        className="col-span-full"
         help={`${t('snippets.bodyHelp')} ${draft.body.length.toLocaleString(locale)} / 20,000`}
       >
         <Textarea

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { Check, CircleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
@@ -131,7 +132,12 @@ function WebhookDeliveryLog({ hook }: { hook: MailWebhook }) {
       {data?.length === 0 && t('webhooks.noDeliveries')}
       {data?.map(
         ({ id, event_type, status, http_status, error_message, latency_ms, created_at }) => (
-          <span key={id}>
+          <span key={id} className="flex flex-wrap items-center gap-1">
+            {status === 'delivered' ? (
+              <Check aria-hidden className="size-3 text-success" />
+            ) : (
+              <CircleAlert aria-hidden className="size-3 text-destructive" />
+            )}
             <code>{event_type}</code> · {http_status ?? error_message ?? status} ·{' '}
             {new Date(created_at).toLocaleString(locale)}
             {latency_ms !== null && ` · ${latency_ms}ms`}

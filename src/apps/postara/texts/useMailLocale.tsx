@@ -25,10 +25,17 @@ const chosen = deviceRecord<Locale>({
 
 type Values = Readonly<Record<string, string | number>>
 
-/** A text in the language that is shown, with its values. For what no component renders, such as a toast. */
+/**
+ * A text in the language that is shown, with its values. For what no component renders, such as a toast. "{count:thread|threads}"
+ * is the first word for one of them.
+ */
 export function t(key: MailText, values: Values = {}): string {
   const { texts } = locales.find(({ code }) => code === chosen.get()) ?? locales[0]!
-  return texts[key].replace(/\{(\w+)\}/g, (whole, name: string) => String(values[name] ?? whole))
+  return texts[key]
+    .replace(/\{(\w+):([^|{}]*)\|([^{}]*)\}/g, (_, name: string, one: string, more: string) =>
+      values[name] === 1 ? one : more,
+    )
+    .replace(/\{(\w+)\}/g, (whole, name: string) => String(values[name] ?? whole))
 }
 
 /** The language of the mail app and the way to another one. A component that uses it follows a change. */

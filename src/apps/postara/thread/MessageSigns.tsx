@@ -2,14 +2,15 @@ import { useQuery } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
-import { Badge, type Tone } from '#core/ui/Badge.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 import { readNumber, readObject } from '#lib/read.ts'
 import { splitMail } from '#lib/support/splitMail.ts'
+import { moodMarks, senderMarks } from '../parts/marks.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailMessage } from '../records/mail.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
-import { type Mood, messageSentiment } from './messageMood.ts'
+import { messageSentiment } from './messageMood.ts'
 import { reputationLevel, responseUnit } from './senderReputation.ts'
 
 /** What can be said of a mail before it is read: who writes, how it sounds, and how long it takes. */
@@ -26,25 +27,22 @@ export function MessageSigns({ message }: { message: MailMessage }) {
   )
 }
 
-export const moodTones: Record<Mood, Tone> = {
-  positive: 'success',
-  negative: 'warning',
-  urgent: 'destructive',
-  neutral: 'neutral',
-}
-
 function SentimentBadge({ text }: { text: string }) {
   const { t } = useMailLocale()
   const { sentiment, confidence } = messageSentiment(text)
   if (sentiment === 'neutral') return null
   const label = t(`sentiment.${sentiment}`)
+  const [Mark, tone] = moodMarks[sentiment]
   return (
     <Tooltip
       content={t('sentiment.tooltip', { label, confidence: Math.round(confidence * 100) })}
       delay={200}
     >
       <span>
-        <Badge tone={moodTones[sentiment]}>{label}</Badge>
+        <Badge tone={tone}>
+          <Mark aria-hidden className="size-3" />
+          {label}
+        </Badge>
       </span>
     </Tooltip>
   )
@@ -94,6 +92,8 @@ function SenderReputationBadge({ email }: { email: string }) {
   const { data } = useQuery(senderQuery(accountId, email))
   if (!data) return null
   const [unit, n] = responseUnit(data.avgResponseHours)
+  const level = reputationLevel(data.emailCount)
+  const [Mark, tone] = senderMarks[level]
   return (
     <Tooltip
       delay={0}
@@ -106,7 +106,10 @@ function SenderReputationBadge({ email }: { email: string }) {
       }
     >
       <span>
-        <Badge tone="outline">{t(`senderRep.${reputationLevel(data.emailCount)}`)}</Badge>
+        <Badge tone={tone}>
+          <Mark aria-hidden className="size-3" />
+          {t(`senderRep.${level}`)}
+        </Badge>
       </span>
     </Tooltip>
   )

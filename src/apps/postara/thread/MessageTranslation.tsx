@@ -1,7 +1,8 @@
-import { Languages } from 'lucide-react'
+import { Languages, X } from 'lucide-react'
 import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailMessage } from '../records/mail.ts'
@@ -13,6 +14,8 @@ export function MessageTranslation({ message }: { message: MailMessage }) {
   const { t } = useMailLocale()
   const { account } = useMailAccounts()
   const [translation, setTranslation] = useState('')
+  const [target, setTarget] = useState('')
+  const [isHidden, setHidden] = useState(false)
   const call = usePostaraAI(setTranslation)
   const { body_text } = message
   if (!account?.ai_since || message.is_sent || !body_text?.trim()) return null
@@ -30,31 +33,45 @@ export function MessageTranslation({ message }: { message: MailMessage }) {
           {letterLanguages.map((language) => (
             <MenuItem
               key={language}
-              onClick={() =>
-                call.run({
+              onClick={() => {
+                setTarget(language)
+                setHidden(false)
+                void call.run({
                   action: 'translate',
                   account_id: account.id,
                   currentDraft: body_text,
                   language,
                 })
-              }
+              }}
             >
               {language}
             </MenuItem>
           ))}
         </DropdownMenu>
         {translation && !call.isRunning && (
-          <Button variant="ghost" size="sm" onClick={() => setTranslation('')}>
-            {t('translation.hide')}
-          </Button>
+          <>
+            <Button variant="ghost" size="sm" onClick={() => setHidden(!isHidden)}>
+              {t(isHidden ? 'translation.show' : 'translation.original')}
+            </Button>
+            <IconButton
+              variant="ghost"
+              size="icon-sm"
+              icon={X}
+              label={t('translation.clear')}
+              onClick={() => setTranslation('')}
+            />
+          </>
         )}
       </span>
-      {translation && (
+      {translation && !isHidden && (
         <section
           aria-label={t('translation.label')}
           dir="auto"
           className="w-full max-w-prose whitespace-pre-wrap break-words rounded-md bg-muted p-3"
         >
+          <p className="mb-2 text-muted-foreground text-xs">
+            {t('translation.to', { language: target })}
+          </p>
           {translation}
         </section>
       )}

@@ -14,6 +14,7 @@ import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { writeAddress } from '#lib/mail/addresses.ts'
+import { readMailto } from '#lib/mail/readMailto.ts'
 import { splitMail } from '#lib/support/splitMail.ts'
 import { useCompose } from '../compose/useCompose.ts'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
@@ -157,12 +158,10 @@ function MessageBody({ message }: { message: MailMessage }) {
           html={html}
           pictures={data?.pictures}
           hasOutsidePictures={hasPictures}
+          // Who passes a mail on means what stands below.
+          earlierLabel={isPassedOn.test(message.subject) ? undefined : t('thread.showEarlier')}
           title={t('thread.mailOf', { name: message.from_name || message.from_email })}
-          onWriteTo={(link) =>
-            openCompose('new', undefined, {
-              to: addressIn(link),
-            })
-          }
+          onWriteTo={(link) => openCompose('new', undefined, readMailto(link))}
         />
       </>
     )
@@ -177,15 +176,7 @@ function MessageBody({ message }: { message: MailMessage }) {
   )
 }
 
-/** Whom a link writes to. A stranger made it, so it may be written wrongly. */
-function addressIn(link: string): string {
-  const address = link.replace(/^mailto:|\?.*$/gi, '')
-  try {
-    return decodeURIComponent(address)
-  } catch {
-    return address
-  }
-}
+const isPassedOn = /^\s*(fwd?|wg|tr|rv)\s*:/i
 
 /** Earlier mails that stand below it are folded. */
 function PlainBody({ text: whole }: { text: string }) {

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { Eye } from 'lucide-react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { demoAddress } from '../demo/demoThreads.ts'
+import { deviceMarks } from '../parts/marks.ts'
 import { wholeTime } from '../parts/times.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailMessage } from '../records/mail.ts'
@@ -101,7 +101,7 @@ export function ReadReceipts({ message }: { message: MailMessage }) {
     <ul className="grid gap-1 text-muted-foreground text-xs">
       {opens.map(({ recipientEmail, lastOpenedAt, openCount, device }) => (
         <li key={recipientEmail} className="flex items-center gap-1.5">
-          <Eye aria-hidden className="size-3.5" />
+          <DeviceMark device={device} />
           {t('receipts.opened', {
             who: recipientEmail === 'unknown' ? t('receipts.somebody') : recipientEmail,
             time: wholeTime(lastOpenedAt, locale),
@@ -113,4 +113,9 @@ export function ReadReceipts({ message }: { message: MailMessage }) {
       ))}
     </ul>
   )
+}
+
+function DeviceMark({ device }: Pick<RecipientOpens, 'device'>) {
+  const Mark = deviceMarks[device]
+  return <Mark aria-hidden className="size-3.5 shrink-0" />
 }

@@ -1,6 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
-import { Calendar, CircleHelp, MessageSquare, RefreshCw, Sparkles, ThumbsUp, X } from 'lucide-react'
+import {
+  ArrowRight,
+  Calendar,
+  CircleHelp,
+  MessageSquare,
+  RefreshCw,
+  Sparkles,
+  ThumbsUp,
+  X,
+  Zap,
+} from 'lucide-react'
 import { useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
@@ -11,11 +22,11 @@ import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { heuristicSmartReplies, type SmartReply, toneOf } from './smartReplies.ts'
 
 const signs = {
-  positive: ThumbsUp,
-  neutral: MessageSquare,
-  question: CircleHelp,
-  schedule: Calendar,
-}
+  positive: [ThumbsUp, 'text-success'],
+  neutral: [MessageSquare, 'text-muted-foreground'],
+  question: [CircleHelp, 'text-primary'],
+  schedule: [Calendar, 'text-warning'],
+} as const
 
 /** Short answers to begin with: a model's where the mailbox's owner lets it read, and some usual ones otherwise. */
 export function SmartReplyChips({
@@ -62,9 +73,17 @@ export function SmartReplyChips({
   return (
     <section aria-label={t('smartReply.quickReplies')} className="grid gap-1.5">
       <header className="flex items-center gap-1 text-muted-foreground text-xs">
-        {suggested.length > 0 && <Sparkles aria-hidden className="size-3.5" />}
+        {suggested.length > 0 ? (
+          <Sparkles aria-hidden className="size-3.5 text-primary" />
+        ) : (
+          <Zap aria-hidden className="size-3.5" />
+        )}
         {t(suggested.length > 0 ? 'smartReply.aiReplies' : 'smartReply.quickReplies')}
-        {isFetching && suggested.length === 0 && <Spinner className="size-3.5" />}
+        {isFetching && suggested.length === 0 && (
+          <span role="img" aria-label={t('smartReply.generatingAria')}>
+            <Spinner className="size-3.5" />
+          </span>
+        )}
         {isError && (
           <IconButton
             variant="ghost"
@@ -85,7 +104,7 @@ export function SmartReplyChips({
       </header>
       <ul className="flex flex-wrap gap-1.5">
         {replies.map((reply) => {
-          const Sign = signs[reply.tone]
+          const [Sign, color] = signs[reply.tone]
           return (
             <li key={reply.id} className="max-w-full">
               <button
@@ -94,10 +113,20 @@ export function SmartReplyChips({
                 disabled={chosen !== ''}
                 aria-pressed={chosen === reply.id}
                 onClick={() => choose(reply)}
-                className="flex max-w-full items-center gap-1.5 rounded-full border px-3 py-1 hover:bg-muted disabled:opacity-60"
+                className="flex max-w-full items-center gap-1.5 rounded-full border px-3 py-1 hover:bg-muted disabled:opacity-60 aria-pressed:border-primary"
               >
-                <Sign aria-hidden className="size-3.5 shrink-0 text-muted-foreground" />
+                <Sign aria-hidden className={cn('size-3.5 shrink-0', color)} />
                 <span className="truncate">{reply.text}</span>
+                {reply.source === 'ai' && (
+                  <Sparkles
+                    aria-label={t('smartReply.aiBadgeAria')}
+                    className="size-3 shrink-0 text-primary"
+                  />
+                )}
+                <ArrowRight
+                  aria-hidden
+                  className="size-3 shrink-0 text-muted-foreground rtl:rotate-180"
+                />
               </button>
             </li>
           )

@@ -1,7 +1,10 @@
 import { ChevronDown, Sparkles } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { Tooltip } from '#core/ui/Tooltip.tsx'
+import { moodMarks, speedMarks } from '../parts/marks.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailMessage } from '../records/mail.ts'
 import { digestsOf, usePostaraAI } from '../records/mailAi.ts'
@@ -42,6 +45,7 @@ export function ThreadDigestPanel({ messages }: { messages: readonly MailMessage
           className={`size-4 transition-transform ${isOpen ? '' : '-rotate-90 rtl:rotate-90'}`}
         />
         {t('digest.heading')}
+        <DigestMood sentiment={digest.sentiment as 'neutral'} />
         <span className="ms-auto text-muted-foreground text-xs">
           {t('digest.size', { mails: digest.messageCount, words: digest.wordCount })}
         </span>
@@ -85,18 +89,57 @@ export function ThreadDigestPanel({ messages }: { messages: readonly MailMessage
           {times.length > 0 && (
             <div>
               <h3 className="font-medium text-xs">{t('responseTime.heading')}</h3>
-              <p className="text-muted-foreground">
-                {times
-                  .map(
-                    ({ from, avgMinutes }) =>
-                      `${from} ~${duration(avgMinutes)} (${t(`responseTime.speed.${responseSpeed(avgMinutes)}`)})`,
-                  )
-                  .join(' · ')}
-              </p>
+              <ul className="flex flex-wrap gap-x-4 gap-y-1">
+                {times.map((time) => (
+                  <ResponseTime key={time.from} {...time} />
+                ))}
+              </ul>
             </div>
           )}
         </div>
       )}
     </section>
+  )
+}
+
+/** How a thread sounds as a whole; nothing where that says little. */
+function DigestMood({ sentiment }: { sentiment: 'positive' | 'mixed' | 'neutral' }) {
+  const { t } = useMailLocale()
+  if (sentiment === 'neutral') return null
+  const [Mark, tone] = moodMarks[sentiment === 'mixed' ? 'negative' : sentiment]
+  return (
+    <Badge tone={tone}>
+      <Mark aria-hidden className="size-3" />
+      {t(`digest.mood.${sentiment}`)}
+    </Badge>
+  )
+}
+
+/** How fast somebody answers in this thread. */
+function ResponseTime({
+  from,
+  avgMinutes,
+  responseCount,
+}: ReturnType<typeof responseTimeStats>[number]) {
+  const { t } = useMailLocale()
+  const speed = responseSpeed(avgMinutes)
+  const [Mark, tone] = speedMarks[speed]
+  const values = {
+    duration: duration(avgMinutes),
+    count: responseCount,
+    speed: t(`responseTime.speed.${speed}`),
+  }
+  return (
+    <li className="min-w-0">
+      <Tooltip content={t('responseTime.tooltip', values)}>
+        <span className="flex items-center gap-1.5">
+          <Badge tone={tone}>
+            <Mark aria-hidden className="size-3" />
+          </Badge>
+          <span className="truncate">{from}</span>
+          <span className="shrink-0 text-muted-foreground">~{values.duration}</span>
+        </span>
+      </Tooltip>
+    </li>
   )
 }

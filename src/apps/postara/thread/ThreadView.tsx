@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import {
   Archive,
   ArrowLeft,
+  BellOff,
   BellRing,
   Flag,
   Forward,
@@ -15,7 +16,7 @@ import {
 import { useEffect, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
-import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { DropdownMenu, MenuChoice, MenuItem, MenuSeparator } from '#core/ui/Menu.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -273,15 +274,22 @@ function FollowUpMenu({
         />
       }
     >
-      {reminderDays.map((days) => (
-        <MenuItem key={days} onClick={() => onSetReminder(days)}>
-          {t(days === 1 ? 'followup.day' : 'followup.days', { days })}
-        </MenuItem>
-      ))}
+      <MenuChoice
+        label={t('followup.heading')}
+        value={String(active ?? '')}
+        onValueChange={(days) => onSetReminder(Number(days))}
+        options={reminderDays.map((days) => ({
+          value: String(days),
+          label: t(days === 1 ? 'followup.day' : 'followup.days', { days }),
+        }))}
+      />
       {active && (
-        <MenuItem destructive onClick={() => onSetReminder(0)}>
-          {t('followup.remove')}
-        </MenuItem>
+        <>
+          <MenuSeparator />
+          <MenuItem icon={BellOff} destructive onClick={() => onSetReminder(0)}>
+            {t('followup.remove')}
+          </MenuItem>
+        </>
       )}
     </DropdownMenu>
   )
@@ -308,12 +316,18 @@ function PriorityMenu({
         />
       }
     >
-      {priorities.map((each) => (
-        <MenuItem key={each} onClick={() => onChange(each)}>
-          {t(`priority.${each}`)}
-        </MenuItem>
-      ))}
-      {priority && <MenuItem onClick={() => onChange(null)}>{t('priority.clear')}</MenuItem>}
+      <MenuChoice
+        label={t('priority.menu')}
+        value={(priority ?? '') as (typeof priorities)[number]}
+        onValueChange={onChange}
+        options={priorities.map((value) => ({ value, label: t(`priority.${value}`) }))}
+      />
+      {priority && (
+        <>
+          <MenuSeparator />
+          <MenuItem onClick={() => onChange(null)}>{t('priority.clear')}</MenuItem>
+        </>
+      )}
     </DropdownMenu>
   )
 }

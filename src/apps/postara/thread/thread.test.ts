@@ -4,10 +4,11 @@ import { analyzeTone } from '../compose/analyzeTone.ts'
 import { trimCompletion, wantsCompletion } from '../compose/completion.ts'
 import {
   answerDraft,
+  asWritten,
   joinQuote,
   quoteOf,
   splitQuote,
-  withDirections,
+  withSignature,
 } from '../compose/composeDraft.ts'
 import { rewriteTone } from '../compose/rewriteTone.ts'
 import type { MailAttachment, MailMessage, MailThread } from '../records/mail.ts'
@@ -94,9 +95,9 @@ it('quotes an answer as text, so that no picture counts its readers', () => {
   for (const quote of ['', cleaned])
     expect(splitQuote(joinQuote('<p>Mine</p>', quote))).toEqual({ body: '<p>Mine</p>', quote })
   expect(
-    withDirections('<p>a</p><p dir="rtl">b</p><ul><li class="x">c</li></ul><pre>d</pre>'),
+    asWritten('<p>a</p><p></p><p dir="rtl">b</p><ul><li class="x">c</li></ul><pre>d</pre>'),
   ).toBe(
-    '<p dir="auto">a</p><p dir="rtl">b</p><ul><li dir="auto" class="x">c</li></ul><pre>d</pre>',
+    '<p dir="auto">a</p><p dir="auto"><br></p><p dir="rtl">b</p><ul><li dir="auto" class="x">c</li></ul><pre>d</pre>',
   )
 })
 
@@ -305,3 +306,17 @@ it.each([
 ])('finds the day in "%s"', (text, day) =>
   expect(detectMeetingDate(text, now)?.date.toLocaleDateString('sv')).toBe(day),
 )
+
+it.each([
+  ['<p>Hi</p>', '', '<p>Hi</p><p>--</p><p>New</p>'],
+  ['<p>Hi</p><p>--</p><p>Ann</p>', '<p>Ann</p>', '<p>Hi</p><p>--</p><p>New</p>'],
+  // What somebody wrote below it, or after two dashes of their own, stays.
+  [
+    '<p>--</p><p>Ann</p><p>PS: the key is yours</p>',
+    '<p>Ann</p>',
+    '<p>--</p><p>Ann</p><p>PS: the key is yours</p><p>--</p><p>New</p>',
+  ],
+  ['<p>--</p><p>Second part</p>', '', '<p>--</p><p>Second part</p><p>--</p><p>New</p>'],
+])('changes the signature of %s and no other word', (html, before, signed) => {
+  expect(withSignature(html, before, '<p>New</p>')).toBe(signed)
+})

@@ -74,6 +74,19 @@ export function ImportDialog({ kind, onClose }: ImportDialogProps) {
                 ))}
               </div>
             )}
+            {plan.invested.length > 0 && (
+              <Notice tone="warning" title="The file doesn’t say when you invested">
+                The holdings of {plan.invested.slice(0, 8).join(', ')}
+                {plan.invested.length > 8 && ` and ${writeFigure(plan.invested.length - 8)} more`}{' '}
+                begin today. Correct their days in the portfolio.
+              </Notice>
+            )}
+            {kind === 'deals' &&
+              records.some(({ values }) => 'outcome' in values && values.outcome) && (
+                <p className="text-muted-foreground text-xs">
+                  What the committee decided isn’t taken from files: whoever decides enters it.
+                </p>
+              )}
             {plan.replaced.size > 0 && (
               <Notice tone="warning" title="Some words are in none of the fund’s lists">
                 {[...plan.replaced]

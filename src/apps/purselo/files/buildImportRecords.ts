@@ -1,10 +1,13 @@
 import { roundTo } from '#lib/number.ts'
 import { currencyOfSign } from '#lib/tables/amountCurrency.ts'
+import { readTags } from '#lib/tagText.ts'
 import { nameKey } from '#lib/text.ts'
 import { roundTypes, sectors } from '../records/choices.ts'
 import type { FundCompany, FundContact, FundDeal, FundStage } from '../records/records.ts'
 import { companyKey, dealKey, isSamePerson, personKey } from '../records/sameRecord.ts'
 import type { ImportKind } from './importFields.ts'
+
+const outcomes = ['active', 'invested', 'passed']
 
 /** What was read of a row; numbers are null where the cell is empty. */
 type Values = Readonly<Record<string, string | number | null>>
@@ -24,8 +27,10 @@ export interface ImportPlan {
   people: (Partial<FundContact> & { id: string; name: string })[]
   /** Rows that are here already, or twice in the file. */
   known: string[]
-  /** Rounds and sectors that no list has, and what they become. */
+  /** Words that no list of the fund has, and what they become. */
   replaced: Map<string, string>
+  /** Deals that the fund has put money in. Their holdings begin with the import. */
+  invested: string[]
   /** Other currencies than dollars in which the file has amounts. */
   currencies: Set<string>
 }
@@ -52,6 +57,7 @@ export function buildImportRecords(
     people: [],
     known: [],
     replaced: new Map(),
+    invested: [],
     currencies: new Set(),
   }
   const byName = new Map<string, { id: string; name: string }>(
@@ -141,6 +147,14 @@ export function buildImportRecords(
       knownDeals.set(key, [...rounds, roundType])
       const sector = listed(text(values.sector), sectors, 'Other')
       const company = companyNamed(companyName, sector)
+      const first = stages[0]
+      const stageName = listed(
+        text(values.stage),
+        stages.map((stage) => stage.name),
+        first?.name ?? '',
+      )
+      const outcome = listed(text(values.outcome), outcomes, 'active')
+      if (outcome === 'invested') plan.invested.push(title)
       plan.deals.push({
         id: crypto.randomUUID(),
         title,
@@ -149,13 +163,13 @@ export function buildImportRecords(
         roundType,
         checkSize: dollars(values.checkSize, text(values.currency)) ?? 0,
         valuation: dollars(values.valuation, text(values.currency)) || undefined,
-        leadInvestor: false,
-        stageId: stages[0]?.id ?? 'sourced',
-        probability: 10,
-        thesisTags: [],
+        leadInvestor: /^(yes|ja|true|x)$/i.test(text(values.leadInvestor)),
+        stageId: (stages.find((stage) => stage.name === stageName) ?? first)?.id ?? 'sourced',
+        probability: figure(values.probability) ?? 10,
+        thesisTags: readTags(text(values.thesisTags)),
         memo: given(values.memo),
         icStatus: 'pending',
-        outcome: 'active',
+        outcome,
         createdAt,
         sector,
         contactName: given(values.contactName),

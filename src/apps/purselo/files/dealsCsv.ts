@@ -1,5 +1,6 @@
 import { type CsvCell, writeQuotedCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
+import { writeTags } from '#lib/tagText.ts'
 import type { FundDeal, FundStage } from '../records/records.ts'
 
 type Write = (deal: FundDeal, stageName: string) => CsvCell
@@ -18,7 +19,7 @@ const columns: [string, Write][] = [
   ['Lead Investor', ({ leadInvestor }) => (leadInvestor ? 'Yes' : 'No')],
   ['Days in Stage', ({ daysInStage }) => daysInStage],
   ['AI Score', ({ aiScore }) => aiScore],
-  ['Thesis Tags', ({ thesisTags }) => thesisTags.join('; ')],
+  ['Thesis Tags', ({ thesisTags }) => writeTags(thesisTags)],
   ['Created At', ({ createdAt }) => createdAt],
 ]
 

@@ -7,5 +7,7 @@ import { dealsCsv, dealsCsvName } from './dealsCsv.ts'
 /** Hands the deals over as a file. */
 export function exportDealsCsv(deals: readonly FundDeal[], stages: readonly FundStage[]): void {
   saveFile(dealsCsvName(), new Blob([dealsCsv(deals, stages)], { type: 'text/csv;charset=utf-8;' }))
-  toast.success(`Exported ${counted(deals.length, 'deal')}`)
+  toast.success(`Exported ${counted(deals.length, 'deal')}`, {
+    description: 'Memos, contacts and activities stay here.',
+  })
 }

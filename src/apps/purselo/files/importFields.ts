@@ -66,6 +66,17 @@ export const importFields = {
       headers: ['Notes', 'Notizen', 'Description'],
       check: upTo(200000),
     },
+    { key: 'stage', label: 'Stage', headers: ['Phase', 'Pipeline stage'] },
+    {
+      key: 'probability',
+      label: 'Probability',
+      kind: 'number',
+      headers: ['Probability (%)', 'Wahrscheinlichkeit'],
+      check: (value: number) => (value < 0 || value > 100 ? 'From 0 to 100.' : undefined),
+    },
+    { key: 'outcome', label: 'Outcome', headers: ['Ergebnis'] },
+    { key: 'leadInvestor', label: 'Lead investor', headers: ['Lead'] },
+    { key: 'thesisTags', label: 'Thesis tags', headers: ['Tags'] },
   ],
   companies: [
     { key: 'name', label: 'Name', required: true, headers: company, check: upTo(300) },

@@ -29,6 +29,7 @@ import { ElementActionsContext } from '../elements/elementActions.ts'
 import { paintColor, paintElement } from '../elements/paintElement.ts'
 import { SketchContext } from '../elements/sketchContext.ts'
 import { ShapesPanel } from '../library/ShapesPanel.tsx'
+import { AlignToolbar } from '../panels/AlignToolbar.tsx'
 import { AutoLayoutPanel } from '../panels/AutoLayoutPanel.tsx'
 import { PropertiesPanel } from '../panels/PropertiesPanel.tsx'
 import { SelectionBar } from '../panels/SelectionBar.tsx'
@@ -119,12 +120,15 @@ export function BoardScreen({ board: row }: { board: Board }) {
     setLight,
     setReacting,
     setChatAt: () => setChatAt(pointer.current),
+    at: () => (isOver.current ? toBoard(view.get(), pointer.current) : view.middle()),
   })
 
   const pointer = useRef<Point>({ x: 300, y: 300 })
+  const isOver = useRef(false)
   const notePointer = (event: React.PointerEvent) => {
     const box = canvas.current!.getBoundingClientRect()
     pointer.current = { x: event.clientX - box.left, y: event.clientY - box.top }
+    isOver.current = (event.target as Element).closest('[data-stage]') !== null
     pointers.move(toBoard(view.get(), pointer.current), view.seen())
   }
   useEffect(() => pointers.setMode(light ?? ''), [pointers, light])
@@ -214,6 +218,9 @@ export function BoardScreen({ board: row }: { board: Board }) {
               ref={canvas}
               className="relative min-h-0 flex-1 overflow-hidden"
               onPointerMove={notePointer}
+              onPointerLeave={() => {
+                isOver.current = false
+              }}
               onContextMenu={(event) => {
                 if (!(event.target as Element).closest('[data-stage]')) return
                 if (isEditable(event.target)) return
@@ -298,6 +305,7 @@ export function BoardScreen({ board: row }: { board: Board }) {
               <SpotlightOverlay active={light === 'spotlight'} containerRef={canvas} />
               {settings.hasRulers && <BoardRulers view={view} />}
               <FrameBreadcrumb />
+              <AlignToolbar />
               <ZoomControls showRulers={settings.hasRulers} />
               {elements.rows.length === 0 && canEdit && tool === 'select' && (
                 <EmptyBoardPrompt

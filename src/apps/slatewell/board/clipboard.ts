@@ -3,7 +3,7 @@ import { isObject, readList, readNumber, readText } from '#lib/read.ts'
 import { boundsOf, type Point } from '#lib/shapes/box.ts'
 import { toEmbedUrl } from '../elements/embed/toEmbedUrl.ts'
 import { kinds } from '../elements/kinds.ts'
-import type { ConnectorView } from '../records/connectors.ts'
+import { type BoardConnector, toConnectorRow, toConnectorView } from '../records/connectors.ts'
 import { withOwnPictures } from '../records/pictures.ts'
 import { type BoardControl, type NewElement, newOfKind } from './boardControl.ts'
 import { addPictures } from './pictures.ts'
@@ -49,6 +49,15 @@ export function readElement(stored: unknown): NewElement | undefined {
   }
 }
 
+/** Where two copies would lie upon each other, nobody sees that there are two. */
+export function besideOthers(others: readonly Point[], place: Point): Point {
+  const isTaken = ({ x, y }: Point) =>
+    others.some((other) => Math.abs(other.x - x) < 5 && Math.abs(other.y - y) < 5)
+  let free = { x: place.x, y: place.y }
+  while (isTaken(free)) free = { x: free.x + 20, y: free.y + 20 }
+  return free
+}
+
 /** Elements and connectors around a point, under new ids, and their pictures in this board's own folder. */
 export async function putElements(
   board: BoardControl,
@@ -60,9 +69,17 @@ export async function putElements(
   if (!bounds) return
   const { board: own } = board.lists()
   const moved = await withOwnPictures(elements, own.id, own.workspace_id)
-  const by = { x: at.x - bounds.x - bounds.width / 2, y: at.y - bounds.y - bounds.height / 2 }
+  const [first] = moved as [NewElement]
+  const wanted = {
+    x: first.x + at.x - bounds.x - bounds.width / 2,
+    y: first.y + at.y - bounds.y - bounds.height / 2,
+  }
+  const free = besideOthers(board.lists().elements, wanted)
+  const by = { x: free.x - first.x, y: free.y - first.y }
   const ids = new Map(moved.map(({ id }) => [id, crypto.randomUUID()]))
-  const lines = readList(stored.connectors).filter(isObject) as unknown as ConnectorView[]
+  const lines = readList(stored.connectors)
+    .filter(isObject)
+    .map((line) => toConnectorView(toConnectorRow(line) as BoardConnector))
   const groups = new Map(moved.map(({ group_id }) => [group_id, group_id && crypto.randomUUID()]))
   const added = board.create(
     moved.map((element) => ({
@@ -110,7 +127,8 @@ export function paste(board: BoardControl, data: DataTransfer, at: Point): boole
           height: Math.min(1200, 30 + Math.ceil(text.length / 38) * 25),
         }),
       })
-  board.stage.select(board.create([element]))
+  const place = besideOthers(board.lists().elements, element)
+  board.stage.select(board.create([{ ...element, ...place }]))
   return true
 }
 

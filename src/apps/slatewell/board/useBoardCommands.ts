@@ -18,6 +18,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { useCommands } from '#core/ui/commands.ts'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { Point } from '#lib/shapes/box.ts'
 import { saveToLibrary } from '../library/libraryStore.ts'
 import {
   captureBoardThumbnail,
@@ -48,6 +49,8 @@ export interface ScreenMeans {
   setLight: (change: (now: BoardLight) => BoardLight) => void
   setReacting: (change: (now: boolean) => boolean) => void
   setChatAt: () => void
+  /** Where things are put: at the pointer, or in the middle of the view. */
+  at: () => Point
 }
 
 /** A failure that nobody else tells of. */
@@ -222,9 +225,7 @@ export function useBoardCommands(board: BoardControl, means: ScreenMeans): void 
       if (act(latest.current.board, latest.current.means, event)) event.preventDefault()
     }
     addEventListener('keydown', follow)
-    const end = followClipboard(latest.current.board, isBusy, () =>
-      latest.current.board.stage.view.middle(),
-    )
+    const end = followClipboard(latest.current.board, isBusy, () => latest.current.means.at())
     return () => {
       removeEventListener('keydown', follow)
       end()

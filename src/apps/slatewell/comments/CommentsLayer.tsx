@@ -5,6 +5,7 @@ import { toBoard, toScreen } from '#core/stage/view.ts'
 import { personColor } from '#core/talk/personColor.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { confirm } from '#core/ui/confirm.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
@@ -58,9 +59,9 @@ export function CommentsLayer({ talk, commentMode, openId }: CommentsLayerProps)
       {commentMode && at && (
         <CommentComposer
           position={toScreen(now, at)}
-          onSubmit={(text) => {
-            setAt(undefined)
-            void talk.addComment(at.x, at.y, text)
+          onSubmit={async (text) => {
+            await talk.addComment(at.x, at.y, text)
+            setAt((now) => (now === at ? undefined : now))
           }}
           onCancel={() => setAt(undefined)}
         />
@@ -97,14 +98,27 @@ const Pin = ({ className, children }: { className?: string; children: ReactNode 
 
 interface CommentComposerProps {
   position: Point
-  onSubmit: (text: string) => void
+  onSubmit: (text: string) => Promise<void>
   onCancel: () => void
+}
+
+/** Sends what was written, once. It stays in its field until it has arrived. */
+function useSent(text: string, send: (text: string) => Promise<unknown>) {
+  const [isSending, setSending] = useState(false)
+  const post = async () => {
+    if (!text.trim() || isSending) return
+    setSending(true)
+    // Whoever writes tells of a failure.
+    await send(text.trim()).catch(() => {})
+    setSending(false)
+  }
+  return { post, isSending }
 }
 
 /** Enter posts, Shift and Enter begin a new line, Escape gives it up. */
 function CommentComposer({ position, onSubmit, onCancel }: CommentComposerProps) {
   const [text, setText] = useState('')
-  const post = () => text.trim() && onSubmit(text.trim())
+  const { post, isSending } = useSent(text, onSubmit)
   return (
     <div
       className="absolute z-30"
@@ -127,14 +141,14 @@ function CommentComposer({ position, onSubmit, onCancel }: CommentComposerProps)
             if (event.key === 'Escape') onCancel()
             if (event.key !== 'Enter' || event.shiftKey) return
             event.preventDefault()
-            post()
+            void post()
           }}
         />
         <div className="mt-2 flex justify-end gap-1.5">
           <Button variant="ghost" size="sm" onClick={onCancel}>
             Cancel
           </Button>
-          <Button size="sm" disabled={!text.trim()} onClick={post}>
+          <Button size="sm" disabled={!text.trim()} busy={isSending} onClick={post}>
             Post
           </Button>
         </div>
@@ -156,10 +170,18 @@ function CommentPin({ comment, talk, at, isOpen: startsOpen }: CommentPinProps) 
   const [isOpen, setOpen] = useState(startsOpen)
   const [reply, setReply] = useState('')
   const mayChange = canEdit || author_id === userId
-  const send = () => {
-    if (!reply.trim()) return
-    void talk.addReply(id, reply.trim())
-    setReply('')
+  const { post, isSending } = useSent(reply, async (text) => {
+    await talk.addReply(id, text)
+    setReply((now) => (now.trim() === text ? '' : now))
+  })
+  const remove = async () => {
+    const isSure = await confirm({
+      title: 'Delete this comment?',
+      description: replies.length ? 'Its replies go with it.' : undefined,
+      confirmLabel: 'Delete',
+      destructive: true,
+    })
+    if (isSure) void talk.deleteComment(id)
   }
   return (
     <div className="absolute z-10" style={{ left: at.x, top: at.y, translate: '0 -100%' }}>
@@ -197,12 +219,7 @@ function CommentPin({ comment, talk, at, isOpen: startsOpen }: CommentPinProps) 
                   onClick={() => void talk.resolveComment(id)}
                 />
               )}
-              <IconButton
-                icon={Trash2}
-                label="Delete"
-                size="icon-sm"
-                onClick={() => void talk.deleteComment(id)}
-              />
+              <IconButton icon={Trash2} label="Delete" size="icon-sm" onClick={remove} />
             </>
           )}
         </Said>
@@ -221,10 +238,10 @@ function CommentPin({ comment, talk, at, isOpen: startsOpen }: CommentPinProps) 
               event.stopPropagation()
               if (event.key !== 'Enter' || event.shiftKey) return
               event.preventDefault()
-              send()
+              void post()
             }}
           />
-          <Button size="sm" disabled={!reply.trim()} onClick={send}>
+          <Button size="sm" disabled={!reply.trim()} busy={isSending} onClick={post}>
             Reply
           </Button>
         </div>

@@ -10,6 +10,7 @@ const isPoint = (value: unknown): value is StrokePoint =>
   Array.isArray(value) && typeof value[0] === 'number' && typeof value[1] === 'number'
 
 const known = new WeakMap<object, readonly StrokePoint[]>()
+const none: readonly unknown[] = []
 
 /** The points of a line, an arrow or a pen stroke, from the element's top left corner. */
 export function pointsOf({
@@ -17,18 +18,14 @@ export function pointsOf({
   width,
   height,
 }: Pick<BoardElement, 'content' | 'width' | 'height'>) {
-  const { points } = content
-  if (!Array.isArray(points) || points.length < 2) {
-    return [
-      [0, height / 2],
-      [width, height / 2],
-    ] as const
-  }
-  const found = known.get(points)
-  if (found) return found
-  const read = points.filter(isPoint)
+  const points = Array.isArray(content.points) ? content.points : none
+  const read = known.get(points) ?? points.filter(isPoint)
   known.set(points, read)
-  return read
+  if (read.length > 1) return read
+  return [
+    [0, height / 2],
+    [width, height / 2],
+  ] as const
 }
 
 /** The tip and the two corners behind it. */

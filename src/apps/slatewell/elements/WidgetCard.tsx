@@ -15,6 +15,9 @@ interface WidgetCardProps {
   isPlain?: boolean
 }
 
+export const cardFontSize = (element: BoardElement): number =>
+  typeof element.style.fontSize === 'number' ? lookOf(element).fontSize : 13
+
 /** The card on which widgets and frameworks stand, with their title. */
 export function WidgetCard({ element, title, children, isPlain }: WidgetCardProps) {
   const { style, content } = element
@@ -22,14 +25,13 @@ export function WidgetCard({ element, title, children, isPlain }: WidgetCardProp
   const { actions, isActive } = useElementWork(element.id)
   const body = useRef<HTMLDivElement>(null)
   useRoomToWrite(body, element, isActive ? actions : undefined)
-  const size = typeof style.fontSize === 'number' ? look.fontSize : 13
   return (
     <div
       data-text-box
       // Not hidden: that could still be scrolled, and would stay so after somebody wrote at its end.
       className="flex size-full flex-col overflow-clip p-3 leading-snug"
       style={{
-        fontSize: size,
+        fontSize: cardFontSize(element),
         fontFamily: look.fontFamily,
         color: cssColor(style.fontColor, 'var(--foreground)'),
         background: cssColor(style.fill, 'var(--card)'),

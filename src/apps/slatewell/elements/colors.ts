@@ -68,3 +68,7 @@ export function textOn(ground: string): string {
   if (color.a < 0.5) return 'var(--foreground)'
   return lightness(color) > 0.3 ? '#1e293b' : '#f8fafc'
 }
+
+/** A colour as text in both themes: yellow letters on white can't be read. */
+export const legible = (color: string): string =>
+  `color-mix(in oklab, ${color} 55%, var(--foreground))`

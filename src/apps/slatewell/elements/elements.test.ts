@@ -3,6 +3,7 @@ import { keptElements } from '../records/elements.ts'
 import { cssColor, parseColor } from './colors.ts'
 import { withText } from './contentRows.ts'
 import { readEmbedAddress, toEmbedUrl } from './embed/toEmbedUrl.ts'
+import { pointsOf } from './LineElement.tsx'
 import {
   addLine,
   mergeCells,
@@ -114,4 +115,14 @@ it.each([
   ['once', ['a', 'theirs', 'new'], '', ['a', 'theirs', 'new']],
 ])('keeps a text of a list %s', (_, items, seen, expected) => {
   expect(withText(items, 1, 'new', seen)).toEqual(expected)
+})
+
+it('draws a line whose points nobody can read as a straight one', () => {
+  const size = { width: 100, height: 20 }
+  for (const points of [undefined, 5, [[1, null], ['b']], [[1, 2], 'x']]) {
+    expect(pointsOf({ ...size, content: { points } })).toEqual([
+      [0, 10],
+      [100, 10],
+    ])
+  }
 })

@@ -19,6 +19,7 @@ import { bringToFront, changeStyle, quickCommands, sendToBack } from '../board/s
 import { InlineColorSwatch } from '../colorPicker/ColorField.tsx'
 import { kinds, widgetTypes } from '../elements/kinds.ts'
 import { lookOf } from '../elements/look.ts'
+import { alignToolbarEnd } from './AlignToolbar.tsx'
 import { alignItems, layoutItems } from './arrangeItems.ts'
 import { FontSizeMenu, TextAlignMenu, ToolbarToggle } from './textControls.tsx'
 
@@ -59,11 +60,15 @@ export function SelectionBar({ box, onOpenProperties }: SelectionBarProps) {
     changeStyle(board, { [key]: value })
     board.stage.live.clear()
   }
-  // Above it, or below where it stands at the upper edge.
-  const isBelow = box.y * zoom + top < 130
-  // Within the canvas, and beside the rail at its right.
-  const room = view.size.get().width - 60
+  const size = view.size.get()
+  const [upper, lower] = [box.y * zoom + top, (box.y + box.height) * zoom + top]
   const middle = (box.x + box.width / 2) * zoom + left
+  // Above it, or below where there is no room; what fills the view has it over the tools.
+  const isBelow = upper < (isMany ? alignToolbarEnd + 110 : 130)
+  const y = Math.min(isBelow ? lower + 48 : upper - 82, size.height - 88)
+  if (upper > size.height || lower < 0) return null
+  // Within the canvas, and beside the rail at its right.
+  const room = size.width - 60
   const x = Math.max(width / 2 + 8, Math.min(room - width / 2 - 8, middle))
   return (
     <div
@@ -75,10 +80,8 @@ export function SelectionBar({ box, onOpenProperties }: SelectionBarProps) {
       className="quick-actions pointer-events-auto absolute z-20 flex items-center gap-0.5 rounded-xl border bg-popover p-1 shadow-popover"
       style={{
         left: (x - left) / zoom,
-        top: isBelow ? box.y + box.height : box.y,
-        translate: isBelow
-          ? '-50% calc(-50% + 48 * var(--px))'
-          : '-50% calc(-50% - 82 * var(--px))',
+        top: (y - top) / zoom,
+        translate: '-50% -50%',
         scale: 'calc(var(--px) / 1px)',
       }}
     >

@@ -2,6 +2,7 @@ import type { Row } from '#core/data/client.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import { mergeCell, mergePlaces } from '#lib/databases/mergeCell.ts'
 import { readText } from '#lib/read.ts'
+import { kinds } from '../elements/kinds.ts'
 
 type Values = Record<string, unknown>
 
@@ -38,7 +39,10 @@ const table = keptTable({
   order: (a, b) => a.z_index - b.z_index,
   nameOf: ({ type, content }) => {
     const { title, text, label } = content as Values
-    return [title, text, label].map((name) => readText(name, '').trim()).find(Boolean) ?? type
+    return (
+      [title, text, label].map((name) => readText(name, '').trim()).find(Boolean) ??
+      kinds.get(type)?.label
+    )
   },
 })
 

@@ -40,6 +40,15 @@ export function SnapshotsPanel({ onClose }: { onClose: () => void }) {
     })
     if (isSure) await restoreSnapshot(snapshotId)
   }
+  const remove = async (snapshotId: string, title: string) => {
+    const isSure = await confirm({
+      title: `Delete the snapshot “${title}”?`,
+      description: 'Nobody can go back to it any more.',
+      confirmLabel: 'Delete',
+      destructive: true,
+    })
+    if (isSure) await deleteSnapshot(snapshotId)
+  }
   return (
     <BoardPanel title="Snapshots" onClose={onClose}>
       <Form onSubmit={save} aria-label="New snapshot" className="mb-4 flex flex-col gap-2">
@@ -82,7 +91,7 @@ export function SnapshotsPanel({ onClose }: { onClose: () => void }) {
                   icon={Trash2}
                   label="Delete"
                   size="icon-sm"
-                  onClick={() => deleteSnapshot(snapshotId)}
+                  onClick={() => remove(snapshotId, title)}
                 />
               </li>
             ))}

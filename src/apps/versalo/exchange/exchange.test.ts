@@ -166,6 +166,9 @@ it('reads and writes memories', () => {
   ]
   const written = buildTmx(entries, 'en', new Date('2027-01-02T03:04:05.678Z'))
   expect(parseTmx(written)).toEqual([{ ...entries[0], created_at: '20270102T030405Z' }])
+  // A memory of both directions comes back with both.
+  const back = { source_language: 'de', target_language: 'en', source_text: 'c', target_text: 'a' }
+  expect(parseTmx(buildTmx([...entries, back], 'en'))[1]).toMatchObject(back)
   expect(() => parseTmx('<tmx>')).toThrow(/^Invalid TMX file: /)
 })
 

@@ -15,7 +15,9 @@ export interface TmxEntry {
 export function openTmx(onEntry: (entry: TmxEntry) => void) {
   const parser = new SaxesParser({ xmlns: false })
   let preferred = 'en'
-  let unit: { created_at?: string; texts: Map<string, string>; count: number } | undefined
+  let unit:
+    | { created_at?: string; source?: string; texts: Map<string, string>; count: number }
+    | undefined
   let language: string | undefined
   let segment: string | undefined
   let hasSegment = false
@@ -26,8 +28,14 @@ export function openTmx(onEntry: (entry: TmxEntry) => void) {
   parser.on('opentag', ({ name, attributes }) => {
     const told = attributes as Record<string, string>
     if (name === 'header') preferred = languageCode(told.srclang ?? 'en')
-    else if (name === 'tu') unit = { created_at: told.creationdate, texts: new Map(), count: 0 }
-    else if (name === 'tuv' && unit) {
+    else if (name === 'tu') {
+      unit = {
+        created_at: told.creationdate,
+        ...(told.srclang && { source: languageCode(told.srclang) }),
+        texts: new Map(),
+        count: 0,
+      }
+    } else if (name === 'tuv' && unit) {
       unit.count += 1
       const written = told['xml:lang'] ?? told.lang
       language = written && languageCode(written)
@@ -46,9 +54,10 @@ export function openTmx(onEntry: (entry: TmxEntry) => void) {
       segment = undefined
       hasSegment = true
     } else if (name === 'tu' && unit) {
-      const { texts, count, created_at } = unit
+      const { texts, count, created_at, source } = unit
       unit = undefined
-      const source_language = texts.has(preferred) ? preferred : [...texts.keys()][0]
+      const source_language =
+        [source, preferred].find((code) => code && texts.has(code)) ?? [...texts.keys()][0]
       if (count < 2 || source_language === undefined) return
       for (const [target_language, target_text] of texts) {
         if (target_language === source_language) continue
@@ -81,9 +90,14 @@ export function buildTmx(
   const stamp = now.toISOString().replace(/[-:]|\.\d+/g, '')
   const variant = (language: string, text: string) =>
     `      <tuv xml:lang="${escapeXml(languageCode(language))}">\n        <seg>${escapeXml(text)}</seg>\n      </tuv>`
+  /** A unit that goes the other way than the file says so, or it would come back turned round. */
+  const ownSource = ({ source_language }: Pick<TmxEntry, 'source_language'>) =>
+    languageCode(source_language) === languageCode(source)
+      ? ''
+      : ` srclang="${escapeXml(languageCode(source_language))}"`
   const units = entries.map(
     (entry) =>
-      `    <tu creationdate="${stamp}">\n${variant(entry.source_language, entry.source_text)}\n${variant(entry.target_language, entry.target_text)}\n    </tu>`,
+      `    <tu creationdate="${stamp}"${ownSource(entry)}>\n${variant(entry.source_language, entry.source_text)}\n${variant(entry.target_language, entry.target_text)}\n    </tu>`,
   )
   const attributes = {
     creationtool: 'Versalo',

@@ -29,6 +29,7 @@ const unwritable = /[^\t\n\r\u{20}-\u{FFFD}\u{10000}-\u{10FFFF}]/gu
 
 interface Writer {
   origin: { x: number; y: number }
+  turned: ReadonlyMap<Element, DOMMatrix>
   defs: string[]
   /** The letters that are written in each font, or in those that follow it. */
   fonts: Map<string, Set<number>>
@@ -208,8 +209,17 @@ const radiusOf = (style: CSSStyleDeclaration, { width, height }: DOMRect) => {
   return { rx: x * share, ry: y * share }
 }
 
-/** The ground, the border and the shadow of a box. */
-function writeBox(writer: Writer, box: DOMRect, style: CSSStyleDeclaration): string {
+const sideNames = ['Top', 'Right', 'Bottom', 'Left'] as const
+
+/** The ground, the border and the shadow of a box. Most have none, and every look at a style takes its time. */
+function writeBox(writer: Writer, boxOf: () => DOMRect, style: CSSStyleDeclaration): string {
+  const ground = paint('fill', style.backgroundColor)
+  const widths = sideNames.map((side) => {
+    const width = Number.parseFloat(style[`border${side}Width`])
+    return width && style[`border${side}Style`] !== 'none' ? width : 0
+  })
+  if (!ground && widths.every((width) => width === 0)) return ''
+  const box = boxOf()
   const place = {
     x: box.left - writer.origin.x,
     y: box.top - writer.origin.y,
@@ -218,7 +228,6 @@ function writeBox(writer: Writer, box: DOMRect, style: CSSStyleDeclaration): str
   }
   const radius = radiusOf(style, box)
   const parts: string[] = []
-  const ground = paint('fill', style.backgroundColor)
   const shadow = /^(.*?)\s(-?[\d.]+)px (-?[\d.]+)px ([\d.]+)px (-?[\d.]+)px$/.exec(
     style.boxShadow.split(/,(?![^(]*\))/)[0]?.trim() ?? '',
   )
@@ -238,9 +247,8 @@ function writeBox(writer: Writer, box: DOMRect, style: CSSStyleDeclaration): str
     )
   }
   if (ground) parts.push(tag('rect', { ...place, ...radius, ...ground }))
-  const sides = (['Top', 'Right', 'Bottom', 'Left'] as const).map((side) => ({
-    width:
-      style[`border${side}Style`] === 'none' ? 0 : Number.parseFloat(style[`border${side}Width`]),
+  const sides = sideNames.map((side, i) => ({
+    width: widths[i]!,
     color: style[`border${side}Color`],
     kind: style[`border${side}Style`],
   }))
@@ -359,26 +367,33 @@ function writeMarker(writer: Writer, item: Element, style: CSSStyleDeclaration):
   )
 }
 
-/** How a node is turned or mirrored. It stands upright from here on, so that all in it can be measured. */
-function straighten(
-  writer: Writer,
-  node: HTMLElement,
-  style: CSSStyleDeclaration,
-): string | undefined {
-  const { transform, rotate, scale } = style
-  if (transform === 'none' && rotate === 'none' && scale === 'none') return undefined
-  const matrix = new DOMMatrix()
-  if (rotate !== 'none') matrix.rotateSelf(Number.parseFloat(rotate))
-  if (scale !== 'none') {
-    const [sx = 1, sy = sx] = scale.split(' ').map(Number)
-    matrix.scaleSelf(sx, sy)
+/**
+ * How nodes are turned or mirrored. They stand upright from here on, so that all in them can be measured; all at once, or
+ * the page would be laid out anew for each.
+ */
+function straighten(root: HTMLElement): Writer['turned'] {
+  const turned = new Map<Element, DOMMatrix>()
+  for (const node of root.querySelectorAll<HTMLElement>(':not(svg, svg *)')) {
+    const { transform, rotate, scale } = getComputedStyle(node)
+    if (transform === 'none' && rotate === 'none' && scale === 'none') continue
+    const matrix = new DOMMatrix()
+    if (rotate !== 'none') matrix.rotateSelf(Number.parseFloat(rotate))
+    if (scale !== 'none') {
+      const [sx = 1, sy = sx] = scale.split(' ').map(Number)
+      matrix.scaleSelf(sx, sy)
+    }
+    if (transform !== 'none') matrix.multiplySelf(new DOMMatrix(transform))
+    turned.set(node, matrix)
   }
-  if (transform !== 'none') matrix.multiplySelf(new DOMMatrix(transform))
-  node.style.transform = 'none'
-  node.style.rotate = 'none'
-  node.style.scale = 'none'
-  const { left, top, width, height } = node.getBoundingClientRect()
-  const [x, y] = [left + width / 2 - writer.origin.x, top + height / 2 - writer.origin.y]
+  for (const node of turned.keys()) {
+    Object.assign((node as HTMLElement).style, { transform: 'none', rotate: 'none', scale: 'none' })
+  }
+  return turned
+}
+
+/** A turn around the middle of a box. */
+function turnOf({ origin }: Writer, matrix: DOMMatrix, box: DOMRect): string {
+  const [x, y] = [box.left + box.width / 2 - origin.x, box.top + box.height / 2 - origin.y]
   const { a, b, c, d, e, f } = matrix
   const parts = [a, b, c, d, e, f].map((part) => Math.round(part * 1e5) / 1e5).join(' ')
   return `translate(${round(x)} ${round(y)}) matrix(${parts}) translate(${round(-x)} ${round(-y)})`
@@ -411,13 +426,18 @@ function writeNode(writer: Writer, node: Element, most: number): string {
     return tag('g', { filter: `url(#${id})` }, svg)
   }
   if (!(node instanceof HTMLElement)) return ''
-  const transform = straighten(writer, node, style)
-  const box = node.getBoundingClientRect()
-  const parts = [writeBox(writer, box, style)]
+  let measured: DOMRect | undefined
+  const boxOf = () => {
+    measured ??= node.getBoundingClientRect()
+    return measured
+  }
+  const matrix = writer.turned.get(node)
+  const transform = matrix && turnOf(writer, matrix, boxOf())
+  const parts = [writeBox(writer, boxOf, style)]
   if (node instanceof HTMLImageElement) parts.push(writePicture(writer, node, style))
   if (style.display === 'list-item') parts.push(writeMarker(writer, node, style))
   const isCut = style.overflowX !== 'visible'
-  const edge = isCut ? Math.min(most, box.right) : most
+  const edge = isCut ? Math.min(most, boxOf().right) : most
   let content = ''
   for (const child of node.childNodes) {
     if (child instanceof Text) content += writeText(writer, child, style, edge)
@@ -429,8 +449,9 @@ function writeNode(writer: Writer, node: Element, most: number): string {
     isCut &&
     (node.scrollHeight > node.clientHeight + 1 ||
       node.scrollWidth > node.clientWidth + 1 ||
-      (radiusOf(style, box).rx > 0 && node.querySelector('img')))
+      (radiusOf(style, boxOf()).rx > 0 && node.querySelector('img')))
   ) {
+    const box = boxOf()
     const id = `cut-${writer.count++}`
     const place = {
       x: box.left - writer.origin.x,
@@ -454,9 +475,11 @@ function writeNode(writer: Writer, node: Element, most: number): string {
  * program other than a browser wouldn't know. The part is a copy away from the screen, which is taken apart on the way.
  */
 export async function writeSvg(root: HTMLElement, box: Box, background?: string): Promise<string> {
+  const turned = straighten(root)
   const { left, top } = root.getBoundingClientRect()
   const writer: Writer = {
     origin: { x: left, y: top },
+    turned,
     defs: [],
     fonts: new Map(),
     pictures: [],

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { plainText } from './plainText.ts'
+import { plainLetter, plainText } from './plainText.ts'
 
 it('reads a page as a plain letter', () => {
   const page =
@@ -31,4 +31,11 @@ it.each([
   '<',
 ])('comes to the end of a page that is full of “%s”', (part) => {
   expect(plainText(`Hi <a <img${part.repeat(500_000 / part.length)}`)).toMatch(/^Hi/)
+})
+
+it('marks what is quoted, and what was quoted there', () => {
+  const quote = '<blockquote>Can we<br><br>meet?<blockquote>Hello</blockquote></blockquote>'
+  expect(plainLetter(`<p>Yes.</p><p>Ann wrote:</p>${quote}<p>Ben</p>`)).toBe(
+    'Yes.\nAnn wrote:\n> Can we\n>\n> meet?\n>> Hello\nBen',
+  )
 })

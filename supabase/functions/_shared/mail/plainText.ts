@@ -26,6 +26,29 @@ function withBullets(html: string): string {
   })
 }
 
+const opens = '\ue000'
+const closes = '\ue001'
+
+/** The same with a ">" before each line that is quoted: otherwise nobody could tell an answer from what it answers. */
+export function plainLetter(html: string): string {
+  const marked = html
+    .replaceAll(opens, '')
+    .replaceAll(closes, '')
+    .replace(/<(\/?)blockquote\b[^<>]*>/gi, (_, end: string) => `<br>${end ? closes : opens}<br>`)
+  let depth = 0
+  const lines: string[] = []
+  for (const line of plainText(marked).split('\n')) {
+    if (line === opens) {
+      depth += 1
+      if (lines.at(-1) === '') lines.pop()
+    } else if (line === closes) {
+      depth = Math.max(0, depth - 1)
+      if (/^>+$/.test(lines.at(-1) ?? '')) lines.pop()
+    } else lines.push(depth > 0 ? `${'>'.repeat(Math.min(depth, 20))} ${line}`.trim() : line)
+  }
+  return lines.join('\n').trim()
+}
+
 /** A page as those read it whose mail program shows no pages: a line for each block, links in brackets. */
 export const plainText = (html: string): string =>
   unescapeHtml(

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
@@ -5,7 +6,7 @@ import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { Panel } from '#core/ui/Panel.tsx'
 import { exactSum } from '#lib/number.ts'
-import { lookOf } from '../../parts/looks.ts'
+import { choicesOf, lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
 import { OpenEntries } from '../../parts/OpenEntries.tsx'
@@ -123,10 +124,31 @@ function Totals({ rows }: { rows: readonly FundraiseExpense[] }) {
   )
 }
 
+/** A category has one budget: those that have theirs aren't offered again. */
+function useBudgetRegister() {
+  const { activeRound } = useFundraiseState()
+  const { rows } = budgets.records.useList(activeRound.id)
+  return useMemo((): typeof budgets => {
+    const taken = new Set(rows.map(({ category }) => category))
+    const choices = choicesOf(expenseCategoryStyles).map((choice) => ({
+      ...choice,
+      isPast: taken.has(choice.value),
+    }))
+    const free = choices.find(({ isPast }) => !isPast)
+    return {
+      ...budgets,
+      canAdd: free !== undefined,
+      fields: budgets.fields.map((field) =>
+        field.key === 'category' ? { ...field, choices, initial: free?.value } : field,
+      ),
+    }
+  }, [rows])
+}
+
 function Budgets() {
   const { activeRound } = useFundraiseState()
   const { rows: all } = expenses.records.useList(activeRound.id)
-  const { rows, add, menuOf, dialog } = useEntryEditor(budgets)
+  const { rows, add, menuOf, dialog } = useEntryEditor(useBudgetRegister())
   if (rows.length === 0 && all.length === 0) return null
   return (
     <Section title="Budgets" actions={add.available && <CommandButton command={add} />}>

@@ -1,6 +1,7 @@
 import { EntryList } from '../../parts/EntryList.tsx'
 import { competitors } from './competitors.ts'
 import { FeatureMatrix } from './FeatureMatrix.tsx'
+import { Positioning } from './Positioning.tsx'
 
 /** Who else tries, and what sets the company apart. */
 export default function CompetitiveLandscape() {
@@ -8,6 +9,7 @@ export default function CompetitiveLandscape() {
     <>
       <EntryList register={competitors} />
       <FeatureMatrix />
+      <Positioning />
     </>
   )
 }

@@ -1,4 +1,12 @@
-import { CircleCheck, CircleDashed, CircleX, type LucideIcon, Sparkles, Swords } from 'lucide-react'
+import {
+  CircleCheck,
+  CircleDashed,
+  CircleX,
+  Gauge,
+  type LucideIcon,
+  Sparkles,
+  Swords,
+} from 'lucide-react'
 import { defineRegister } from '#core/registers/register.ts'
 import { looksOf } from '../../parts/looks.ts'
 import { companyEntries } from '../../records/entries.ts'
@@ -105,5 +113,37 @@ export const features = defineRegister({
       choices: Object.entries(SUPPORT_LEVELS).map(([value, { label }]) => ({ value, label })),
       initial: 'full',
     },
+  ],
+})
+
+export interface CompetitiveDimension {
+  id: string
+  dimension: string
+  /** Both from 0 to 100. */
+  ownScore: number
+  avgCompetitor: number
+  description?: string
+}
+
+const score = (value: unknown) =>
+  Number(value) < 0 || Number(value) > 100 ? 'From 0 to 100.' : undefined
+
+export const dimensions = defineRegister({
+  id: 'dimension',
+  noun: 'dimension',
+  icon: Gauge,
+  hint: 'Score what counts in your market: yourself, and the average competitor.',
+  records: companyEntries<CompetitiveDimension>('competitive_dimension'),
+  fields: [
+    { key: 'dimension', label: 'Dimension', required: true, isWide: true },
+    { key: 'ownScore', label: 'You, of 100', kind: 'number', required: true, check: score },
+    {
+      key: 'avgCompetitor',
+      label: 'The average competitor, of 100',
+      kind: 'number',
+      required: true,
+      check: score,
+    },
+    { key: 'description', label: 'Why', kind: 'long' },
   ],
 })

@@ -12,12 +12,15 @@ import { OpenEntries } from '../../parts/OpenEntries.tsx'
 import { RowHead } from '../../parts/RowHead.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { impacts, lessons, RETRO_CATEGORIES } from './lessons.ts'
-import { type FunnelStage, retroFunnel } from './retroFunnel.ts'
+import { type FunnelStage, raiseTimes, retroFunnel } from './retroFunnel.ts'
+
+const inDays = (days: number | undefined) => (days === undefined ? '—' : counted(days, 'day'))
 
 /** The raise in retrospect: where investors were lost and why, and what it taught. */
 export default function FundraiseRetrospective() {
   const { investors, activities, activeRound, lastDay } = useFundraiseState()
   const funnel = retroFunnel(investors, lastDay, activeRound.status === 'closed')
+  const times = raiseTimes(investors)
   const [first] = funnel
   const { startDate, closedDate } = activeRound
   const slowest = funnel.reduce((most, row) => (row.avgDays > most.avgDays ? row : most), first!)
@@ -44,6 +47,22 @@ export default function FundraiseRetrospective() {
             />
             <Figure label="Letters" value={count('email_sent')} detail="Sent to investors" />
           </FigureRow>
+          {times.fastest && times.slowest && (
+            <FigureRow>
+              <Figure label="First meeting to term sheet" value={inDays(times.toTermSheet)} />
+              <Figure label="Term sheet to wire" value={inDays(times.toWire)} />
+              <Figure
+                label="Fastest"
+                value={inDays(times.fastest.days)}
+                detail={times.fastest.name}
+              />
+              <Figure
+                label="Slowest"
+                value={inDays(times.slowest.days)}
+                detail={times.slowest.name}
+              />
+            </FigureRow>
+          )}
           <Panel title="From the first name to the wire">
             <ol className="flex flex-col gap-2">
               {funnel.map((row) => (

@@ -1,5 +1,10 @@
 import { type Day, daysBetween } from '#lib/day.ts'
-import { type FundraiseInvestor, fundraiseStages, stageIndex } from '#lib/fundraising/records.ts'
+import {
+  type FundraiseInvestor,
+  fundraiseStages,
+  type StageId,
+  stageIndex,
+} from '#lib/fundraising/records.ts'
 import { mean } from '#lib/number.ts'
 
 export interface FunnelStage {
@@ -51,4 +56,30 @@ export function retroFunnel(
       avgDays: Math.round(mean(days)),
     }
   })
+}
+
+/** How long it took: between stages on average, and for the first and the last to wire after their first day in the round. */
+export function raiseTimes(investors: readonly FundraiseInvestor[]) {
+  const between = (from: StageId, to: StageId) => {
+    const days = investors.flatMap(({ reached = {} }) => {
+      const [begin, end] = [reached[from], reached[to]]
+      return begin && end ? [daysBetween(begin, end)] : []
+    })
+    return days.length > 0 ? Math.round(mean(days)) : undefined
+  }
+  const wired = investors
+    .flatMap(({ name, reached = {} }) => {
+      const [first, ...later] = Object.values(reached).sort()
+      // Somebody who was entered with their wire took no time that anybody knows of.
+      return first && later.length > 0 && reached.wired
+        ? [{ name, days: daysBetween(first, reached.wired) }]
+        : []
+    })
+    .sort((a, b) => a.days - b.days)
+  return {
+    toTermSheet: between('first_meeting', 'term_sheet'),
+    toWire: between('term_sheet', 'wired'),
+    fastest: wired[0],
+    slowest: wired.at(-1),
+  }
 }

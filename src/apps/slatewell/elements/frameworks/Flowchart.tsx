@@ -1,8 +1,9 @@
 import type { BoardElement } from '../../records/elements.ts'
-import { cssColor } from '../colors.ts'
+import { cssColor, legible } from '../colors.ts'
 import { type ContentRow, rowsIn, textOf } from '../contentRows.ts'
 import type { DrawnProps } from '../elementKind.ts'
 import { WidgetCard } from '../WidgetCard.tsx'
+import { FittedText } from './FittedText.tsx'
 
 interface Place {
   x: number
@@ -135,16 +136,18 @@ export function Flowchart({ element }: DrawnProps) {
                   {...look}
                 />
               )}
-              <text
+              <FittedText
+                text={textOf(node, 'label')}
                 x={x}
-                y={y + 3.5}
+                y={y}
+                // Towards its upper and lower corner a diamond is narrow.
+                width={size.w * (shape === 'diamond' ? 0.78 : shape === 'oval' ? 0.74 : 0.94)}
+                most={Math.max(1, Math.floor(size.h / 12))}
                 fontSize={10}
                 fontWeight={600}
                 textAnchor="middle"
-                style={{ fill: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
-              >
-                {textOf(node, 'label')}
-              </text>
+                style={{ fill: legible(color) }}
+              />
             </g>
           )
         })}

@@ -2,6 +2,7 @@ import { Plus, X } from 'lucide-react'
 import { type CSSProperties, useRef } from 'react'
 import { readText } from '#lib/read.ts'
 import type { BoardElement } from '../../records/elements.ts'
+import { legible } from '../colors.ts'
 import { textsIn, withText } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { ContentList } from '../elementKind.ts'
@@ -41,10 +42,7 @@ export function ListCell({
       className="min-h-0 min-w-0 overflow-clip rounded-md border p-2"
       style={{ ...style, borderColor: tint(19), background: tint(6) }}
     >
-      <h4
-        className="font-semibold"
-        style={{ color: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
-      >
+      <h4 className="font-semibold" style={{ color: legible(color) }}>
         <InlineField label="Heading" value={label} onChange={onLabel} />
       </h4>
       {subtitle && <p className="text-[0.8em] text-muted-foreground">{subtitle}</p>}

@@ -1,11 +1,12 @@
 import { readText } from '#lib/read.ts'
 import type { BoardElement } from '../../records/elements.ts'
-import { cssColor } from '../colors.ts'
+import { cssColor, legible } from '../colors.ts'
 import { numberOf, rowsIn, textOf, textsIn } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { ContentList, DrawnProps } from '../elementKind.ts'
 import { InlineField } from '../InlineField.tsx'
 import { WidgetCard } from '../WidgetCard.tsx'
+import { FittedText } from './FittedText.tsx'
 
 /** Of a card's height, what its title takes. */
 const header = 34
@@ -40,10 +41,7 @@ export function FiveWhys({ element }: DrawnProps) {
               background: `${color}10`,
             }}
           >
-            <span
-              className="shrink-0 font-medium"
-              style={{ color: `color-mix(in oklab, ${color} 55%, var(--foreground))` }}
-            >
+            <span className="shrink-0 font-medium" style={{ color: legible(color) }}>
               {label}
             </span>
             <InlineField
@@ -83,12 +81,17 @@ export function Fishbone({ element, lists }: DrawnProps & { lists: readonly Cont
           rx={6}
           style={{ fill: 'var(--primary-fill)' }}
         />
-        {wrappedText({
-          text: readText(content.effect, '') || 'Effect',
-          x: head + (w - head) / 2,
-          y: middle,
-          width: w - head - 6,
-        })}
+        <FittedText
+          text={readText(content.effect, '') || 'Effect'}
+          x={head + (w - head) / 2}
+          y={middle}
+          width={w - head - 6}
+          most={3}
+          fontSize={9.5}
+          fontWeight={600}
+          textAnchor="middle"
+          style={{ fill: 'white' }}
+        />
         {lists.map(({ key, label, color }, i) => {
           const isUp = i < half
           const x = head - ((i % half) + 0.25) * (head / half)
@@ -106,25 +109,27 @@ export function Fishbone({ element, lists }: DrawnProps & { lists: readonly Cont
                 fontSize={10}
                 fontWeight={600}
                 textAnchor="middle"
-                style={{ fill: color }}
+                style={{ fill: legible(color) }}
               >
                 {label}
               </text>
               {textsIn(content, key).map((cause, k) => {
                 const y = isUp ? 28 + k * 13 : h - 24 - k * 13
                 const along = (y - tipY) / (middle - tipY)
+                const end = tipX + along * (x - tipX) - 5
                 return (
-                  <text
+                  <FittedText
                     // biome-ignore lint/suspicious/noArrayIndexKey: the causes are plain texts in an order
                     key={k}
-                    x={tipX + along * (x - tipX) - 5}
-                    y={y + 3}
+                    text={cause}
+                    x={end}
+                    y={y}
+                    // As far as the next bone, or the edge.
+                    width={Math.min(head / half - 10, end)}
                     fontSize={9}
                     textAnchor="end"
                     style={{ fill: 'var(--foreground)' }}
-                  >
-                    {cause}
-                  </text>
+                  />
                 )
               })}
             </g>
@@ -133,32 +138,6 @@ export function Fishbone({ element, lists }: DrawnProps & { lists: readonly Cont
       </svg>
     </WidgetCard>
   )
-}
-
-/** A few words on several lines, in the middle of a box. */
-function wrappedText({ text, x, y, width }: { text: string; x: number; y: number; width: number }) {
-  const lines: string[] = []
-  for (const word of text.split(/\s+/)) {
-    const last = lines.at(-1)
-    if (last !== undefined && (last.length + word.length + 1) * 5.2 <= width)
-      lines[lines.length - 1] = `${last} ${word}`
-    else lines.push(word)
-  }
-  const shown = lines.slice(0, 3)
-  return shown.map((line, i) => (
-    <text
-      // biome-ignore lint/suspicious/noArrayIndexKey: lines of one text
-      key={i}
-      x={x}
-      y={y + 3 + (i - (shown.length - 1) / 2) * 11}
-      fontSize={9.5}
-      fontWeight={600}
-      textAnchor="middle"
-      style={{ fill: 'white' }}
-    >
-      {line}
-    </text>
-  ))
 }
 
 /** What one offers against what others do, factor by factor. */
@@ -194,17 +173,17 @@ export function StrategyCanvas({ element }: DrawnProps) {
           </g>
         ))}
         {rows.map((row, i) => (
-          <text
+          <FittedText
             // biome-ignore lint/suspicious/noArrayIndexKey: the factors stand in their order
             key={i}
+            text={textOf(row, 'factor')}
             x={((i + 0.5) * w) / rows.length}
-            y={bottom + 15}
+            y={bottom + 12}
+            width={w / rows.length - 4}
             fontSize={9.5}
             textAnchor="middle"
             style={mutedText}
-          >
-            {textOf(row, 'factor')}
-          </text>
+          />
         ))}
       </svg>
     </WidgetCard>
@@ -253,18 +232,18 @@ export function RiskMatrix({ element }: DrawnProps) {
                 step(numberOf(other, 'impact', 1)) === bad,
             ).length
           return (
-            <text
+            <FittedText
               // biome-ignore lint/suspicious/noArrayIndexKey: old rows have no names
               key={i}
+              text={textOf(risk, 'name')}
               x={left + (likely + 0.5) * cw}
-              y={(4 - bad) * ch + 13 + before * 11}
+              y={(4 - bad) * ch + 10 + before * 11}
+              width={cw - 6}
               fontSize={9}
               fontWeight={500}
               textAnchor="middle"
               style={{ fill: 'var(--foreground)' }}
-            >
-              {textOf(risk, 'name')}
-            </text>
+            />
           )
         })}
         <text
@@ -404,16 +383,17 @@ export function NineCellMatrix({ element }: DrawnProps) {
                 fillOpacity={0.19}
                 strokeWidth={1.5}
               />
-              <text
+              <FittedText
+                text={textOf(bubble, 'name')}
                 x={x}
-                y={y + 3}
+                y={y}
+                width={Math.max(2 * radius - 6, 40)}
+                most={2}
                 fontSize={Math.min(9, 0.6 * radius)}
                 fontWeight={700}
                 textAnchor="middle"
                 style={{ fill: 'var(--foreground)' }}
-              >
-                {textOf(bubble, 'name')}
-              </text>
+              />
             </g>
           )
         })}
@@ -494,7 +474,7 @@ export function HubDiagram({
                 fontSize={Math.min((isHub ? 10 : 9) * scale, (1.7 * r) / (label.length * 0.6))}
                 fontWeight={700}
                 textAnchor="middle"
-                style={{ fill: color }}
+                style={{ fill: legible(color) }}
               >
                 {label}
               </text>

@@ -5,8 +5,9 @@ import { cssColor } from '../colors.ts'
 import { type ContentRow, isChecked, newId, numberOf, rowsIn, textOf } from '../contentRows.ts'
 import { changeContent, useElementWork } from '../elementActions.ts'
 import type { DrawnProps } from '../elementKind.ts'
+import { FittedText } from '../frameworks/FittedText.tsx'
 import { InlineField } from '../InlineField.tsx'
-import { WidgetCard } from '../WidgetCard.tsx'
+import { cardFontSize, WidgetCard } from '../WidgetCard.tsx'
 import { goOnWriting } from '../writeNext.ts'
 
 const shade = (i: number) => `var(--chart-${(i % 8) + 1})`
@@ -20,7 +21,11 @@ export function Chart({ element }: DrawnProps) {
     value: numberOf(row, 'value'),
   }))
   const kind = readText(content.chartType, 'bar')
-  const most = Math.max(1, ...points.map(({ value }) => value))
+  // What is lost stands below the line.
+  const least = Math.min(0, ...points.map(({ value }) => value))
+  const most = Math.max(least < 0 ? 0 : 1, ...points.map(({ value }) => value))
+  const heightOf = (value: number) => 88 - ((value - least) / (most - least)) * 82
+  const ground = heightOf(0)
   return (
     <WidgetCard element={element} title="Chart">
       {kind === 'pie' ? (
@@ -32,13 +37,13 @@ export function Chart({ element }: DrawnProps) {
           className="size-full overflow-visible"
           aria-hidden
         >
-          <path d="M 0 88 H 200" style={{ stroke: 'var(--border)' }} strokeWidth={0.8} />
+          <path d={`M 0 ${ground} H 200`} style={{ stroke: 'var(--border)' }} strokeWidth={0.8} />
           {kind === 'line' ? (
             <path
               d={points
                 .map(
                   ({ value }, i) =>
-                    `${i ? 'L' : 'M'} ${((i + 0.5) * 200) / points.length} ${88 - (Math.max(0, value) / most) * 82}`,
+                    `${i ? 'L' : 'M'} ${((i + 0.5) * 200) / points.length} ${heightOf(value)}`,
                 )
                 .join(' ')}
               fill="none"
@@ -47,15 +52,15 @@ export function Chart({ element }: DrawnProps) {
             />
           ) : (
             points.map(({ value }, i) => {
-              const [step, high] = [200 / points.length, (Math.max(0, value) / most) * 82]
+              const step = 200 / points.length
               return (
                 <rect
                   // biome-ignore lint/suspicious/noArrayIndexKey: the bars stand in their order
                   key={i}
                   x={(i + 0.18) * step}
-                  y={88 - high}
+                  y={Math.min(ground, heightOf(value))}
                   width={step * 0.64}
-                  height={high}
+                  height={Math.abs(ground - heightOf(value))}
                   style={{ fill: shade(i) }}
                 />
               )
@@ -127,11 +132,18 @@ export function Metric({ element }: DrawnProps) {
   const { content } = element
   const trend = trends[readText(content.trend, '') as keyof typeof trends]
   const Icon = trend?.icon
+  const value = readText(content.value, '') || '–'
+  // A figure that lacks its last digits is another one.
+  const most = (element.width - 28) / (0.62 * cardFontSize(element) * value.length)
   return (
     <WidgetCard element={element} title="Metric">
       <div className="flex size-full flex-col justify-center">
-        <span className="truncate font-semibold text-[2.1em] tabular-nums leading-tight">
-          {readText(content.value, '') || '–'}
+        <span
+          className="truncate font-semibold tabular-nums leading-tight"
+          title={value}
+          style={{ fontSize: `${Math.max(0.8, Math.min(2.1, most))}em` }}
+        >
+          {value}
         </span>
         <span className="flex items-center gap-1" style={{ color: trend?.color }}>
           {Icon && <Icon aria-hidden className="size-[1.1em]" />}
@@ -174,7 +186,7 @@ export function RadarChart({ element }: DrawnProps) {
   const axes = rowsIn(element.content, 'axes')
   const at = (i: number, share: number) => {
     const angle = (i / axes.length) * 2 * Math.PI - Math.PI / 2
-    return [80 + 46 * share * Math.cos(angle), 60 + 46 * share * Math.sin(angle)] as const
+    return [80 + 44 * share * Math.cos(angle), 60 + 44 * share * Math.sin(angle)] as const
   }
   const ring = (shareOf: (i: number) => number) =>
     axes.map((_, i) => at(i, shareOf(i)).join(',')).join(' ')
@@ -198,18 +210,20 @@ export function RadarChart({ element }: DrawnProps) {
         />
         {axes.map((axis, i) => {
           const [x, y] = at(i, 1.16)
+          const isMiddle = Math.abs(x - 80) < 5
           return (
-            <text
+            <FittedText
               // biome-ignore lint/suspicious/noArrayIndexKey: the axes stand in their order
               key={i}
+              text={textOf(axis, 'name')}
               x={x}
-              y={y + 2}
+              y={y}
+              width={isMiddle ? 90 : x > 80 ? 160 - x : x}
+              most={isMiddle ? 1 : 3}
               fontSize={6}
-              textAnchor={Math.abs(x - 80) < 5 ? 'middle' : x > 80 ? 'start' : 'end'}
+              textAnchor={isMiddle ? 'middle' : x > 80 ? 'start' : 'end'}
               style={{ fill: 'var(--muted-foreground)' }}
-            >
-              {textOf(axis, 'name')}
-            </text>
+            />
           )
         })}
       </svg>
@@ -291,7 +305,7 @@ export function Poll({ element }: DrawnProps) {
             <li key={i}>
               <span className="flex justify-between gap-3">
                 <span className="truncate">{textOf(option, 'label')}</span>
-                <span className={`tabular-nums ${muted}`}>
+                <span className={`shrink-0 tabular-nums ${muted}`}>
                   {votes} · {share}%
                 </span>
               </span>

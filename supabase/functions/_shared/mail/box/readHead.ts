@@ -105,7 +105,7 @@ export async function readText(source: Uint8Array) {
   const body_text = storable(writtenText(mail).trim(), 100_000)
   const snippet = splitMail(body_text)
     .text.replace(/^>.*$/gm, '')
-    .replace(/\(?https?:\/\/\S+/g, '')
+    .replace(/\((?:mailto|tel|javascript):[^\s()]*\)|\(?https?:\/\/\S+/gi, '')
     .replace(/\s+/g, ' ')
     .trim()
   return { body_text, snippet: storable(snippet, 200) }

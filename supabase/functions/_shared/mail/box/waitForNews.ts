@@ -13,13 +13,21 @@ export async function waitForNews(
   let wake = () => {}
   for (const event of ['exists', 'expunge', 'flags'] as const) client.on(event, () => wake())
 
-  /** What comes while other folders are read is told to nobody, so the end of the inbox is compared. */
+  /**
+   * What comes, leaves or is marked while the folders are read is told to nobody, so the inbox is compared with how it
+   * was. Somebody who goes on and on in another program is followed at the next look.
+   */
   async function readAll(): Promise<void> {
-    for (;;) {
-      const before = await client.status('INBOX', { uidNext: true })
+    for (let round = 0; round < 5; round++) {
+      const asked = { uidNext: true, messages: true, highestModseq: true }
+      const before = await client.status('INBOX', asked)
       await read()
-      const { uidNext } = await client.mailboxOpen('INBOX', { readOnly: true })
-      if (!before || uidNext === before.uidNext) return
+      const now = await client.mailboxOpen('INBOX', { readOnly: true })
+      if (!before) return
+      const isSame = now.uidNext === before.uidNext && now.exists === before.messages
+      // Some servers don't count marks.
+      const isMarked = Boolean(now.highestModseq) && now.highestModseq !== before.highestModseq
+      if (isSame && !isMarked) return
     }
   }
 

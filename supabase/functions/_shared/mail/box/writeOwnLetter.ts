@@ -10,7 +10,7 @@ import { dataOf } from '../../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../../host.ts'
 import { Refusal } from '../../reply.ts'
 import { linkKey, linkPlace } from '../letterLinks.ts'
-import { plainText } from '../plainText.ts'
+import { plainLetter } from '../plainText.ts'
 import type { BoxAccount } from './openBox.ts'
 import { inMail, readFile, readPage } from './openMail.ts'
 import { isWithin, partsOf } from './readHead.ts'
@@ -67,7 +67,7 @@ export async function writeOwnLetter(host: FunctionHost, account: BoxAccount, se
     bcc: forWriting(bcc),
     subject: readText(subject, '').replace(/\s+/g, ' ').trim(),
     html,
-    text: plainText(html),
+    text: plainLetter(html),
     attachments: [...(await Promise.all(files)), ...(passed?.files ?? [])],
     // The same for each attempt, so that whoever gets it twice sees it once.
     messageId: mailId,
