@@ -58,6 +58,7 @@ export function SheetList() {
         failure="The workbooks could not be loaded."
         empty={
           <EmptyState
+            isSecondOffer
             icon={Grid3x3}
             title="No workbooks yet"
             description="Keep lists, budgets and plans in tables that everyone here can work on."
