@@ -88,6 +88,31 @@ it('lets twenty people think on one board, one of them without a connection, and
   await writeNote(ben.page, 'فكرة جديدة', { x: 820, y: 740 })
   await noteOn(ann.page, 'فكرة جديدة').waitFor()
 
+  // Whoever pulls a corner moves that corner alone, and gets the size back as it was.
+  const boxOf = async () => (await noteOn(ann.page, 'Ideas for the fair').boundingBox())!
+  const before = await boxOf()
+  const corner = { x: before.x + before.width, y: before.y + before.height }
+  await ann.page.mouse.click(before.x + 20, before.y + 20)
+  await ann.page.mouse.move(corner.x, corner.y)
+  await ann.page.mouse.down()
+  await ann.page.keyboard.down('Control')
+  await ann.page.mouse.move(corner.x + 30, corner.y + 20, { steps: 4 })
+  const pulled = { ...before, width: before.width + 30, height: before.height + 20 }
+  await expect.poll(boxOf).toEqual(pulled)
+  await ann.page.mouse.up()
+  await ann.page.keyboard.up('Control')
+  await ann.page.keyboard.press('Control+z')
+  await expect.poll(boxOf).toEqual(before)
+  // The keys know what is selected at this moment.
+  await ann.page.keyboard.press('Control+a')
+  await ann.page.keyboard.press('Control+g')
+  const grouped = async () =>
+    (await theirs.from('slatewell_elements').select('group_id').not('group_id', 'is', null)).data
+  await expect.poll(async () => (await grouped())?.length).toBe(3)
+  await ann.page.keyboard.press('Control+z')
+  await expect.poll(grouped).toEqual([])
+  await ann.page.keyboard.press('Escape')
+
   // Two write in one text, which one of them has moved, while eighteen others put up notes.
   const context = ann.page.context()
   await context.setOffline(true)

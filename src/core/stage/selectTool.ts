@@ -23,7 +23,8 @@ function pullFrame<E extends StageElement>(
     move(at) {
       const box = boxBetween(from, at)
       stage.marquee.set(box)
-      const met = stage.elementsIn(box).map(({ id }) => id)
+      const { isCaught = () => true } = stage.options()
+      const met = stage.elementsIn(box).flatMap((each) => (isCaught(each, box) ? each.id : []))
       stage.select([...before, ...met])
     },
     end: () => stage.marquee.set(undefined),

@@ -43,6 +43,8 @@ export interface StageOptions<E extends StageElement> {
   isLocked?: (element: E) => boolean
   /** Whether a point meets an element; its box unless told otherwise. */
   isHit?: (element: E, at: Point, reach: number) => boolean
+  /** Whether a frame that is pulled up takes an element; whatever it touches unless told otherwise. */
+  isCaught?: (element: E, box: Box) => boolean
   /** What is selected with an element, such as its group. */
   groupOf?: (element: E) => readonly string[]
   /** What moves along with others, such as all that lies in a frame. */

@@ -45,3 +45,9 @@ export async function askForName(workspace: Workspace | undefined): Promise<bool
   await nameWorkspace(workspace.id, name)
   return true
 }
+
+/** The same for a form: it stays open, and says why nothing left. */
+export async function requireName(workspace: Workspace | undefined): Promise<void> {
+  if (!(await askForName(workspace)))
+    throw new Error('Say what your company is called first: whoever gets this reads it.')
+}

@@ -25,13 +25,14 @@ export class Refusal extends Error {
 }
 
 /**
- * What a failure says to its caller, where it is the caller's to mend: a zero character, which pasted text may hold,
- * is something that no database keeps.
+ * What a failure says to its caller, where it is the caller's to mend: pasted text may hold what no database keeps, a
+ * zero character or half an emoji.
  */
 export function refusalOf(error: unknown): Refusal | undefined {
   if (error instanceof Refusal) return error
-  const isZero = ['22P05', '22021'].includes((error as { code?: string } | undefined)?.code ?? '')
-  return isZero
+  const { code = '', details } = (error ?? {}) as { code?: string; details?: unknown }
+  const isOdd = ['22P05', '22021'].includes(code) || /surrogate/.test(String(details))
+  return isOdd
     ? new Refusal(400, 'invalid_request', 'The text holds a character that can’t be stored.')
     : undefined
 }

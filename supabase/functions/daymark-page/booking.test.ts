@@ -126,6 +126,17 @@ it('books once for two presses, and moves the same event in everybody’s calend
   expect((await book(type.slug, '2027-05-03T09:30:00Z')).code).toBe(200)
 }, 60_000)
 
+it('lets no host act as their guest', async () => {
+  const type = await addType({ title: 'Guarded' })
+  const { token } = await book(type.slug, '2027-09-01T09:00:00Z')
+  expect(token).toEqual(expect.any(String))
+  // With the id of the press, a second press gives the guest’s link.
+  for (const secret of ['token', 'request_id'] as const) {
+    const { error } = await ann.client.from('bookings').select(secret)
+    expect(error?.code).toBe('42501')
+  }
+})
+
 it('keeps the hour of a request until its host answers', async () => {
   const type = await addType({ title: 'Asked', requires_confirmation: true })
   const start = '2027-06-01T10:00:00Z'

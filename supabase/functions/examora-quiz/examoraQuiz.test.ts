@@ -556,3 +556,34 @@ it('notes who took data out of the system, and what an admin changed for everybo
     [max.id, { what: 'results', count: 300 }],
   ])
 })
+
+it('asks only what the test’s own team has written, whoever knows its id', async () => {
+  const { id, testId } = await assessment([choice])
+  // A candidate reads the ids of the tests in what the page gets.
+  const outsider = await backend.user('outsider')
+  const elsewhere = await backend.workspace(outsider)
+  const question = {
+    workspace_id: elsewhere,
+    test_id: testId,
+    type: 'open_ended',
+    content: { text: 'Mine' },
+    points: 1000,
+  }
+  const added = await outsider.client.from('examora_questions').insert(question)
+  expect(added.error?.code).toBe('23503')
+  const { token } = await invite(id)
+  expect((await begin(token)).map(({ content }) => content.text)).toEqual([choice.content.text])
+})
+
+it('stores what was pasted without the signs that no database keeps', async () => {
+  const { id } = await assessment([essay])
+  const { id: invitation, token } = await invite(id)
+  const [question] = await begin(token)
+  const answers = [entry(question!.id, 'So\0 \ud83d')]
+  const taken = await call({ action: 'take', token, isFinal: false, answers })
+  expect(taken.status).toBe(200)
+  const stored = backend.service.from('examora_responses').select('answer')
+  expect((await stored.eq('invitation_id', invitation)).data).toEqual([{ answer: 'So \ufffd' }])
+  const elsewhere = await call({ action: 'open', token: '\ud83d' })
+  expect(elsewhere.status).toBe(400)
+})

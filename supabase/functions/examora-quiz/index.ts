@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { readTypedNumber } from '#lib/numericText.ts'
 import { isObject, readList, readObject, readText } from '#lib/read.ts'
+import { storableText } from '#lib/text.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { objectStoreOf } from '../_shared/files/objectStoreOf.ts'
@@ -16,10 +17,12 @@ import { callerNetwork } from '../_shared/rights/callerAddress.ts'
 
 const token = z.string().regex(/^[0-9a-f]{24}$/)
 const id = z.uuid()
+/** One pasted sign that no database keeps would hold up all answers after it. */
+const written = (most: number) => z.string().max(most).transform(storableText)
 
 /** Texts, chosen options, a number as it was typed, a column for each row, a point of a scale. */
 const answer = z.union([
-  z.string().max(50_000),
+  written(50_000),
   z.number(),
   z.array(id).max(200),
   z.object({ text: z.string().max(100), locale: z.string().max(20) }),
@@ -44,7 +47,7 @@ const signal = z.object({
   /** Seconds since it happened. */
   ago: z.int().min(0).max(86_400),
   seconds: z.int().min(0).max(86_400).nullish(),
-  detail: z.string().max(300).nullish(),
+  detail: written(300).nullish(),
 })
 
 export const body = z.discriminatedUnion('action', [
@@ -61,7 +64,7 @@ export const body = z.discriminatedUnion('action', [
     action: z.literal('ask'),
     token,
     accommodations: z.array(z.string().min(1).max(100)).min(1).max(20),
-    reason: z.string().max(5000),
+    reason: written(5000),
     hasPapers: z.boolean(),
   }),
   z.object({ action: z.literal('practise'), token }),

@@ -148,6 +148,8 @@ it('stores all that people filled in, and says so where it is too much', async (
   })
   const much = Object.fromEntries(texts.map(({ id }) => [id, 'x'.repeat(20_000)]))
   expect((await send(form, much)).status).toBe(413)
+  // Pasted half an emoji.
+  expect((await call({ slug: 'a\ud83d' })).status).toBe(400)
   await send(form, { half: { 1: 0 }, far: 7, odd: { 0: 1 } })
   expect(await stored(form)).toMatchObject([{ answers: { half: { 1: 0 }, far: 7 } }])
 })

@@ -17,6 +17,7 @@ import { type Caller, caller } from '../_shared/rights/caller.ts'
 import { questionNames, questions } from './questions.ts'
 
 const text = z.string().max(200_000)
+const mostFiles = 5
 
 export const body = z.union([
   z.object({
@@ -87,28 +88,37 @@ async function readContract({ db }: Caller, host: FunctionHost, workspace_id: st
     const { text: words } = docText(filled)
     if (words.trim()) return { read, input: [title, words.slice(0, 200_000)] }
   }
-  const file = dataOf(
+  const files = dataOf(
     await db
       .from('pactora_attachments')
-      .select('file_key, file_type')
+      .select('file_key, file_type, kind')
       .eq('contract_id', id)
       .in('kind', ['contract', 'signed'])
+      .order('kind')
       .order('created_at', { ascending: false })
-      .limit(1)
-      .maybeSingle(),
+      .limit(mostFiles + 1),
   )
-  if (!file) {
+  // Any of the files that came as the contract may be the one that is signed. A scan says what was signed on paper.
+  const own = files.filter(({ kind }) => kind === 'contract')
+  if (files.length === 0) {
     throw new Refusal(
       422,
       'no_text',
       'This contract has neither a text nor a file that could be read.',
     )
   }
-  const path = `${workspace_id}/pactora/${file.file_key}`
-  const url = presign(objectStoreOf(host), { method: 'GET', path, expiresIn: 300 })
-  const stored = await host.fetch(url)
-  if (!stored.ok) throw new Refusal(404, 'not_found', 'The contract’s file could not be read.')
-  const bytes = Buffer.from(await stored.arrayBuffer())
-  const opened = await openDocument(bytes.toString('base64'), file.file_type ?? 'application/pdf')
-  return { read, input: [title, ...partsOf(opened)] }
+  if (own.length > mostFiles) {
+    throw new Refusal(422, 'too_many_files', `At most ${mostFiles} files of a contract are read.`)
+  }
+  const input: Parameters<typeof askModel>[1]['input'] = [title]
+  for (const file of own.length > 0 ? own : files.slice(0, 1)) {
+    const path = `${workspace_id}/pactora/${file.file_key}`
+    const url = presign(objectStoreOf(host), { method: 'GET', path, expiresIn: 300 })
+    const stored = await host.fetch(url)
+    if (!stored.ok) throw new Refusal(404, 'not_found', 'The contract’s file could not be read.')
+    const bytes = Buffer.from(await stored.arrayBuffer())
+    const opened = await openDocument(bytes.toString('base64'), file.file_type ?? 'application/pdf')
+    input.push(...partsOf(opened))
+  }
+  return { read, input }
 }

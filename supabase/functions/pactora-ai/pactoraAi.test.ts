@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { writePdf } from '#lib/papers/writePdf.ts'
 import { openTestBackend, type TestBackend, type TestUser } from '../../../tests/ground/backend.ts'
 import { openModelServer } from '../../../tests/ground/modelServer.ts'
 
@@ -118,4 +119,29 @@ it('goes by the route for risky contracts until the text as it stands was found 
   const late = await ann.client.functions.invoke('pactora-ai', { body })
   expect(late.data.result).toEqual({ ...review, is_outdated: true })
   expect(await route()).toMatchObject({ name: 'Risky' })
+})
+
+it('reads the files that may be signed, whatever was added beside them', async () => {
+  const contract_id = await drawUp({ title: 'Came as a file' })
+  const attach = async (kind: string, text: string) => {
+    const key = `${contract_id}/${crypto.randomUUID()}.pdf`
+    const { data } = await ann.client.functions.invoke('s3-presign', {
+      body: { action: 'upload', workspaceId, app: 'pactora', key, contentType: 'application/pdf' },
+    })
+    const { bytes } = await writePdf({ title: '', blocks: [{ kind: 'paragraph', text }] })
+    const headers = { 'content-type': 'application/pdf' }
+    await backend.app.request(data.uploadUrl, { method: 'PUT', body: bytes as BodyInit, headers })
+    const row = { contract_id, kind, file_name: `${kind}.pdf`, file_key: key }
+    await ann.client.from('pactora_attachments').insert(row).throwOnError()
+  }
+  await attach('contract', 'Kim rents the mill and guarantees everything.')
+  await attach('contract', 'Kim rents the mill.')
+  await attach('signed', 'A harmless page.')
+  const { error } = await ann.client.functions.invoke('pactora-ai', {
+    body: { action: 'review_contract', workspaceId, payload: { contractId: contract_id } },
+  })
+  expect(error).toBeNull()
+  const read = JSON.stringify(model.asked.at(-1))
+  expect(read).toContain('guarantees everything')
+  expect(read).not.toContain('harmless')
 })

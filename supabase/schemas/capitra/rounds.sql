@@ -95,3 +95,11 @@ begin
   return v_id;
 end $$;
 select app.offer('public.begin_capitra_round(uuid,jsonb,uuid[])', 'authenticated');
+
+-- Letters and the data room of a round that goes on are in the company's new name, unless the round has one of its own.
+create or replace function app.capitra_rename_company() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.capitra_rounds set details = details || jsonb_build_object('company', new.name)
+  where workspace_id = new.id and status = 'active' and details ->> 'company' = old.name;
+  return null;
+end $$;

@@ -160,12 +160,10 @@ $$;
 
 -- ---------------------------------------------------------------- currencies
 
--- Deals begin in the currency of the books, else in that of the shares, also where the company came after the pipeline.
--- What somebody chose stays, and so does the currency of a workspace that has deals.
-create or replace function app.dealwright_take_currency(p_workspace_id uuid) returns void
-language sql security definer set search_path = '' as $$
-  insert into public.dealwright_settings (workspace_id, key, value)
-  select p_workspace_id, 'currency', to_jsonb(currency) from (
+-- The currency of a workspace's books, else that of its shares; null while it has neither.
+create or replace function app.company_currency(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select currency from (
     select 1 as place, base_currency as currency, created_at, id from public.ledgra_companies
     where workspace_id = p_workspace_id and settings -> 'demo' is null
     union all
@@ -173,16 +171,34 @@ language sql security definer set search_path = '' as $$
     join public.sharewick_settings s on s.company_id = c.id
     where c.workspace_id = p_workspace_id and s.settings -> 'demo' is null
   ) known
-  where currency ~ '^[A-Z]{3}$' and not exists (select from public.dealwright_deals where workspace_id = p_workspace_id)
-  order by place, created_at, id limit 1
+  where currency ~ '^[A-Z]{3}$' order by place, created_at, id limit 1
+$$;
+
+-- In which new records begin.
+create or replace function public.company_currency(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select app.company_currency(p_workspace_id) where p_workspace_id = any (app.my_workspaces())
+$$;
+select app.offer('public.company_currency(uuid)', 'authenticated');
+
+-- Deals begin in it, also where the company came after the pipeline. What somebody chose stays, and so does the currency of a
+-- workspace that has deals.
+create or replace function app.dealwright_take_currency(p_workspace_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  insert into public.dealwright_settings (workspace_id, key, value)
+  select p_workspace_id, 'currency', to_jsonb(currency) from app.company_currency(p_workspace_id) currency
+  where currency is not null and not exists (select from public.dealwright_deals where workspace_id = p_workspace_id)
   on conflict (workspace_id, key) do nothing
 $$;
 
+-- Other apps sum up in it too, perhaps before anybody has opened this one.
 create or replace function app.dealwright_currency(p_workspace_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
   select coalesce((
     select value #>> '{}' from public.dealwright_settings
-    where workspace_id = p_workspace_id and key = 'currency' and value #>> '{}' ~ '^[A-Z]{3}$'), 'USD')
+    where workspace_id = p_workspace_id and key = 'currency' and value #>> '{}' ~ '^[A-Z]{3}$'),
+    case when not exists (select from public.dealwright_deals where workspace_id = p_workspace_id) then app.company_currency(p_workspace_id) end,
+    'USD')
 $$;
 
 -- What one unit of a currency was worth in another on the day nearest to this one of which that is known.

@@ -73,7 +73,8 @@ begin
         from (select coalesce(a.time_limit, (select sum(duration_minutes) from public.examora_tests where id::text in (select p ->> 'test_id' from jsonb_array_elements(a.tests) p))) as minutes) t
         left join public.examora_requests r on r.invitation_id = i.id and r.status = 'approved' group by t.minutes),
       'sections', (select jsonb_agg(jsonb_build_object('title', t.title, 'questions', t.question_count) order by n)
-        from jsonb_array_elements(a.tests) with ordinality e (p, n) join public.examora_tests t on t.id::text = p ->> 'test_id'));
+        from jsonb_array_elements(a.tests) with ordinality e (p, n)
+          join public.examora_tests t on t.id::text = p ->> 'test_id' and t.workspace_id = a.workspace_id));
   elsif app.examora_is_over(i) then
     return v || jsonb_build_object('state', 'done', 'completion', a.completion_message, 'ended_by', coalesce(i.ended_by, 'time'),
       'result', case when (v_shows or app.examora_setting(i.workspace_id, 'showResultsToCandidate') = 'true') and i.score is not null

@@ -8,6 +8,31 @@ language sql stable security definer set search_path = '' as $$
   order by min_amount desc, max_amount - min_amount nulls last, id limit 1
 $$;
 
+-- Those whom a rule names and who still have a place here: what waited for somebody who left would wait for ever.
+create or replace function app.approvers_here(r public.ledgra_approval_rules) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(a.id order by a.n), '{}')
+  from unnest(r.approver_ids) with ordinality a (id, n) join public.ledgra_companies c on c.id = r.company_id
+  where exists (select from public.workspace_members where workspace_id = c.workspace_id and user_id = a.id and role <> 'guest')
+    or exists (select from public.ledgra_members where company_id = c.id and user_id = a.id)
+$$;
+
+-- What waits for somebody who leaves goes on to the others. Where nobody else is left to agree, it is put up anew.
+create or replace function app.pass_over_approver(p_workspace_id uuid, p_user_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.ledgra_approval_requests r set
+    approver_ids = case when is_alone then approver_ids else array_remove(approver_ids, p_user_id) end,
+    status = case when is_alone then 'cancelled' else r.status end,
+    completed_at = case when is_alone then now() end
+  from (
+    select q.id, not exists (
+      select from unnest(q.approver_ids) a where a <> p_user_id and not q.decisions @> jsonb_build_array(jsonb_build_object('user_id', a))) as is_alone
+    from public.ledgra_approval_requests q join public.ledgra_companies c on c.id = q.company_id join public.workspaces w on w.id = c.workspace_id
+    where w.id = p_workspace_id and q.status = 'pending' and p_user_id = any (q.approver_ids)
+      and not q.decisions @> jsonb_build_array(jsonb_build_object('user_id', p_user_id))
+  ) waiting where waiting.id = r.id
+$$;
+
 -- Why a document can't be posted yet, or null. An administrator passes, and the log says so. For every kind
 -- of document that rules know: app.approval_refusal(company, 'expense', id, amount in the company's currency).
 create or replace function app.approval_refusal(p_company_id uuid, p_type text, p_id uuid, p_amount numeric) returns text
@@ -72,10 +97,14 @@ begin
   end if;
   v_amount := app.approval_amount(v_company, d ->> 'currency', (d ->> 'exchange_rate')::numeric, (d ->> 'total')::numeric);
   v_rule := app.approval_rule(v_company, p_kind, v_amount);
-  v_approvers := array_remove(v_rule.approver_ids, auth.uid());
+  v_approvers := app.approvers_here(v_rule);
   if v_rule.id is null then
     raise exception 'No approval required.' using errcode = 'PT409';
   elsif v_approvers = '{}' then
+    raise exception 'Whoever approves “%” has left. Ask an administrator to post it, or to add an approver.', v_rule.name using errcode = 'PT409';
+  end if;
+  v_approvers := array_remove(v_approvers, auth.uid());
+  if v_approvers = '{}' then
     raise exception 'You are the only approver of “%”, so someone else has to put this up.', v_rule.name using errcode = 'PT409';
   end if;
   v_approvers := array_remove(v_approvers, (d ->> 'created_by')::uuid);
@@ -154,7 +183,7 @@ create or replace function app.put_up(p_company_id uuid, p_type text, p_id uuid,
 language plpgsql security definer set search_path = '' as $$
 declare
   r constant public.ledgra_approval_rules := app.approval_rule(p_company_id, p_type, p_amount);
-  v_approvers constant uuid[] := array_remove(r.approver_ids, p_by);
+  v_approvers constant uuid[] := array_remove(app.approvers_here(r), p_by);
 begin
   if r.id is null or v_approvers = '{}' or exists (
     select from public.ledgra_approval_requests where document_id = p_id and document_type = p_type and status in ('pending', 'approved'))

@@ -18,6 +18,7 @@ begin
   if tg_op <> 'INSERT' then
     delete from public.ledgra_members f using public.ledgra_companies c
     where c.id = f.company_id and c.workspace_id = old.workspace_id and f.user_id = old.user_id;
+    perform app.pass_over_approver(old.workspace_id, old.user_id);
   else
     update public.ledgra_members f set user_id = new.user_id
     from public.ledgra_companies c, auth.users u

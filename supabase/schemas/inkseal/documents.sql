@@ -146,6 +146,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_is_signed boolean;
   v_is_admin boolean;
+  v_paper text;
   -- Anyone who edits may file it, and an admin withdraw it or give it to someone else when a colleague is gone.
   v_open text[] := '{folder_id,tags,priority,updated_at}';
 begin
@@ -169,6 +170,13 @@ begin
       raise exception 'Someone has signed this agreement. Only an admin can delete it.' using errcode = '42501';
     elsif app.is_on_its_way(old) and not v_is_admin and not app.is_own_agreement(old) then
       perform app.refuse_colleague(old);
+    elsif old.status = 'completed' then
+      select answer #>> '{}' into v_paper
+      from app.ask('signed_paper', jsonb_build_object('id', old.id, 'custom_fields', old.custom_fields)) limit 1;
+      if v_paper is not null then
+        raise exception '“%” is the signed copy of %, which has no other. Delete that first.', old.title, v_paper
+          using errcode = 'PT409', detail = 'signed_paper';
+      end if;
     end if;
     return old;
   end if;
@@ -712,19 +720,25 @@ select app.offer('public.inkseal_retain(uuid,uuid)', 'service_role');
 -- between leaves no agreement that its document doesn't know.
 create or replace function app.follow_agreement() returns trigger
 language plpgsql security definer set search_path = '' as $$
-declare v_document record;
+declare
+  v_agreement constant public.inkseal_documents := coalesce(new, old);
+  -- Nothing where it was withdrawn, deleted or too late: then the document is as far as its approvals again.
+  v_status constant text := case tg_op when 'UPDATE' then app.status_by_agreement(new.status) end;
+  v_document record;
 begin
   for v_document in
-    select id, status from public.scrivana_documents
-    where agreement_id = new.id and status <> app.status_by_agreement(new.status) for update
+    select id, status, coalesce(v_status, app.approved_status(id, content_revision), 'draft') as now
+    from public.scrivana_documents
+    where agreement_id = v_agreement.id and case when v_status is null then status = 'sent' else status <> v_status end
+      and exists (select from public.workspaces where id = v_agreement.workspace_id) for update
   loop
-    update public.scrivana_documents set status = app.status_by_agreement(new.status) where id = v_document.id;
-    if new.status in ('completed', 'declined') then
-      perform app.log_document(v_document.id, case new.status when 'completed' then 'signed_by_all' else 'signature_declined' end);
+    update public.scrivana_documents set status = v_document.now where id = v_document.id;
+    if v_document.now in ('completed', 'declined') then
+      perform app.log_document(v_document.id, case v_document.now when 'completed' then 'signed_by_all' else 'signature_declined' end);
     else
       perform app.log_document(v_document.id, 'status_changed',
-        jsonb_build_object('from', v_document.status, 'to', 'sent'), coalesce(auth.uid(), new.created_by));
+        jsonb_build_object('from', v_document.status, 'to', v_document.now), coalesce(auth.uid(), v_agreement.created_by));
     end if;
   end loop;
-  return null;
+  return v_agreement;
 end $$;

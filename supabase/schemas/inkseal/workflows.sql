@@ -162,6 +162,20 @@ begin
 end $$;
 select app.offer('public.inkseal_decide_step(uuid,boolean,text)', 'authenticated');
 
+-- Whoever leaves, or may only read from now on, decides no more. What waited for them stops, and its people hear why.
+create or replace function app.end_asked_steps() returns trigger language plpgsql security definer set search_path = '' as $$
+declare v_run_id uuid;
+begin
+  if tg_op = 'UPDATE' and app.role_rank(new.role) >= 2 or not exists (select from public.workspaces where id = old.workspace_id) then return null; end if;
+  for v_run_id in
+    update public.inkseal_workflow_step_results set status = 'failed', output = app.person_label(old.user_id) || ' left before deciding'
+    where workspace_id = old.workspace_id and approver_id = old.user_id and status = 'pending' and waits_for = 'approval' returning run_id
+  loop
+    perform app.wake_paused_run(v_run_id);
+  end loop;
+  return null;
+end $$;
+
 -- What waits for the caller's decision.
 create or replace function public.inkseal_my_approvals(p_workspace_id uuid) returns table (
   id uuid, step_label text, document_id uuid, document_title text, workflow_name text, asked_at timestamptz, stands_in_for text,

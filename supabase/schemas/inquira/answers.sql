@@ -83,6 +83,8 @@ begin
   select * into v from public.inquira_responses where form_id = v_form.id and visit = p_visit for update;
   v_is_new := v.id is null;
   if not v_is_new and not v.partial then return 'sent'; end if;
+  -- The last answer that a form takes goes to one of two who send at the same moment.
+  if p_is_final and v_form.settings ? 'mostResponses' then perform from public.inquira_forms where id = v_form.id for no key update; end if;
   if not app.inquira_is_open(v_form) then return 'closed'; end if;
   if v_is_new and not app.let_visitor('form ' || v_form.id || ' answered', p_network, 1000) then return 'throttled'; end if;
 
@@ -141,7 +143,7 @@ begin
   delete from public.inquira_responses where id in (
     select r.id from public.inquira_forms f join public.inquira_responses r on r.form_id = f.id
     where app.whole(f.settings ->> 'retentionDays') > 0
-      and r.submitted_at < now() - app.whole(f.settings ->> 'retentionDays') * interval '1 day' limit 2000);
+      and r.submitted_at < now() - app.days(f.settings ->> 'retentionDays') limit 2000);
   delete from public.inquira_files where id in (
     select id from public.inquira_files where response_id is null and created_at < now() - interval '2 days' limit 1000);
 end $$;

@@ -76,6 +76,16 @@ begin
   return v_number;
 end $$;
 
+-- What is still being drawn up is concluded under the company's new name. What was approved, sent or signed keeps the one it had.
+create or replace function app.pactora_rename_company() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.pactora_parties p set company = new.name
+  from public.pactora_contracts c
+  where c.id = p.contract_id and c.workspace_id = new.id and c.status in ('draft', 'negotiation') and p.role = 'our_company'
+    and p.company = old.name and not exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed');
+  return null;
+end $$;
+
 -- Tells once what became of contracts, however many a statement touches: their owners hear of it.
 create or replace function app.pactora_tell_of_contracts() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -122,7 +132,10 @@ begin
       -- Without changes to list, app.happened takes nothing to have happened.
       perform app.happened(v.told, v.event,
         -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
-        case when v.event = 'sent' or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
+        case when v.event = 'sent'
+          -- What renewed itself is told of in the morning, all at once.
+          or v.event = 'renewed' and auth.uid() is null
+          or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
           -- A term begins on the day that everybody knows.
           or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end,
         case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end

@@ -66,15 +66,19 @@ end $$;
 
 create or replace function app.pactora_follow_agreement() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
+  v_agreement constant public.inkseal_documents := coalesce(new, old);
+  -- An agreement that is deleted asks nobody any more.
+  v_status constant text := case tg_op when 'DELETE' then 'voided' else new.status end;
   v public.pactora_contracts;
   v_today date;
 begin
-  select * into v from public.pactora_contracts where agreement_id = new.id for no key update;
-  if v.id is null then return null; end if;
+  select * into v from public.pactora_contracts
+  where agreement_id = v_agreement.id and exists (select from public.workspaces where id = v_agreement.workspace_id) for no key update;
+  if v.id is null then return v_agreement; end if;
   v_today := app.workspace_day(v.workspace_id);
-  if new.status = any ('{sent,pending,in_progress}') then
+  if v_status = any ('{sent,pending,in_progress}') then
     update public.pactora_contracts set status = 'pending_signature' where id = v.id and status <> 'pending_signature';
-  elsif new.status = 'completed' then
+  elsif v_status = 'completed' then
     update public.pactora_contracts set execution_date = v_today, effective_date = coalesce(effective_date, v_today),
       status = case when coalesce(effective_date, v_today) <= v_today then 'active' else 'signed' end
     where id = v.id;
@@ -83,7 +87,7 @@ begin
     update public.pactora_parties set signing_status = 'pending', viewed_at = null, signed_at = null where contract_id = v.id;
     update public.pactora_contracts set status = case when app.pactora_missing_approval(v) is null then 'approved' else 'draft' end where id = v.id;
   end if;
-  return null;
+  return v_agreement;
 end $$;
 
 create or replace function app.pactora_follow_signer() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -103,6 +107,21 @@ begin
     or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed')))
   then
     raise exception 'This contract is out to be signed, or signed: its parties stay as they are.' using errcode = 'PT409', detail = 'out';
+  end if;
+  return coalesce(new, old);
+end $$;
+
+-- Nor does another file take the place of the one that is signed. Of those that came after the day of signing, the wrong one may go.
+create or replace function app.pactora_guard_file() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id)
+      and (status = 'pending_signature' or execution_date is not null
+        or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed'))
+      and case when tg_op = 'INSERT' then exists (select from public.pactora_attachments where contract_id = c.id and kind = 'contract')
+        else coalesce((old.created_at at time zone app.workspace_zone(workspace_id))::date <= execution_date, true) end)
+  then
+    raise exception 'This contract is out to be signed, or signed: its file stays as it is.' using errcode = 'PT409', detail = 'out';
   end if;
   return coalesce(new, old);
 end $$;
@@ -148,3 +167,8 @@ begin
   end if;
   return new;
 end $$;
+
+create or replace function app.pactora_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select '"a contract in Pactora"'::jsonb from public.pactora_contracts
+  where agreement_id = (p_about ->> 'id')::uuid and execution_date is not null limit 1
+$$;

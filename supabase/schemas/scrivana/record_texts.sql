@@ -105,12 +105,14 @@ begin
   if v_id is not null then return v_id; end if;
   execute format('select %s(array[$1], true)', (select opens from app.record_texts where record_table = p_table)) into v_open using p_record_id;
   if not p_record_id = any (v_open) then return null; end if;
+  v_says := app.record_says(p_table, p_record_id);
+  -- What was signed without a text gets none afterwards.
+  if (v_says ->> 'is_locked')::boolean then return null; end if;
   execute format('select workspace_id from public.%I where id = $1', p_table) into v_workspace_id using p_record_id;
   insert into public.scrivana_documents (workspace_id, record_table, record_id, content) values (v_workspace_id, p_table, p_record_id, p_content)
   -- Two windows may open it at once.
   on conflict (record_id, record_table) do nothing returning id into v_id;
   if v_id is null then return public.open_record_text(p_table, p_record_id); end if;
-  v_says := app.record_says(p_table, p_record_id);
   if v_says -> 'recipients' <> '[]' then perform public.add_scrivana_recipients(v_id, v_says -> 'recipients'); end if;
   return v_id;
 end $$;

@@ -96,6 +96,12 @@ begin
       and old.id in (shareholder_id, from_shareholder_id, to_shareholder_id)
   ) then
     raise exception '% stands in the ledger. Archive them instead.', old.name using errcode = '23503';
+  elsif exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    -- HR ends the vesting of whoever leaves by way of their holder: without one it would go on.
+    select from public.sharewick_option_grants where company_id = old.company_id and shareholder_id = old.id
+      and archived_at is null and status <> all ('{cancelled,canceled,declined,expired}')
+  ) then
+    raise exception '% holds options. Archive them instead.', old.name using errcode = '23503';
   end if;
   return old;
 end $$;

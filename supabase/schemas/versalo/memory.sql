@@ -145,7 +145,7 @@ begin
       from (
         select * from public.versalo_translation_memory where ctid >= v_start and ctid < v_end and workspace_id = p_workspace_id
           and (source_text ilike v_pattern or target_text ilike v_pattern)
-      ) m left join public.versalo_projects p on p.id = m.project_id
+      ) m left join public.versalo_projects p on p.id = m.project_id and p.workspace_id = m.workspace_id
       where m.source_language = coalesce(p_from, m.source_language) and m.target_language = coalesce(p_to, m.target_language)
       order by m.usage_count desc limit 200
     ) r);

@@ -55,8 +55,7 @@ begin
     'totalWorkspaces', (select count(*) from public.workspaces),
     'totalDocuments', (select count(*) from public.scrivana_documents),
     'totalSheets', (select count(*) from public.databases d join public.pages p on p.id = d.page_id where p.deleted_at is null),
-    -- Until there is a calendar.
-    'totalBookings', 0,
+    'totalBookings', (select count(*) from public.bookings),
     'signUps', (
       select jsonb_agg(jsonb_build_object('day', d::date, 'count', coalesce(p.count, 0)) order by d)
       from generate_series(v_today - 6, v_today, interval '1 day') d

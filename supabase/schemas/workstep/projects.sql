@@ -142,7 +142,9 @@ end $$;
 -- One pass for everything that is due in a workspace: a notice for each person, the rules, and what was deleted.
 create or replace function public.workstep_morning(p_workspace_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
-declare v_today constant date := app.workstep_today(p_workspace_id);
+declare
+  v_today constant date := app.workstep_today(p_workspace_id);
+  v_present constant uuid[] := array(select user_id from public.workspace_members where workspace_id = p_workspace_id and role <> 'guest');
 begin
   if not exists (select from public.workspaces where id = p_workspace_id) then return; end if;
   perform app.workstep_end_timer(r.user_id, r.workspace_id)
@@ -150,16 +152,19 @@ begin
   where t.workspace_id = p_workspace_id and t.deleted_at < now() - interval '1 day';
   delete from public.workstep_tasks where workspace_id = p_workspace_id and deleted_at < now() - interval '1 day';
 
-  perform app.notify(tasks, 'due', array[assignee_id], jsonb_build_object(
+  perform app.notify(tasks, 'due', array[responsible], jsonb_build_object(
     'notice', case today when 0 then '1 task is overdue' else '1 task is due today' end,
     'notices', case when today = 0 then late || ' tasks are overdue' when today = 1 then '1 task is due today' else today || ' tasks are due today' end,
     'place', case when today + late > 1 then 'my-tasks' end))
   from (
-    select t.assignee_id, count(*) filter (where t.due_date = v_today) as today, count(*) filter (where t.due_date < v_today) as late,
+    select responsible, count(*) filter (where t.due_date = v_today) as today, count(*) filter (where t.due_date < v_today) as late,
       array_agg(t order by t.due_date desc, t.id) as tasks
     from public.workstep_tasks t join public.workstep_projects p on p.id = t.project_id and p.status = 'active'
+    -- What somebody left behind, whoever gave it to them hears of.
+    cross join lateral (select case when t.assignee_id = any (v_present) then t.assignee_id
+      else app.first_here(p_workspace_id, t.created_by, p.created_by) end as responsible) r
     where t.workspace_id = p_workspace_id and not t.is_completed and t.deleted_at is null and t.due_date <= v_today and t.assignee_id is not null
-    group by t.assignee_id
+    group by responsible
   ) due;
 
   perform app.workstep_start_rule(a, t)

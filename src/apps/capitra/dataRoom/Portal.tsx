@@ -8,6 +8,8 @@ import { ChoiceInput } from '#core/ui/ChoiceInput.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
 import { Panel } from '#core/ui/Panel.tsx'
+import { requireName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { documentCategories } from '#lib/fundraising/room.ts'
@@ -30,6 +32,7 @@ export default function Portal() {
     activeRound,
     workspaceId = '',
   } = useFundraiseState()
+  const { currentWorkspace } = useWorkspace()
   const { documents, links, requests } = useRoom()
   const { ask } = useDesk()
   const write = useNotation()
@@ -168,14 +171,15 @@ export default function Portal() {
           description="Whoever has this link reads what is meant for them. You see what they open."
           link={link && { url: publicLink(`/room/${link.token}`), expiresAt: link.expires_at }}
           usualDays={90}
-          onCreate={(expires_at) =>
-            makeLink({
+          onCreate={async (expires_at) => {
+            if (!activeRound.details.company) await requireName(currentWorkspace)
+            await makeLink({
               workspace_id: workspaceId,
               round_id: activeRound.id,
               investor_id: asked.id,
               expires_at,
             })
-          }
+          }}
           onExpiry={(expires_at) => changeLink(link?.id ?? '', { expires_at })}
           onRevoke={() => changeLink(link?.id ?? '', { is_active: false })}
           onClose={() => setAsked(undefined)}

@@ -138,6 +138,20 @@ it('makes one investor of two, and leaves the round as large as it was', async (
   expect(links).toEqual([{ investor_id: kept.id, is_active: true }])
 })
 
+it('goes on under the company’s new name', async () => {
+  const rename = (name: string) =>
+    ann.client.from('workspaces').update({ name }).eq('id', workspace_id).throwOnError()
+  await rename('Mill UG')
+  const rounds = () => ann.client.from('capitra_rounds')
+  await rounds()
+    .update({ details: { company: 'Mill UG' } })
+    .eq('id', round_id)
+    .throwOnError()
+  await rename('Mill GmbH')
+  const { data } = await rounds().select('details').eq('id', round_id).single().throwOnError()
+  expect(data.details).toEqual({ company: 'Mill GmbH' })
+})
+
 it('keeps a diary from colleagues, and the round from whoever holds options alone', async () => {
   const entry = { workspace_id, kind: 'journal', data: { title: 'A hard day' } }
   const own = await ann.client

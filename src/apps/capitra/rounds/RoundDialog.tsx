@@ -1,4 +1,5 @@
 import { Rocket } from 'lucide-react'
+import { useCompanyCurrency } from '#apps/dealwright/public.ts'
 import { formRecords } from '#core/registers/formRecords.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import type { Register } from '#core/registers/register.ts'
@@ -63,6 +64,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
   const { activeRound, addRound, beginRound, updateRound, setActiveRound, investors, isSample } =
     state
   const former = round || isSample ? undefined : activeRound
+  const companyCurrency = useCompanyCurrency(currentWorkspace?.id)
 
   const add = async ({ companions: along, ...values }: Record<string, unknown>) => {
     const entries = Object.entries(values)
@@ -109,7 +111,7 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
         label: 'Currency',
         kind: 'choice',
         choices: currencyTable.map(({ code, name }) => ({ value: code, label: `${code} ${name}` })),
-        initial: former?.currency ?? 'USD',
+        initial: former?.currency ?? companyCurrency.data ?? 'USD',
         required: true,
         help: round && 'Amounts keep their figures.',
       },
@@ -183,6 +185,8 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
       { key: 'notes', label: 'Notes', kind: 'long', form: 'change' },
     ],
   }
+  // A form keeps what it began with.
+  if (companyCurrency.isLoading) return null
   return (
     <RegisterDialog
       register={register}

@@ -11,13 +11,13 @@ import { addDays, type Day } from '#lib/day.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
 
-type BookingRow = Omit<Row<'bookings'>, 'token' | 'was_confirmed'>
+type BookingRow = Omit<Row<'bookings'>, 'token' | 'request_id' | 'was_confirmed'>
 export interface Booking extends BookingRow {
   meeting_type: { title: string; duration_minutes: number; color: string } | null
 }
 
 const columns =
-  'id, workspace_id, meeting_type_id, title, host_user_id, host_ids, starts_at, ends_at, buffer_before_minutes, buffer_after_minutes, status, series_id, guest_name, guest_email, guest_timezone, guest_notes, answers, additional_attendees, location_type, location, meeting_url, cancellation_reason, reschedule_count, sequence, request_id, is_active, expires_at, created_at, updated_at, meeting_type:meeting_types(title, duration_minutes, color)'
+  'id, workspace_id, meeting_type_id, title, host_user_id, host_ids, starts_at, ends_at, buffer_before_minutes, buffer_after_minutes, status, series_id, guest_name, guest_email, guest_timezone, guest_notes, answers, additional_attendees, location_type, location, meeting_url, cancellation_reason, reschedule_count, sequence, is_active, expires_at, created_at, updated_at, meeting_type:meeting_types(title, duration_minutes, color)'
 
 export interface BookingWish {
   workspaceId: string | undefined

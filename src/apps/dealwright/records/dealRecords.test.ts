@@ -69,6 +69,11 @@ it('begins in the currency of the books, else of the shares, until there is a ch
   const late = await backend.workspace(fay)
   expect(await begin(late)).toEqual([])
   await addShares(late)
+  // Contracts are added up in it before anybody has opened the deals.
+  const ofLate = { p_workspace_id: late }
+  const figures = (await fay.client.rpc('pactora_figures', ofLate).throwOnError()).data
+  expect(figures).toMatchObject({ currency: 'CHF' })
+  expect((await ann.client.rpc('company_currency', ofLate)).data).toBeNull()
   expect(await begin(late)).toEqual(['CHF'])
   await addBooks(late)
   expect(await begin(late)).toEqual(['CHF'])

@@ -10,6 +10,8 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
+import { requireName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { addDays, localToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
 import { readPeople } from '../candidates/readPeople.ts'
@@ -33,6 +35,7 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
   const { workspaceId } = useExamora()
   const { assessments } = useExamoraAssessments(workspaceId)
   const { settings } = useExamoraSettings()
+  const { currentWorkspace } = useWorkspace()
   const usual = useLetters(workspaceId).find(({ key }) => key === 'assessment_invite')!
   const [assessment, setAssessment] = useState(assessmentId ?? '')
   const [from, setFrom] = useState<'list' | 'pasted'>('pasted')
@@ -49,6 +52,7 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
   const count = candidateIds?.length ?? (from === 'list' ? chosen.length : people.people.length)
 
   const submit = async () => {
+    if (!settings.companyName) await requireName(currentWorkspace)
     let ids = candidateIds ?? chosen
     if (!candidateIds && from === 'pasted') {
       if (people.problems[0]) throw new Error(people.problems[0])

@@ -87,6 +87,26 @@ it('holds a bill back until everyone has agreed, in their order, to what it says
   expect(log).toContainEqual({ action: 'posted without approval' })
 })
 
+it('goes on without an approver who leaves', async () => {
+  const [early, late] = [await bill(3000), await bill(3000)]
+  const first = await ask(early.id)
+  const second = await ask(late.id)
+  expect(await decide(boss, second.id)).toBe('pending')
+  const leave = ({ id }: TestUser) =>
+    c.sql('delete from workspace_members where user_id = $1 returning workspace_id', [id])
+  await leave(boss)
+  expect(await decide(chief, first.id)).toBe('approved')
+  // What boss said before still counts.
+  expect(await decide(chief, second.id)).toBe('approved')
+
+  const { id } = await bill(4000)
+  expect((await ask(id)).approver_ids).toEqual([chief.id])
+  await leave(chief)
+  await expect(post(id)).rejects.toThrow('Approval was cancelled. Resubmit to continue.')
+  await expect(ask(id)).rejects.toThrow('Whoever approves “Above 1,000” has left.')
+  expect((await post(id, c.owner)).status).toBe('awaiting_payment')
+})
+
 it('lets an order be billed again once its bill is gone', async () => {
   const order = await c.save(
     'purchase_order',

@@ -16,6 +16,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { requireName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { isEmail } from '#lib/email.ts'
 import { useJuriva } from '../parts/useJuriva.ts'
 import { JurivaPortalMatter } from '../portal/JurivaPortalMatter.tsx'
@@ -148,11 +150,13 @@ export default function ClientTab({ matter }: MatterTabProps) {
 }
 
 function InviteDialog({ matter, onClose }: { matter: Matter; onClose: () => void }) {
+  const { currentWorkspace } = useWorkspace()
   const clients = parties.useList(matter.id).rows.filter(({ role }) => role === 'client')
   const [typed, setForm] = useState<{ email?: string; name?: string }>({})
   const form = { email: clients[0]?.email ?? '', name: clients[0]?.name ?? '', ...typed }
   const save = async () => {
     if (!isEmail(form.email.trim())) return { email: 'This is no e-mail address.' }
+    await requireName(currentWorkspace)
     await write({
       run: () =>
         callDatabase('juriva_invite_client', {

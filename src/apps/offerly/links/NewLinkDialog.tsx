@@ -6,10 +6,13 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { requireName } from '#core/workspaces/nameWorkspace.tsx'
+import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { type Day, localToday } from '#lib/day.ts'
 import { type PageKey, pageLabel, pageOptions } from '../parts/pages.ts'
 import { linkAddress, links } from '../records/links.ts'
 import { sections } from '../records/sections.ts'
+import { usePageSettings } from '../settings/usePageSettings.ts'
 
 interface NewLinkDialogProps {
   workspaceId: string
@@ -18,10 +21,12 @@ interface NewLinkDialogProps {
 }
 
 export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLinkDialogProps) {
+  const { currentWorkspace } = useWorkspace()
   const [title, setTitle] = useState('')
   const [target, setTarget] = useState(page)
   const [lastDay, setLastDay] = useState<Day | null>(null)
   const { query } = sections.useList(workspaceId)
+  const { textOf } = usePageSettings()
   const isBare = query.data?.every(
     (section) => section.page !== target || section.status !== 'published',
   )
@@ -33,6 +38,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       onClose={onClose}
       onSubmit={async () => {
         if (!title.trim()) return { title: 'Say whom or what it is for.' }
+        await requireName(currentWorkspace)
         const link = await links.add({
           workspace_id: workspaceId,
           target,
@@ -58,6 +64,12 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       <Field label="Works until" help="Leave it empty for a link that works until you end it.">
         <DatePicker min={localToday()} value={lastDay} onValueChange={setLastDay} />
       </Field>
+      {!textOf('page.company') && (
+        <Notice>
+          Visitors read “{currentWorkspace?.name}” as your company’s name. Another one can be chosen
+          under Settings › Looks.
+        </Notice>
+      )}
       {isBare && (
         <Notice tone="warning">
           Nothing is published on “{pageLabel(target)}” yet, so visitors find an empty page.

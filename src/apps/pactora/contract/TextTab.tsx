@@ -77,25 +77,34 @@ export default function TextTab({ contract, detail }: ContractTabProps) {
 }
 
 /** Old contracts come without a text: most of them are a file somewhere. */
-const Beginning = ({ contract, onWrite }: { contract: Contract; onWrite: () => void }) => (
-  <div className="m-auto flex w-full max-w-md flex-col gap-3 p-6">
-    <EmptyState
-      icon={FileText}
-      title="No text yet"
-      description="Write the contract here, or add the file that it is."
-      className="py-2"
-    />
-    <FileDrop
-      accept=".pdf"
-      title="Add the contract as PDF"
-      onFiles={([file]) => {
-        if (!file) return
-        const { id: contractId, workspace_id: workspaceId } = contract
-        void attachFile({ workspaceId, contractId, file, kind: 'contract' })
-      }}
-    />
-    <Button variant="outline" onClick={onWrite}>
-      <PenLine aria-hidden /> Write the text
-    </Button>
-  </div>
-)
+function Beginning({ contract, onWrite }: { contract: Contract; onWrite: () => void }) {
+  const isSigned = contract.execution_date !== null
+  return (
+    <div className="m-auto flex w-full max-w-md flex-col gap-3 p-6">
+      <EmptyState
+        icon={FileText}
+        title="No text yet"
+        description={
+          isSigned
+            ? 'This contract is signed. Add the file that it is.'
+            : 'Write the contract here, or add the file that it is.'
+        }
+        className="py-2"
+      />
+      <FileDrop
+        accept=".pdf"
+        title="Add the contract as PDF"
+        onFiles={([file]) => {
+          if (!file) return
+          const { id: contractId, workspace_id: workspaceId } = contract
+          void attachFile({ workspaceId, contractId, file, kind: 'contract' })
+        }}
+      />
+      {!isSigned && (
+        <Button variant="outline" onClick={onWrite}>
+          <PenLine aria-hidden /> Write the text
+        </Button>
+      )}
+    </div>
+  )
+}

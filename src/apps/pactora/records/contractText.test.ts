@@ -137,6 +137,8 @@ it('lets a contract out only as it was approved, and holds it as it was sent', a
   await move(agreement, 'completed')
   expect(await contractOf(contract.id)).toMatchObject({ status: 'active' })
   expect((await contractOf(contract.id)).execution_date).not.toBeNull()
+  const gone = () => ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] })
+  expect((await gone()).error?.message).toMatch(/the signed copy of a contract in Pactora/)
   const parties = ann.client.from('pactora_parties').select('name, signing_status')
   expect(await ok(parties.eq('contract_id', contract.id))).toEqual([
     { name: 'Gil Hart', signing_status: 'signed' },
@@ -185,4 +187,84 @@ it('opens the text again once an agreement was withdrawn, and shows readers what
   const shown = await backend.client().functions.invoke('scrivana-shared', { body: { token } })
   expect(shown.error).toBeNull()
   expect(JSON.stringify(shown.data)).not.toContain('Later')
+})
+
+it('holds the file that is signed, and takes no text in its place', async () => {
+  const row = { workspace_id: workspaceId, title: 'Lease' }
+  const { id } = await ok(ann.client.from('pactora_contracts').insert(row).select().single())
+  const files = () => ben.client.from('pactora_attachments')
+  const add = async (name: string, kind = 'contract') =>
+    (
+      await files().insert({
+        contract_id: id,
+        file_name: name,
+        file_key: `${id}/${name}`,
+        kind,
+      })
+    ).error?.message
+  const remove = async (name: string) =>
+    (await files().delete().match({ contract_id: id, file_name: name })).error?.message
+  const write = (values: object) =>
+    ok(backend.service.from('pactora_contracts').update(values).eq('id', id).select())
+
+  expect(await add('lease.pdf')).toBeUndefined()
+  const signed = { status: 'active', execution_date: '2100-01-01' }
+  for (const state of [{ status: 'pending_signature' }, signed]) {
+    await write(state)
+    expect(await add('other.pdf')).toMatch(/file stays/)
+    expect(await remove('lease.pdf')).toMatch(/file stays/)
+    expect(await add('letter.pdf', 'file')).toBeUndefined()
+    expect(await remove('letter.pdf')).toBeUndefined()
+  }
+  const text = { p_table: 'pactora_contracts', p_record_id: id, p_content: textOf('No rent') }
+  expect((await ben.client.rpc('open_record_text', text)).data).toBeNull()
+
+  // Signed long ago, and added to the archive today: the wrong file may be changed for the right one.
+  await write({ execution_date: '2024-03-01' })
+  expect(await remove('lease.pdf')).toBeUndefined()
+  expect(await add('right.pdf')).toBeUndefined()
+})
+
+it('goes by the company’s new name while it is drawn up, and by the old one once approved', async () => {
+  const names = async () => {
+    const read = ann.client.from('pactora_parties').select('company')
+    return (await ok(read.eq('role', 'our_company').order('created_at'))).map((p) => p.company)
+  }
+  const rename = (name: string) =>
+    ok(ann.client.from('workspaces').update({ name }).eq('id', workspaceId).select('id'))
+  await rename('Mill UG')
+  for (const isApproved of [false, true]) {
+    const { contract, documentId } = await drawUp({ title: 'Supply' })
+    const us = { contract_id: contract.id, name: 'Ann', company: 'Mill UG', role: 'our_company' }
+    await ok(ann.client.from('pactora_parties').insert(us).select())
+    const status = isApproved ? 'approved' : 'draft'
+    await ok(
+      backend.service.from('pactora_contracts').update({ status }).eq('id', contract.id).select(),
+    )
+    expect((await documentOf(documentId))?.variables).toMatchObject({ our_company: 'Mill UG' })
+  }
+  await rename('Mill GmbH')
+  expect(await names()).toEqual(['Mill GmbH', 'Mill UG'])
+})
+
+it('can be changed and sent again once its agreement is gone, and isn’t deleted before', async () => {
+  const { contract, documentId } = await drawUp({ title: 'Cleaning' })
+  await approve(contract.id)
+  const { agreement } = await send(contract, documentId)
+  await move(agreement, 'pending')
+  const removed = ann.client.from('pactora_contracts').delete().eq('id', contract.id)
+  expect((await removed).error?.message).toMatch(/Withdraw it in Inkseal first/)
+  expect(await ok(ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] }))).toBe(1)
+  expect(await contractOf(contract.id)).toMatchObject({ status: 'approved', agreement_id: null })
+  expect(await documentOf(documentId)).toMatchObject({ status: 'draft', is_locked: false })
+
+  const again = await send(contract, documentId)
+  await move(again.agreement, 'pending')
+  await move(again.agreement, 'voided')
+  expect((await documentOf(documentId))?.status).toBe('draft')
+  // A workspace takes all of it along.
+  const third = await send(contract, documentId)
+  await move(third.agreement, 'pending')
+  expect(third.error).toBeNull()
+  await ok(ann.client.from('workspaces').delete().eq('id', workspaceId).select('id'))
 })

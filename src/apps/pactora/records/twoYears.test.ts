@@ -137,6 +137,10 @@ it('draws up, approves, changes, approves anew, signs and renews a contract', as
   expect((await ok(ben.client.from('pactora_redlines').select()))[0]?.status).toBe('pending')
   expect(await accept({ p_content, p_text_revision: revision })).toBeNull()
   expect(JSON.stringify((await text()).content)).toContain('within two days')
+  // What was settled stays, also by way of its round.
+  for (const table of ['pactora_redlines', 'pactora_negotiation_rounds'] as const) {
+    expect(await ok(ben.client.from(table).delete().eq('contract_id', id).select())).toEqual([])
+  }
   expect((await contract()).status).toBe('negotiation')
 
   const sent = await ok(

@@ -8,6 +8,7 @@ import { writeDocument } from '#apps/scrivana/public.ts'
 import { addItems, beginProject, useTargetProject } from '#apps/workstep/public.ts'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { openFunction } from '#core/data/functions.ts'
+import { publicLink } from '#core/data/pageSettings.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
@@ -66,7 +67,7 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
             const id = project?.id ?? (await beginProject(workspaceId, t('handoff.firstProject')))
             const title = thread.subject || t('list.noSubject')
             // Only who may read the mailbox finds something there.
-            const description = `${location.origin}/postara/all/${thread.id}`
+            const description = publicLink(`/postara/all/${thread.id}`)
             await addItems(id, [{ title, description }])
             return id
           },
@@ -188,7 +189,7 @@ function meetingOf(thread: MailThread): Partial<MeetingForm> {
     title: event.title,
     date: event.date,
     startTime: event.time,
-    description: `${event.attendees.join(', ')}\n${location.origin}/postara/all/${thread.id}`,
+    description: `${event.attendees.join(', ')}\n${publicLink(`/postara/all/${thread.id}`)}`,
   }
 }
 

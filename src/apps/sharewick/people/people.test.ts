@@ -280,3 +280,24 @@ it('ends what somebody holds with their last day, whoever tied them to it and wh
   const copied = await grant('kim', '2025-01-01', { termination_date: day, hr_last_day: day })
   expect(await lastDays(unknown, copied)).toEqual([day, day])
 })
+
+it('keeps whoever holds options, so that vesting still ends when they leave', async () => {
+  const p_company_id = await backend.company(ann, workspaceId)
+  const p_person = { first_name: 'Lea', last_name: 'Roth', email: 'lea@x.io' }
+  const { data: employee_id } = await ann.client
+    .rpc('crewden_hire', { p_workspace_id: workspaceId, p_person })
+    .throwOnError()
+  const grant = { recipient_name: 'Lea Roth', recipient_email: 'lea@x.io', shares_granted: 480 }
+  const { data } = await ann.client
+    .rpc('sharewick_add_grants', { p_company_id, p_grants: [{ employee_id, ...grant }] })
+    .throwOnError()
+  const holder = data[0]!.shareholder_id!
+  const gone = () => ann.client.from('sharewick_shareholders').delete().eq('id', holder)
+  expect((await gone()).error?.message).toBe('Lea Roth holds options. Archive them instead.')
+  await ann.client
+    .from('sharewick_option_grants')
+    .update({ status: 'declined' })
+    .eq('id', data[0]!.id)
+    .throwOnError()
+  expect((await gone()).error).toBeNull()
+})

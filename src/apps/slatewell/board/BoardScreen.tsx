@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useDeviceRecord } from '#core/data/deviceRecord.ts'
 import { useFonts } from '#core/fonts/fonts.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
-import { useUndoKey } from '#core/live/offerUndo.ts'
+import { beginStep, useUndoKey } from '#core/live/offerUndo.ts'
 import { LaserPointerTrail } from '#core/stage/LaserPointerTrail.tsx'
 import { PointerLayer } from '#core/stage/PointerLayer.tsx'
 import { PictureContext } from '#core/stage/picture/Picture.tsx'
@@ -51,7 +51,7 @@ import { BoardHeader } from './BoardHeader.tsx'
 import { BoardRulers } from './BoardRulers.tsx'
 import { BoardToolbar } from './BoardToolbar.tsx'
 import { BoardContext, useBoard } from './boardContext.ts'
-import { newOfKind } from './boardControl.ts'
+import { type BoardControl, newOfKind } from './boardControl.ts'
 import { importInto } from './boardFile.ts'
 import { boardSettings } from './boardSettings.ts'
 import { ConnectMarks } from './ConnectMarks.tsx'
@@ -66,7 +66,7 @@ import { InkPreview } from './InkPreview.tsx'
 import { PointEditor } from './PointEditor.tsx'
 import { usePictureSource } from './pictureCache.ts'
 import { copyStyle } from './selectionCommands.ts'
-import { useBoardCommands } from './useBoardCommands.ts'
+import { type ScreenMeans, useBoardCommands } from './useBoardCommands.ts'
 import { useBoardControl } from './useBoardControl.ts'
 import { ZoomControls } from './ZoomControls.tsx'
 
@@ -114,14 +114,6 @@ export function BoardScreen({ board: row }: { board: Board }) {
   const { canEdit } = lists
   useUndoKey()
   useFonts(useMemo(() => fontsOf(elements.rows), [elements.rows]))
-  useBoardCommands(board, {
-    setThinking,
-    setPresented,
-    setLight,
-    setReacting,
-    setChatAt: () => setChatAt(pointer.current),
-    at: () => (isOver.current ? toBoard(view.get(), pointer.current) : view.middle()),
-  })
 
   const pointer = useRef<Point>({ x: 300, y: 300 })
   const isOver = useRef(false)
@@ -198,7 +190,19 @@ export function BoardScreen({ board: row }: { board: Board }) {
 
   return (
     <BoardContext value={board}>
-      <div className="flex min-h-0 flex-1 flex-col">
+      <BoardCommands
+        board={board}
+        means={{
+          setThinking,
+          setPresented,
+          setLight,
+          setReacting,
+          setChatAt: () => setChatAt(pointer.current),
+          at: () => (isOver.current ? toBoard(view.get(), pointer.current) : view.middle()),
+        }}
+      />
+      {/* What two presses do are two steps, also in a panel or below a button. */}
+      <div className="flex min-h-0 flex-1 flex-col" onPointerDownCapture={beginStep}>
         <BoardHeader
           people={people}
           onPresent={() => setPresented(true)}
@@ -392,6 +396,12 @@ export function BoardScreen({ board: row }: { board: Board }) {
       )}
     </BoardContext>
   )
+}
+
+/** They go by what is selected. Only they are made anew for it, not the whole screen. */
+function BoardCommands({ board, means }: { board: BoardControl; means: ScreenMeans }) {
+  useBoardCommands(board, means)
+  return null
 }
 
 function Connectors({ selectedId, canEdit }: { selectedId: string | undefined; canEdit: boolean }) {

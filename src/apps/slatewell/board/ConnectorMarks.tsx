@@ -101,9 +101,12 @@ function OneConnector({
         <button
           type="button"
           aria-label="Bend the connector"
+          title="Drag to bend, double-click to write on it"
           className={`${handle} bg-primary/30`}
           style={{ ...small, left: middle.x, top: middle.y, translate: '-50% -50%' }}
           onPointerDown={bend(0, true)}
+          // It stands where people press twice on the line.
+          onDoubleClick={() => setLabelled(true)}
         />
       )}
       {isLabelled && (

@@ -1,6 +1,6 @@
 import { hasMoved } from '#core/stage/selectTool.ts'
 import type { Gesture, Tool } from '#core/stage/stage.ts'
-import { boxBetween, holds, middleOf, type Point } from '#lib/shapes/box.ts'
+import { boxBetween, grown, holds, middleOf, type Point } from '#lib/shapes/box.ts'
 import { pointInPolygon, recognizeShape } from '#lib/shapes/recognizeShape.ts'
 import { type StrokePoint, simplifyStroke } from '#lib/shapes/strokes.ts'
 import { kinds } from '../elements/kinds.ts'
@@ -174,10 +174,10 @@ function erase(board: BoardControl, at: Point): Gesture {
     const hit = elements.findLast(
       (each) =>
         !each.is_locked &&
-        x >= each.x - eraserReach &&
-        x <= each.x + each.width + eraserReach &&
-        y >= each.y - eraserReach &&
-        y <= each.y + each.height + eraserReach,
+        // Whoever wipes something off a frame keeps the frame.
+        (each.type === 'frame'
+          ? board.stage.options().isHit!(each, { x, y }, 4)
+          : holds(grown(each, eraserReach), { x, y })),
     )
     if (hit) board.erase([hit.id])
   }

@@ -14,6 +14,7 @@ import {
   WandSparkles,
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { useValue } from '#core/stage/value.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { useCommands } from '#core/ui/commands.ts'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
@@ -135,6 +136,7 @@ export function fileCommands(board: BoardControl): Command[] {
 export function useBoardCommands(board: BoardControl, means: ScreenMeans): void {
   const { canEdit } = board.lists()
   const { stage, tool } = board
+  useValue(stage.selected)
   const editing = (commands: Command[]): Command[] => (canEdit ? commands : [])
   const selected = stage.selected.get().size
   useCommands([

@@ -86,6 +86,12 @@ export function useBoardControl(board: Board, means: ToolMeans) {
     onChange: (change) => elements.change(change),
     isLocked: ({ is_locked }) => is_locked,
     isHit,
+    // Or it could not be pulled around the notes within a frame.
+    isCaught: (element, box) =>
+      element.is_visible &&
+      (element.type !== 'frame' ||
+        (holds(box, element) &&
+          holds(box, { x: element.x + element.width, y: element.y + element.height }))),
     groupOf: ({ group_id }) =>
       group_id ? elements.rows.flatMap((each) => (each.group_id === group_id ? each.id : [])) : [],
     carriedBy: (moved) => carriedBy(elements.rows, moved),

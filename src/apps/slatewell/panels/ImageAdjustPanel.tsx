@@ -1,9 +1,8 @@
 import { ImagePlus, Trash2 } from 'lucide-react'
-import { useRef } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { Slider } from '#core/ui/Slider.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { readFilled } from '#lib/read.ts'
@@ -11,7 +10,7 @@ import { useBoard } from '../board/boardContext.ts'
 import { imageFits, imageLook } from '../elements/EllipseImage.tsx'
 import type { BoardElement } from '../records/elements.ts'
 import { uploadBoardImage } from '../records/pictures.ts'
-import { PropertySection } from './PropertiesPanel.tsx'
+import { PropertySection, StyleSlider } from './PropertiesPanel.tsx'
 
 const imageKeys = [
   'imageUrl',
@@ -28,18 +27,15 @@ const imageKeys = [
 export function ImageAdjustPanel({ element }: { element: BoardElement }) {
   const board = useBoard()
   const { id, content } = element
-  const file = useRef<HTMLInputElement>(null)
   const hasImage = readFilled(content.imageUrl) !== undefined
   const look = imageLook(content)
   const merge = (change: object) => board.update(id, { content: { ...content, ...change } })
-  const take = async (chosen: File | undefined) => {
-    if (!chosen) return
-    const { board: row } = board.lists()
-    try {
-      merge({ imageUrl: await uploadBoardImage(chosen, row.id, row.workspace_id) })
-    } catch (error) {
-      toast.error('Failed to upload image', { description: (error as Error).message })
-    }
+  /** In the middle of a pull: one pull is one change. */
+  const preview = (change: object) =>
+    board.stage.live.patch(new Map([[id, { content: { ...content, ...change } }]]))
+  const settle = (change: object) => {
+    merge(change)
+    board.stage.live.clear()
   }
   const remove = () =>
     board.update(id, {
@@ -56,38 +52,32 @@ export function ImageAdjustPanel({ element }: { element: BoardElement }) {
     step = 1,
   ) => (
     <Field label={label}>
-      <Slider
-        aria-label={label}
-        {...{ min, max, step, value }}
-        onValueChange={(next) => merge({ [key]: next })}
+      <StyleSlider
+        {...{ label, min, max, step, value }}
+        onPreview={(next) => preview({ [key]: next })}
+        onChange={(next) => settle({ [key]: next })}
       />
     </Field>
   )
   return (
     <PropertySection title="Picture" defaultOpen={hasImage}>
       <div className="flex gap-2">
-        <Button variant="outline" size="sm" onClick={() => file.current?.click()}>
-          <ImagePlus aria-hidden /> {hasImage ? 'Change' : 'Add Image'}
-        </Button>
+        <EllipseImageButton element={element}>
+          {(choose) => (
+            <Button variant="outline" size="sm" onClick={choose}>
+              <ImagePlus aria-hidden /> {hasImage ? 'Change' : 'Add Image'}
+            </Button>
+          )}
+        </EllipseImageButton>
         {hasImage && (
           <Button variant="ghost" size="sm" onClick={remove}>
             <Trash2 aria-hidden /> Remove
           </Button>
         )}
       </div>
-      <input
-        ref={file}
-        type="file"
-        hidden
-        accept="image/*"
-        onChange={({ target }) => {
-          void take(target.files?.[0])
-          target.value = ''
-        }}
-      />
       {hasImage && (
         <>
-          <PositionPad posX={look.posX} posY={look.posY} onChange={(place) => merge(place)} />
+          <PositionPad posX={look.posX} posY={look.posY} onPreview={preview} onChange={settle} />
           {slider('imageScale', 'Size', look.scale, 0.5, 4, 0.05)}
           {slider('imageRotation', 'Rotation', look.rotation, 0, 359)}
           <Field label="Fills">
@@ -98,9 +88,14 @@ export function ImageAdjustPanel({ element }: { element: BoardElement }) {
             />
           </Field>
           <Switch
-            label="Mirror"
+            label="Mirror sideways"
             checked={look.isFlippedX}
             onCheckedChange={(imageFlipX) => merge({ imageFlipX })}
+          />
+          <Switch
+            label="Mirror upside down"
+            checked={look.isFlippedY}
+            onCheckedChange={(imageFlipY) => merge({ imageFlipY })}
           />
         </>
       )}
@@ -108,27 +103,77 @@ export function ImageAdjustPanel({ element }: { element: BoardElement }) {
   )
 }
 
+interface EllipseImageButtonProps {
+  element: BoardElement
+  children: (choose: () => void) => ReactNode
+}
+
+/** A button that asks for the picture of an ellipse. */
+export function EllipseImageButton({ element: { id }, children }: EllipseImageButtonProps) {
+  const board = useBoard()
+  const file = useRef<HTMLInputElement>(null)
+  const take = async (chosen: File | undefined) => {
+    if (!chosen) return
+    const { board: row } = board.lists()
+    try {
+      const imageUrl = await uploadBoardImage(chosen, row.id, row.workspace_id)
+      // What was written in it in the meantime stays.
+      const now = board.stage.element(id)
+      if (now) board.update(id, { content: { ...now.content, imageUrl } })
+    } catch (error) {
+      toast.error('Failed to upload image', { description: (error as Error).message })
+    }
+  }
+  return (
+    <>
+      {children(() => file.current?.click())}
+      <input
+        ref={file}
+        type="file"
+        hidden
+        accept="image/*"
+        onChange={({ target }) => {
+          void take(target.files?.[0])
+          target.value = ''
+        }}
+      />
+    </>
+  )
+}
+
+type Place = { imagePosX: number; imagePosY: number }
+
 interface PositionPadProps {
   posX: number
   posY: number
-  onChange: (place: { imagePosX: number; imagePosY: number }) => void
+  onPreview: (place: Place) => void
+  onChange: (place: Place) => void
 }
 
 /** Which part of a picture is in the middle. */
-function PositionPad({ posX, posY, onChange }: PositionPadProps) {
+function PositionPad({ posX, posY, onPreview, onChange }: PositionPadProps) {
+  const [pulled, setPulled] = useState<Place>()
   const press = (event: React.PointerEvent<HTMLElement>) => {
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
     const share = (at: number, from: number, size: number) =>
       Math.round(Math.min(100, Math.max(0, ((at - from) / size) * 100)))
-    const report = ({ clientX, clientY }: { clientX: number; clientY: number }) =>
-      onChange({ imagePosX: share(clientX, left, width), imagePosY: share(clientY, top, height) })
+    let place: Place
+    const report = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
+      place = { imagePosX: share(clientX, left, width), imagePosY: share(clientY, top, height) }
+      setPulled(place)
+      onPreview(place)
+    }
     report(event)
     const end = () => {
       removeEventListener('pointermove', report)
       removeEventListener('pointerup', end)
+      removeEventListener('pointercancel', end)
+      setPulled(undefined)
+      onChange(place)
     }
     addEventListener('pointermove', report)
     addEventListener('pointerup', end)
+    addEventListener('pointercancel', end)
   }
   return (
     <div
@@ -137,7 +182,7 @@ function PositionPad({ posX, posY, onChange }: PositionPadProps) {
     >
       <span
         className="pointer-events-none absolute size-3 -translate-1/2 rounded-full border-2 border-primary bg-background"
-        style={{ left: `${posX}%`, top: `${posY}%` }}
+        style={{ left: `${pulled?.imagePosX ?? posX}%`, top: `${pulled?.imagePosY ?? posY}%` }}
       />
     </div>
   )

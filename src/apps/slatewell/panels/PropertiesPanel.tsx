@@ -14,9 +14,11 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { readList, readText } from '#lib/read.ts'
 import { safeLink } from '#lib/richText/safeLink.ts'
 import { useBoard } from '../board/boardContext.ts'
-import { changeStyle, kindName } from '../board/selectionCommands.ts'
+import { changeStyle, kindName, moveTo } from '../board/selectionCommands.ts'
+import { resized } from '../board/useBoardControl.ts'
 import { ColorField } from '../colorPicker/ColorField.tsx'
 import { cssColor } from '../elements/colors.ts'
+import { widgetTypes } from '../elements/kinds.ts'
 import { dashes, fillPatterns, lookOf } from '../elements/look.ts'
 import { isShape } from '../elements/shapeParts.ts'
 import type { BoardElement } from '../records/elements.ts'
@@ -66,6 +68,7 @@ function Properties({ element, isOne }: { element: BoardElement; isOne: boolean 
   const { style, type } = element
   const look = lookOf(element)
   const isOutlined = isShape(type)
+  const isCard = widgetTypes.has(type) || ['frame', 'note', 'table'].includes(type)
   const set = (change: BoardElement['style']) => changeStyle(board, change)
   const slider = (
     key: string,
@@ -120,7 +123,7 @@ function Properties({ element, isOne }: { element: BoardElement; isOne: boolean 
         <Field label="Fill">
           <ColorField
             title="Fill"
-            value={readText(style.fill, '')}
+            value={readText(style.fill, '') || (isCard ? 'hsl(var(--card))' : '')}
             defaultColor="#ffffff"
             canBeNone
             onChange={(fill) => set({ fill, fillType: 'solid' })}
@@ -129,7 +132,7 @@ function Properties({ element, isOne }: { element: BoardElement; isOne: boolean 
         <Field label="Outline">
           <ColorField
             title="Outline"
-            value={readText(style.stroke, '')}
+            value={readText(style.stroke, '') || (isCard ? 'hsl(var(--border))' : '')}
             defaultColor="#3b82f6"
             canBeNone
             onChange={(stroke) => set({ stroke })}
@@ -250,7 +253,7 @@ interface StyleSliderProps {
 }
 
 /** One pull of a slider is one change. */
-function StyleSlider({ label, value, onPreview, onChange, ...range }: StyleSliderProps) {
+export function StyleSlider({ label, value, onPreview, onChange, ...range }: StyleSliderProps) {
   const [pulled, setPulled] = useState<number>()
   return (
     <Slider
@@ -304,7 +307,13 @@ function Placement({ element }: { element: BoardElement }) {
                   : key === 'rotation'
                     ? ((typed % 360) + 360) % 360
                     : typed
-                board.update(element.id, { [key]: value })
+                // A frame takes along what lies in it, and the points of a line go with its box.
+                if (key === 'x' || key === 'y') {
+                  moveTo(board, new Map([[element.id, { [key]: value }]]))
+                } else if (isSize) {
+                  const box = { ...element, [key]: value }
+                  board.update(element.id, { [key]: value, ...resized(element, box) })
+                } else board.update(element.id, { [key]: value })
               }}
             />
           </Field>

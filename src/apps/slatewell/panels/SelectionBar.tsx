@@ -2,6 +2,7 @@ import {
   Bold,
   BringToFront,
   Ellipsis,
+  ImagePlus,
   Italic,
   SendToBack,
   SlidersHorizontal,
@@ -21,6 +22,7 @@ import { kinds, widgetTypes } from '../elements/kinds.ts'
 import { lookOf } from '../elements/look.ts'
 import { alignToolbarEnd } from './AlignToolbar.tsx'
 import { alignItems, layoutItems } from './arrangeItems.ts'
+import { EllipseImageButton } from './ImageAdjustPanel.tsx'
 import { FontSizeMenu, TextAlignMenu, ToolbarToggle } from './textControls.tsx'
 
 const isLine = (type: string) => ['line', 'arrow', 'pen'].includes(type)
@@ -134,6 +136,22 @@ export function SelectionBar({ box, onOpenProperties }: SelectionBarProps) {
               <TextAlignMenu currentAlign={look.textAlign} onChange={set('textAlign')} />
             </>
           )}
+          <Separator orientation="vertical" className="mx-1 h-5" />
+        </>
+      )}
+      {!isMany && !isLocked && first.type === 'ellipse' && (
+        <>
+          <EllipseImageButton element={first}>
+            {(choose) => (
+              <IconButton
+                icon={ImagePlus}
+                label={first.content.imageUrl ? 'Change' : 'Add Image'}
+                size="icon-sm"
+                side="top"
+                onClick={choose}
+              />
+            )}
+          </EllipseImageButton>
           <Separator orientation="vertical" className="mx-1 h-5" />
         </>
       )}

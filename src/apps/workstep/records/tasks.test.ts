@@ -806,6 +806,18 @@ it('tells people each morning what is due, but not of archived projects', async 
   expect(JSON.stringify(mine.data)).not.toContain('Long gone')
 })
 
+it('tells whoever gave the work away once the person it went to has left', async () => {
+  const lou = await backend.user('lou')
+  const place = { workspace_id: workspaceId, user_id: lou.id }
+  await backend.service.from('workspace_members').insert({ ...place, role: 'editor' })
+  await addTask('Left behind', { assignee_id: lou.id, due_date: '2020-01-02' })
+  await backend.service.from('workspace_members').delete().match(place)
+  await ann.client.from('notices').delete().eq('event', 'due')
+  await backend.service.rpc('workstep_morning', { p_workspace_id: workspaceId })
+  const { data } = await ben.client.from('notices').select().eq('event', 'due')
+  expect(data?.map(({ message }) => message).join()).toContain('Left behind')
+})
+
 it('takes tasks from other programs by an address, without an author', async () => {
   const { data: hook } = await ann.client
     .from('workstep_webhooks')

@@ -348,6 +348,29 @@ it('waits for the decision of whoever was asked, or of who stands in for them', 
   })
 })
 
+it('stops, and says why, where whoever was asked leaves before deciding', async () => {
+  const lia = await backend.user('lia')
+  const place = { workspace_id, user_id: lia.id }
+  await backend.service.from('workspace_members').insert({ ...place, role: 'editor' })
+  const id = await workflow('Ask Lia', [step('approve', { approver: lia.email })])
+  const { id: document_id } = await agreement()
+  await get(
+    eve.client
+      .from('inkseal_workflow_runs')
+      .insert({ workspace_id, workflow_id: id, document_id })
+      .select(),
+  )
+  await run()
+  expect(await runsOf(id)).toMatchObject([{ status: 'running' }])
+  await backend.service.from('workspace_members').delete().match(place)
+  await run()
+  expect(await runsOf(id)).toMatchObject([{ status: 'failed' }])
+  const told = await get(
+    eve.client.from('inkseal_notifications').select().eq('document_id', document_id),
+  )
+  expect(told.map(({ description }) => description).join()).toMatch(/left before deciding/)
+})
+
 it('calls again after an outage, waits until its time, and tells people when it has to give up', async () => {
   const id = await workflow('Tell the archive', [
     step('webhook', { url: address }, { errorHandling: 'retry' }),

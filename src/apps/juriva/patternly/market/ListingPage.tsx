@@ -25,6 +25,7 @@ import {
   rateTemplate,
 } from '../records/market.ts'
 import { copyTemplate } from '../records/templates.ts'
+import { Cover } from './Cover.tsx'
 import { Price } from './Price.tsx'
 import { ReportTemplateDialog } from './ReportTemplateDialog.tsx'
 
@@ -92,9 +93,7 @@ function Page({ row, text, onBack, onOpen }: PageProps) {
             </p>
           </div>
         </header>
-        {row.cover_image_url && (
-          <img src={row.cover_image_url} alt="" className="max-h-64 rounded-lg object-cover" />
-        )}
+        <Cover address={row.cover_image_url} className="aspect-auto max-h-64 w-auto self-start" />
         {row.summary && <p>{row.summary}</p>}
         {text.description && <p className="whitespace-pre-line">{text.description}</p>}
         <div className="rounded-lg border bg-card p-6">
