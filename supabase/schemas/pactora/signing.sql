@@ -167,3 +167,8 @@ begin
   end if;
   return new;
 end $$;
+
+create or replace function app.pactora_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select '"a contract in Pactora"'::jsonb from public.pactora_contracts
+  where agreement_id = (p_about ->> 'id')::uuid and execution_date is not null limit 1
+$$;
