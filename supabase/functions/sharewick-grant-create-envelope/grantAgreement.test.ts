@@ -169,3 +169,31 @@ it('shows people held to their own rows the company’s text, and nobody else’
   expect((await files(ann)).data).toHaveLength(1)
   expect((await files(mia)).data).toEqual([])
 })
+
+it('has nobody sign for a grant that was taken back, or a paper that is gone', async () => {
+  const { data: company } = await ann.client
+    .from('sharewick_companies')
+    .select('workspace_id')
+    .eq('id', companyId)
+    .single()
+  const paper = { company_id: companyId, title: 'Lease', status: 'pending_signature' }
+  const documents = () => ann.client.from('sharewick_documents')
+  const { data: document } = await documents().insert(paper).select().single().throwOnError()
+  const ids = { grant_id: await grant(), sharewick_document_id: document!.id }
+  const agreementOf = async (sharewick: object) => {
+    const row = { workspace_id: company!.workspace_id, title: 'To sign', status: 'pending' }
+    const agreements = backend.service.from('inkseal_documents')
+    const added = agreements.insert({ ...row, custom_fields: { sharewick } as never }).select()
+    const { id } = (await added.single().throwOnError()).data
+    return async () =>
+      (await backend.service.from('inkseal_documents').select('status').eq('id', id).single()).data
+        ?.status
+  }
+  const ofGrant = await agreementOf({ grant_id: ids.grant_id })
+  const ofPaper = await agreementOf({ sharewick_document_id: ids.sharewick_document_id })
+  const grants = ann.client.from('sharewick_option_grants')
+  await grants.update({ status: 'cancelled' }).eq('id', ids.grant_id).throwOnError()
+  expect([await ofGrant(), await ofPaper()]).toEqual(['voided', 'pending'])
+  await documents().delete().eq('id', ids.sharewick_document_id).throwOnError()
+  expect(await ofPaper()).toBe('voided')
+})

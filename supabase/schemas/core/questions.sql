@@ -5,6 +5,7 @@
 --   keeps_guest     {workspace_id, user_id}: true where somebody who is taken out stays on as a guest
 --   invites         {}: writes the invitations that wait for the caller because of their address
 --   invited_to      an invitation: the name of what it leads to
+--   signed_paper    {id, custom_fields} of an agreement that all have signed: what has no other signed copy, such as "a contract"
 --   named_things    {workspace_id}: [{id, name, created_at}] of what gives a workspace its name
 --   held_back       {}: workspaces in which the caller makes no keys, since something there is closed to them
 --   without_guests  {}: those in which the caller knows no guests

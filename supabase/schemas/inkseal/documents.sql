@@ -146,6 +146,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_is_signed boolean;
   v_is_admin boolean;
+  v_paper text;
   -- Anyone who edits may file it, and an admin withdraw it or give it to someone else when a colleague is gone.
   v_open text[] := '{folder_id,tags,priority,updated_at}';
 begin
@@ -169,6 +170,13 @@ begin
       raise exception 'Someone has signed this agreement. Only an admin can delete it.' using errcode = '42501';
     elsif app.is_on_its_way(old) and not v_is_admin and not app.is_own_agreement(old) then
       perform app.refuse_colleague(old);
+    elsif old.status = 'completed' then
+      select answer #>> '{}' into v_paper
+      from app.ask('signed_paper', jsonb_build_object('id', old.id, 'custom_fields', old.custom_fields)) limit 1;
+      if v_paper is not null then
+        raise exception '“%” is the signed copy of %, which has no other. Delete that first.', old.title, v_paper
+          using errcode = 'PT409', detail = 'signed_paper';
+      end if;
     end if;
     return old;
   end if;

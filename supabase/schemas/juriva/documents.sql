@@ -45,3 +45,7 @@ language sql stable set search_path = '' as $$
   from public.scrivana_documents d where record_table = 'juriva_documents' and record_id = any (p_ids[:500])
 $$;
 select app.offer('public.juriva_document_versions(uuid[])', 'authenticated');
+
+create or replace function app.juriva_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select '"a document in Juriva"'::jsonb from public.juriva_documents where agreement_id = (p_about ->> 'id')::uuid limit 1
+$$;

@@ -31,6 +31,7 @@ begin
 
   perform app.pactora_remind_of_dates(p_workspace_id, v_since, v_today);
   perform app.pactora_remind_of_obligations(p_workspace_id, v_since, v_today);
+  perform app.pactora_remind_of_approvals(p_workspace_id, v_today);
   perform app.pactora_tell_of_left_approvers(p_workspace_id);
   perform app.start_day_rules('pactora', p_workspace_id, 'contract_expiring_soon', 'expiration_date', v_since, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'renewal_deadline_approaching', 'renewal_notice_date', v_since, v_today);
@@ -45,8 +46,11 @@ create or replace function app.pactora_renew_by_itself(p_workspace_id uuid, p_to
 language plpgsql security definer set search_path = '' as $$
 declare
   v public.pactora_contracts;
+  v_told record;
   v_months int;
   v_end date;
+  v_renewed uuid[] := '{}';
+  v_open uuid[] := '{}';
 begin
   for v in
     select * from public.pactora_contracts
@@ -61,12 +65,25 @@ begin
         exit when v_end >= p_today;
       end loop;
       perform app.pactora_renew(v, v_end);
+      v_renewed := v_renewed || v.id;
     -- And once more when the term is over: until somebody says so, no notice period follows.
     elsif app.pactora_is_new(v.id, v.id, case when v.expiration_date < p_today then 'renewal_late' else 'renewal_open' end, v.expiration_date) then
-      perform app.notify(v, 'renewal_open', array[app.pactora_keeper(v)], jsonb_build_object('severity', 'warning',
-        'notice', format('“%s” renews itself. Until when?', v.title), 'place', 'renewals',
-        'message', format('Its terms don’t say how long it goes on after %s.', app.written_day(v.expiration_date))));
+      v_open := v_open || v.id;
     end if;
+  end loop;
+  -- After an import there may be hundreds.
+  for v_told in
+    select case when id = any (v_open) then 'renewal_open' else 'renewed' end as event, app.pactora_keeper(c) as person,
+      array_agg(c order by expiration_date, id) as contracts, min(title) as title, min(expiration_date) as day
+    from public.pactora_contracts c where id = any (v_renewed || v_open) group by 1, 2
+  loop
+    perform app.notify(v_told.contracts, v_told.event, array[v_told.person], case v_told.event
+      when 'renewed' then jsonb_build_object('notice', format('“%s” goes on until %s', v_told.title, app.written_day(v_told.day)),
+        'notices', '%s contracts have renewed themselves')
+      else jsonb_build_object('severity', 'warning', 'place', 'renewals', 'notice', format('“%s” renews itself. Until when?', v_told.title),
+        'notices', '%s contracts renew themselves. Until when?') || case when cardinality(v_told.contracts) = 1 then jsonb_build_object(
+          'message', format('Its terms don’t say how long it goes on after %s.', app.written_day(v_told.day))) else '{}' end end
+      || case when cardinality(v_told.contracts) > 1 then '{"place": "renewals"}' else '{}' end::jsonb);
   end loop;
 end $$;
 
@@ -136,6 +153,25 @@ begin
         select jsonb_build_object('notice', words, 'notices', replace(words, '%', '%%')) from (select case cardinality(v.titles)
           when 1 then format('“%s” is due on %s', v.titles[1], app.written_day(v.day))
           else cardinality(v.titles) || ' obligations are due soon' end as words) w));
+  end loop;
+end $$;
+
+-- Whoever was asked until a day hears of it the day before, and whoever asked hears if that day has passed: somebody may be away.
+create or replace function app.pactora_remind_of_approvals(p_workspace_id uuid, p_today date) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  for v in
+    select c as contract, c.id, c.title, a.id as approval_id, a.approver_id, a.requested_by, a.due_date, a.due_date < p_today as is_late
+    from public.pactora_approvals a join public.pactora_contracts c on c.id = a.contract_id
+    where c.workspace_id = p_workspace_id and c.archived_at is null and a.status = 'pending' and a.due_date <= p_today + 1 order by a.due_date, a.id
+  loop
+    continue when not app.pactora_is_new(v.id, v.approval_id, case when v.is_late then 'approval_late' else 'approval_due' end, v.due_date);
+    perform app.notify(v.contract, 'approval_due', array[case when v.is_late then v.requested_by else v.approver_id end], jsonb_build_object(
+      'severity', 'warning', 'place', format('contracts/%s/approvals', v.id)) || case when v.is_late then jsonb_build_object(
+        'notice', format('%s hasn’t decided about “%s”', app.person_label(v.approver_id), v.title),
+        'message', 'Remind them, or take the request back and ask somebody else.')
+      else jsonb_build_object('notice', format('“%s” waits for your approval until %s', v.title, app.written_day(v.due_date))) end);
   end loop;
 end $$;
 

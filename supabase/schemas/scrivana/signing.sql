@@ -88,3 +88,9 @@ begin
   end if;
   return null;
 end $$;
+
+-- The texts of contracts and matters are their apps' to answer for.
+create or replace function app.scrivana_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select '"a document in Scrivana"'::jsonb from public.scrivana_documents
+  where agreement_id = (p_about ->> 'id')::uuid and record_id is null limit 1
+$$;

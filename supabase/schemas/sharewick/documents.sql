@@ -49,3 +49,24 @@ language sql stable security definer set search_path = '' as $$
   ))
 $$;
 revoke all on function app.may_use_equity_files(text[],boolean) from public, anon, authenticated, service_role;
+
+-- An agreement that was sent from here says for what.
+create or replace function app.sharewick_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select case
+    when exists (select from public.sharewick_documents
+      where id = app.as_id(origin ->> 'sharewick_document_id') and tags @> array['esign:inkseal:' || (p_about ->> 'id')])
+      then '"a document in Sharewick"'::jsonb
+    when exists (select from public.sharewick_option_grants where id = app.as_id(origin ->> 'grant_id')) then '"a grant in Sharewick"'
+    when exists (select from public.sharewick_board_consents where id = app.as_id(origin ->> 'consent_id')) then '"a board consent in Sharewick"' end
+  from (select p_about #> '{custom_fields,sharewick}' as origin) o
+$$;
+
+-- Nobody signs any more for what was taken back. Called by triggers on what is sent to be signed, which name the key under which
+-- its agreement knows it.
+create or replace function app.sharewick_withdraw_agreements() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.inkseal_documents a set status = 'voided' from public.sharewick_companies c
+  where c.id = old.company_id and a.workspace_id = c.workspace_id and a.status in ('sent', 'pending', 'in_progress')
+    and a.custom_fields #>> array['sharewick', tg_argv[0]] = old.id::text;
+  return null;
+end $$;

@@ -12,6 +12,7 @@ import { type Day, localToday } from '#lib/day.ts'
 import { type PageKey, pageLabel, pageOptions } from '../parts/pages.ts'
 import { linkAddress, links } from '../records/links.ts'
 import { sections } from '../records/sections.ts'
+import { usePageSettings } from '../settings/usePageSettings.ts'
 
 interface NewLinkDialogProps {
   workspaceId: string
@@ -25,6 +26,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
   const [target, setTarget] = useState(page)
   const [lastDay, setLastDay] = useState<Day | null>(null)
   const { query } = sections.useList(workspaceId)
+  const { textOf } = usePageSettings()
   const isBare = query.data?.every(
     (section) => section.page !== target || section.status !== 'published',
   )
@@ -36,7 +38,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       onClose={onClose}
       onSubmit={async () => {
         if (!title.trim()) return { title: 'Say whom or what it is for.' }
-        await requireName(currentWorkspace)
+        if (!textOf('page.company')) await requireName(currentWorkspace)
         const link = await links.add({
           workspace_id: workspaceId,
           target,

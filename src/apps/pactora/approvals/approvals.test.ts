@@ -93,6 +93,21 @@ it('lets those decide who were asked, once, and nobody else', async () => {
   ])
 })
 
+it('lets two who both write approve what the other changed since', async () => {
+  const id = await drawUp()
+  const change = (value: number) =>
+    cleo.client.from('pactora_contracts').update({ value }).eq('id', id)
+  await change(1000)
+  expect(await ask(id, [ben], cleo)).toMatch(/ben.* can’t approve this/)
+  await ask(id, [ann])
+  await decide(id, ann)
+  expect((await change(1100)).error).toBeNull()
+  expect(await ask(id, [cleo])).toMatch(/cleo.* can’t approve this/)
+  expect(await ask(id, [ben], cleo)).toBeUndefined()
+  expect(await decide(id, ben)).toBeUndefined()
+  expect((await contractOf(id)).status).toBe('approved')
+})
+
 it('keeps requests and decisions from their author', async () => {
   const id = await drawUp()
   await ask(id, [cleo])
@@ -202,6 +217,24 @@ it('asks step by step by the strictest route, which nobody gets past', async () 
   expect(await stand('terminated')).toMatch(/in force/)
   expect(await stand('cancelled')).toBeUndefined()
   expect(await stand('active')).toMatch(/goes by “Large leases”/)
+})
+
+it('keeps what was signed from becoming a draft again, or disappearing', async () => {
+  const id = await drawUp()
+  await ask(id, [cleo])
+  await decide(id, cleo)
+  const signed = { p_contract_ids: [id], p_day: '2026-12-01', p_how: 'Both directors, in Hamburg' }
+  expect((await ben.client.rpc('pactora_signed_elsewhere', signed)).error).toBeNull()
+  const stand = async (status: string) =>
+    (await ben.client.from('pactora_contracts').update({ status }).eq('id', id)).error?.message
+  expect(await stand('draft')).toMatch(/was signed/)
+  expect(await stand('terminated')).toBeUndefined()
+  expect(await stand('negotiation')).toMatch(/was signed/)
+  expect(await stand('active')).toBeUndefined()
+  const remove = async ({ client }: TestUser) =>
+    (await client.from('pactora_contracts').delete().eq('id', id)).error?.message
+  expect(await remove(ben)).toMatch(/Only admins/)
+  expect(await remove(ann)).toBeUndefined()
 })
 
 it('hands requests over, and admins those of people who left', async () => {

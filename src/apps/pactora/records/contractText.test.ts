@@ -137,6 +137,8 @@ it('lets a contract out only as it was approved, and holds it as it was sent', a
   await move(agreement, 'completed')
   expect(await contractOf(contract.id)).toMatchObject({ status: 'active' })
   expect((await contractOf(contract.id)).execution_date).not.toBeNull()
+  const gone = () => ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] })
+  expect((await gone()).error?.message).toMatch(/the signed copy of a contract in Pactora/)
   const parties = ann.client.from('pactora_parties').select('name, signing_status')
   expect(await ok(parties.eq('contract_id', contract.id))).toEqual([
     { name: 'Gil Hart', signing_status: 'signed' },
