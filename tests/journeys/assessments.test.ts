@@ -32,6 +32,9 @@ it('begins on a phone, loses the connection and the window, and ends at a laptop
   await page.getByRole('button', { name: 'Invite', exact: true }).click()
   await page.getByRole('textbox', { name: 'People' }).fill('Ida Berg, ida@outside.example')
   await page.getByRole('button', { name: 'Invite 1 person' }).click()
+  // Strangers read whose it is.
+  await page.getByLabel('Name of your company').fill('Lamps & Co')
+  await page.getByRole('button', { name: 'Save and go on' }).click()
   await page.getByText('1 invitation created.').waitFor()
   const db = await clientOf(ann)
   const { data: invitation } = await db.from('examora_invitations').select('id').single()
@@ -89,6 +92,9 @@ it('leaves the end of a test to the server, which may have given more time', asy
   await page.getByRole('button', { name: 'Invite', exact: true }).click()
   await page.getByRole('textbox', { name: 'People' }).fill('bo@outside.example')
   await page.getByRole('button', { name: 'Invite 1 person' }).click()
+  // Strangers read whose it is.
+  await page.getByLabel('Name of your company').fill('Lamps & Co')
+  await page.getByRole('button', { name: 'Save and go on' }).click()
   await page.getByText('1 invitation created.').waitFor()
   const db = await clientOf(ann)
   const { data: invitation } = await db.from('examora_invitations').select('id').single()
