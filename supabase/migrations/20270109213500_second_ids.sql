@@ -18,8 +18,95 @@ alter table public.examora_scorecards drop constraint examora_scorecards_candida
 -- Whoever names the press that made a booking gets its guest's link: it is the guest's alone, and no host's.
 select app.hide_columns('public.bookings', 'token', 'was_confirmed', 'request_id');
 
+alter table public.daymark_connections add tried_at timestamptz;
+select app.keep_days_readable('public.daymark_connections');
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+drop function meetings_to_remind();
+
+create or replace function app.days(p_text text) returns interval language sql immutable set search_path = '' as $$
+  select least(app.whole(p_text), 36500) * interval '1 day'
+$$;
+
+create or replace function public.note_busy_times(p_connection_id uuid, p_times jsonb, p_error text default null) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_user_id uuid;
+  v_times constant jsonb := (select coalesce(jsonb_agg(t order by t), '[]') from jsonb_array_elements(p_times) t);
+begin
+  update public.daymark_connections set error = left(p_error, 500), tried_at = now(), read_at = case when p_error is null then now() else read_at end
+  where id = p_connection_id returning user_id into v_user_id;
+  -- Without an answer, what is known holds.
+  if v_user_id is null or p_error is not null then return; end if;
+  -- What hasn't changed makes nobody's booking begin anew.
+  if v_times = (
+    select coalesce(jsonb_agg(t order by t), '[]') from (
+      select jsonb_build_array((extract(epoch from starts_at) * 1000)::bigint, (extract(epoch from ends_at) * 1000)::bigint) as t
+      from public.daymark_busy_times where connection_id = p_connection_id) b) then return; end if;
+  delete from public.daymark_busy_times where connection_id = p_connection_id;
+  insert into public.daymark_busy_times (connection_id, user_id, starts_at, ends_at)
+  select p_connection_id, v_user_id, to_timestamp((t ->> 0)::numeric / 1000), to_timestamp((t ->> 1)::numeric / 1000)
+  from jsonb_array_elements(v_times) t where (t ->> 1)::numeric > (t ->> 0)::numeric;
+  perform app.daymark_touch(array[v_user_id]);
+end $$;
+
+select app.offer('public.note_busy_times(uuid,jsonb,text)', 'service_role');
+
+create or replace function public.meetings_to_remind(p_after uuid default null) returns setof public.workspace_meetings
+language sql stable security definer set search_path = '' as $$
+  select * from public.workspace_meetings
+  where (p_after is null or id > p_after) and reminder_minutes is not null and (recurrence_type = 'none' and starts_at > now() and reminded_until is null
+    or recurrence_type <> 'none' and coalesce(recurrence_end_date >= now()::date - 1, true))
+  order by id limit 1000
+$$;
+
+select app.offer('public.meetings_to_remind(uuid)', 'service_role');
+
+create or replace function public.examora_care() returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v public.examora_invitations[];
+  i public.examora_invitations;
+begin
+  for v in
+    with ended as (
+      update public.examora_invitations set status = 'expired' where id in (
+        select id from public.examora_invitations where status in ('sent', 'opened') and expires_at <= now() order by expires_at limit 2000) returning *)
+    select array_agg(ended::public.examora_invitations) from ended group by workspace_id
+  loop perform app.happened(v, 'expired'); end loop;
+  update public.examora_requests r set status = 'expired' from public.examora_invitations n
+  where n.id = r.invitation_id and r.status = 'pending' and n.status in ('completed', 'expired', 'revoked');
+
+  -- Once, so many days before the end, and never right after the invitation itself.
+  for i in
+    select n.* from public.examora_invitations n
+    where n.status in ('sent', 'opened') and n.expires_at between now() and now() + interval '31 days' and n.reminded_at is null
+      and app.examora_setting(n.workspace_id, 'sendReminders') = 'true'
+      and n.expires_at <= now() + coalesce(app.days(app.examora_setting(n.workspace_id, 'reminderDays')), interval '3 days')
+      and n.created_at < now() - interval '1 day' limit 1000 for update skip locked
+  loop
+    update public.examora_invitations set reminded_at = now() where id = i.id;
+    insert into public.examora_messages (workspace_id, candidate_id, invitation_id, kind, subject, body, created_by)
+    select i.workspace_id, i.candidate_id, i.id, 'reminder', left(l ->> 'subject', 500), left(l ->> 'body', 20000), i.created_by
+    from app.examora_letter(i.workspace_id, 'reminder') l where exists (select from public.examora_messages where invitation_id = i.id);
+    perform app.happened(i, 'expiring', '{}', jsonb_build_object('assessment_id', i.assessment_id));
+  end loop;
+  perform app.wake_work('examora-letters', (select min(due_at) from public.examora_messages where status = 'scheduled'));
+
+  -- A test without a limit ends once nobody has touched it for a month.
+  perform app.examora_finish(id, 'time') from public.examora_invitations
+  where status = 'started' and ends_at is null and seen_at < now() - interval '30 days';
+  delete from public.examora_candidates where id in (
+    select c.id from public.examora_settings s join public.examora_candidates c on c.workspace_id = s.workspace_id
+    where s.settings ->> 'autoDeleteExpired' = 'true' and c.status <> 'hired'
+      and not exists (select from public.examora_invitations where candidate_id = c.id and status = 'started')
+      and greatest(c.updated_at, (select max(coalesce(completed_at, expires_at, created_at)) from public.examora_invitations where candidate_id = c.id))
+        < now() - coalesce(app.days(app.examora_setting(s.workspace_id, 'retentionDays')), interval '365 days') limit 200);
+  perform app.wake_work('examora-end', (select min(ends_at) + interval '6 seconds' from public.examora_invitations where status = 'started'));
+end $$;
+
+select app.offer('public.examora_care()', 'service_role');
+
 create or replace function app.examora_visit(i public.examora_invitations) returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare
   a public.examora_assessments;
@@ -110,6 +197,36 @@ end $$;
 
 select app.offer('public.inquira_take_answers(uuid,text,text,integer,boolean,jsonb)', 'service_role');
 
+create or replace function public.inquira_care() returns void language plpgsql security definer set search_path = '' as $$
+declare v public.inquira_responses;
+begin
+  -- Whoever hasn't gone on for an hour has stopped.
+  for v in
+    update public.inquira_responses set left_at = now() where id in (
+      select id from public.inquira_responses where partial and left_at is null and submitted_at < now() - interval '1 hour'
+      order by submitted_at limit 500 for update skip locked)
+    returning *
+  loop
+    perform app.happened(v, 'partial', '{}', jsonb_build_object('by', v.respondent));
+    perform app.inquira_tell('submission.partial', f, v) from public.inquira_forms f where id = v.form_id;
+  end loop;
+  delete from public.inquira_forms where id in (select form_id from public.inquira_trash where deleted_at < now() - interval '30 days' limit 20);
+  delete from public.inquira_responses where id in (
+    select r.id from public.inquira_forms f join public.inquira_responses r on r.form_id = f.id
+    where app.whole(f.settings ->> 'retentionDays') > 0
+      and r.submitted_at < now() - app.days(f.settings ->> 'retentionDays') limit 2000);
+  delete from public.inquira_files where id in (
+    select id from public.inquira_files where response_id is null and created_at < now() - interval '2 days' limit 1000);
+end $$;
+
+select app.offer('public.inquira_care()', 'service_role');
+
+create or replace function app.pactora_shorten_log(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
+  delete from public.history
+  where workspace_id = p_workspace_id and app = 'pactora'
+    and created_at < now() - app.days(app.pactora_setting(p_workspace_id, 'perm.dataRetentionDays'))
+$$;
+
 create or replace function app.pactora_guard_file() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if exists (
@@ -123,6 +240,60 @@ begin
   end if;
   return coalesce(new, old);
 end $$;
+
+create or replace function public.settle_patternly_purchase(p_id uuid, p_facts jsonb) returns text language plpgsql security definer set search_path = '' as $$
+declare
+  v public.patternly_purchases;
+  v_returned int := coalesce((p_facts ->> 'returned')::int, 0);
+  -- Their bank holds the money until that is decided, and nobody gets it back twice.
+  v_is_disputed constant boolean := coalesce((p_facts ->> 'disputed')::boolean, false);
+  v_is_vain boolean;
+  v_copies uuid[];
+  v_template public.patternly_templates;
+begin
+  select * into v from public.patternly_purchases where id = p_id for update;
+  if v.id is null then return null; end if;
+  if p_facts ->> 'state' = 'ended' and v.status = 'open' then
+    update public.patternly_purchases set status = 'ended' where id = v.id;
+  end if;
+  if p_facts ->> 'state' is distinct from 'paid' then return null; end if;
+  if (p_facts ->> 'amount')::int <> v.price_minor or upper(p_facts ->> 'currency') <> v.currency then
+    raise exception 'The payment for % is % %, and % % was asked for.', v.id, p_facts ->> 'amount', p_facts ->> 'currency', v.price_minor, v.currency;
+  end if;
+
+  if v.status in ('open', 'ended') then
+    perform pg_advisory_xact_lock(hashtextextended(v.template_id::text || v.workspace_id, 0));
+    v_is_vain := not exists (select from public.patternly_listings where template_id = v.template_id) or exists (select from public.patternly_purchases
+      where template_id = v.template_id and workspace_id = v.workspace_id and status in ('paid', 'refunding'));
+    update public.patternly_purchases set status = case when v_is_vain then 'refunded' else 'paid' end, paid_at = now(),
+      payment_id = p_facts ->> 'payment', charge_id = p_facts ->> 'charge', refunded_at = case when v_is_vain then now() end
+    where id = v.id returning * into v;
+    if v_is_vain then return case when v_returned < v.price_minor and not v_is_disputed then 'refund' end; end if;
+    if v.seller_workspace_id is not null then
+      insert into public.patternly_earnings (purchase_id, workspace_id, currency, gross_minor, royalty_minor)
+      values (v.id, v.seller_workspace_id, v.currency, v.price_minor, v.royalty_minor) on conflict do nothing;
+      select * into v_template from public.patternly_templates where id = v.template_id;
+      perform app.notify(v_template, 'sold', array(
+        select user_id from public.workspace_members where workspace_id = v.seller_workspace_id and role in ('owner', 'admin')),
+        jsonb_build_object('notice', format('“%s” was sold', v_template.title), 'place', 'templates/insights/earnings'));
+    end if;
+  end if;
+
+  -- The seller's part goes back with the buyer's money.
+  update public.patternly_purchases set returned_minor = greatest(returned_minor, v_returned) where id = v.id returning * into v;
+  update public.patternly_earnings set reversed_minor = case
+      when v.status in ('refunding', 'refunded') or v_is_disputed then royalty_minor
+    else least(royalty_minor, ceil(royalty_minor::numeric * v.returned_minor / v.price_minor)::int) end
+  where purchase_id = v.id;
+  if v.returned_minor >= v.price_minor and v.status <> 'refunded' then
+    update public.patternly_purchases set status = 'refunded', refunded_at = now() where id = v.id;
+    select array_agg(id) into v_copies from public.patternly_templates where purchase_id = v.id;
+    delete from public.patternly_templates where id = any (v_copies);
+  end if;
+  return case when v.status in ('refunding', 'refunded') and v.returned_minor < v.price_minor and not v_is_disputed then 'refund' end;
+end $$;
+
+select app.offer('public.settle_patternly_purchase(uuid,jsonb)', 'service_role');
 
 create or replace function public.open_record_text(p_table text, p_record_id uuid, p_content jsonb default null) returns uuid
 language plpgsql security definer set search_path = '' as $$

@@ -49,6 +49,7 @@ export async function connectMailbox(
         { path: 'INBOX', name: 'Inbox', role: 'inbox' },
         { path: 'Sent', name: 'Sent', role: 'sent' },
         { path: 'Trash', name: 'Trash', role: 'trash' },
+        { path: 'Junk', name: 'Junk', role: 'junk' },
         { path: 'Clients', name: 'Clients', role: null },
       ],
     })

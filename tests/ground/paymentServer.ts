@@ -78,7 +78,7 @@ export async function openPaymentServer() {
     }
     if (path === 'refunds') {
       const payment = payments.get(text('payment_intent'))
-      if (!payment || payment.returned > 0) throw 400
+      if (!payment || payment.returned > 0 || payment.dispute === 'needs_response') throw 400
       payment.returned = payment.amount
       payment.at = Date.now()
       return { id: next('re') }

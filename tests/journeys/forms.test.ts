@@ -80,7 +80,7 @@ async function savedFile(page: Page) {
   const path = await download.path()
   // Pictures get a place of their own wherever they are brought.
   const text = (await readFile(path, 'utf8')).replace(/[\da-f-]{36}\/[\da-f-]{36}/g, 'place')
-  return { path, text }
+  return { path, text, file: JSON.parse(text) }
 }
 
 it('comes back whole from a file, with its languages and pictures', async () => {
@@ -112,5 +112,5 @@ it('comes back whole from a file, with its languages and pictures', async () => 
     .locator('input[type=file]')
     .setInputFiles({ name: 'poll.json', mimeType: '', buffer: await readFile(first.path) })
   await ben.page.getByRole('tab', { name: 'Questions' }).waitFor()
-  expect((await savedFile(ben.page)).text).toBe(first.text)
+  expect((await savedFile(ben.page)).file).toEqual(first.file)
 })

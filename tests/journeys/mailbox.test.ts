@@ -66,7 +66,9 @@ it('connects a mailbox, reads its mail, and sends an answer though the window cl
   await page.getByRole('button', { name: 'Answer', exact: true }).last().click()
   const letter = page.getByRole('region', { name: 'Letter' })
   await letter.getByRole('textbox', { name: 'Letter' }).pressSequentially('The first one.')
-  await letter.getByRole('button', { name: 'Send', exact: true }).click()
+  // Wherever somebody stands in their text when they send it, that stays as it is.
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('Control+Enter')
   await page.getByText('Your letter leaves in a moment').waitFor()
   await page.close()
   await expect.poll(() => letters.lettersTo('zoe@x.example').length, { timeout: 20_000 }).toBe(1)

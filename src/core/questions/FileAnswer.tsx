@@ -1,5 +1,5 @@
 import { FileCheck, Upload } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { Spinner } from '#core/ui/Spinner.tsx'
 
 interface FileAnswerProps {
@@ -24,19 +24,29 @@ export function FileAnswer(props: FileAnswerProps) {
   const { label, name, types = [], mostMB, words = usualWords, onFile } = props
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
+  /** Chosen while there was no connection. */
+  const [waiting, setWaiting] = useState<File>()
   const take = async (file: File | undefined) => {
     if (!file || isBusy) return
     if (file.size > mostMB * 1024 * 1024) return setFailure(words.tooLarge)
     setBusy(true)
     setFailure(undefined)
+    setWaiting(undefined)
     try {
       await onFile(file)
     } catch (error) {
-      setFailure((error as Error).message)
+      if (navigator.onLine) setFailure((error as Error).message)
+      else setWaiting(file)
     } finally {
       setBusy(false)
     }
   }
+  const send = useEffectEvent(() => void take(waiting))
+  useEffect(() => {
+    if (!waiting) return
+    window.addEventListener('online', send)
+    return () => window.removeEventListener('online', send)
+  }, [waiting])
   const Icon = name ? FileCheck : Upload
   return (
     <div>
@@ -60,12 +70,12 @@ export function FileAnswer(props: FileAnswerProps) {
           }}
           className="sr-only"
         />
-        {isBusy ? (
+        {isBusy || waiting ? (
           <Spinner className="size-6" />
         ) : (
           <Icon aria-hidden className="size-6 text-muted-foreground" />
         )}
-        <span className="wrap-anywhere">{name ?? words.choose}</span>
+        <span className="wrap-anywhere">{waiting?.name ?? name ?? words.choose}</span>
         <span className="flex flex-wrap justify-center gap-1.5 text-base text-muted-foreground">
           {types.map((type) => (
             <span key={type} className="rounded-sm bg-accent px-1.5">

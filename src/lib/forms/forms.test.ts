@@ -11,7 +11,7 @@ import {
   withPicture,
 } from './entries.ts'
 import { type FormQuestion, readQuestions } from './form.ts'
-import { type LogicRule, pathThrough } from './logic.ts'
+import { type LogicRule, pathThrough, rulesWith } from './logic.ts'
 import { respondentName } from './respondentName.ts'
 import { translatedQuestion, translator } from './strings.ts'
 import { applyThemePreset, buttonFill, cleanTheme, readGradient } from './theme.ts'
@@ -216,4 +216,29 @@ it('fills buttons by the theme, and takes no address from elsewhere', () => {
   expect(preset).toMatchObject({ primaryColor: '#123456', logoUrl: theme.logoUrl })
   expect(preset).not.toHaveProperty('buttonColor')
   expect(readGradient('linear-gradient(90deg, red, url(x))')).toBeUndefined()
+})
+
+it('goes on leading by an option that was worded anew', () => {
+  const colour = {
+    id: 'colour',
+    type: 'dropdown',
+    title: 'Colour',
+    required: true,
+    options: ['Red', 'Blue'],
+  }
+  const rule = (value: string): LogicRule => ({
+    id: value,
+    matchType: 'all',
+    action: 'skip',
+    targetId: 'why',
+    conditions: [{ questionId: 'colour', operator: 'equals', value }],
+  })
+  const rules = [rule('Red'), rule('Blue')]
+  const renamedColour = { ...colour, ...withOptions(colour, renamed(0, 'Crimson')) }
+  expect(
+    rulesWith(rules, colour, renamedColour)?.map(({ conditions }) => conditions[0]?.value),
+  ).toEqual(['Crimson', 'Blue'])
+  expect(
+    rulesWith(rules, colour, { ...colour, ...withOptions(colour, removed(0)) }),
+  ).toBeUndefined()
 })

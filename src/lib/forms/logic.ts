@@ -1,6 +1,7 @@
 import { matchesFilter } from '../databases/filters.ts'
 import { phoneText } from '../phone/phone.ts'
 import { isObject, readList, readText } from '../read.ts'
+import { keysOf, optionEntries } from './entries.ts'
 import { type Answers, type FormQuestion, isLayoutOnly } from './form.ts'
 import { isAnswerEmpty } from './validateAnswer.ts'
 
@@ -40,6 +41,33 @@ export const readRules = (stored: unknown): LogicRule[] =>
         }
       : [],
   )
+
+/**
+ * The rules once options of a question were worded anew: a condition that named one still does. Nothing where no rule
+ * changes.
+ */
+export function rulesWith(
+  rules: readonly LogicRule[],
+  before: FormQuestion,
+  after: FormQuestion,
+): LogicRule[] | undefined {
+  const [former, own] = [optionEntries(before), optionEntries(after)]
+  const keys = keysOf(own)
+  const names = new Map(
+    keysOf(former).map((key, i) => [former.texts[i], own.texts[keys.indexOf(key)]]),
+  )
+  let isChanged = false
+  const next = rules.map((rule) => ({
+    ...rule,
+    conditions: rule.conditions.map((condition) => {
+      const value = condition.questionId === after.id ? names.get(condition.value) : undefined
+      if (value === undefined || value === condition.value) return condition
+      isChanged = true
+      return { ...condition, value }
+    }),
+  }))
+  return isChanged ? next : undefined
+}
 
 /** An answer as conditions compare it. */
 const compared = (answer: unknown): unknown =>

@@ -38,6 +38,7 @@ const names = [
   'saved',
   'offline',
   'thanks',
+  'closed',
 ] as const
 
 export type PlayerWords = Record<(typeof names)[number], string>

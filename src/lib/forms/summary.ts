@@ -135,7 +135,8 @@ function optionSummary(
   })
   const names = knownEntries(current, versions, entriesOf)
   const byKey = new Map([...names.keys()].map((key) => [key, 0]))
-  const places = new Map<string, number>()
+  /** Of a ranking: where each stood, and how often. What was chosen before it was one has no place. */
+  const places = new Map<string, { sum: number; count: number }>()
   let others = 0
   for (const { version_id, part, value, count } of counts) {
     const entries = entriesOf(versions.get(version_id) ?? current)
@@ -145,15 +146,19 @@ function optionSummary(
       continue
     }
     byKey.set(key, (byKey.get(key) ?? 0) + Number(count))
-    places.set(key, (places.get(key) ?? 0) + Number(part) * Number(count))
+    if (part === null) continue
+    const placed = places.get(key) ?? { sum: 0, count: 0 }
+    places.set(key, {
+      sum: placed.sum + Number(part) * Number(count),
+      count: placed.count + Number(count),
+    })
   }
   const isHere = new Set(keysOf(entriesOf(current)))
   const options = [...byKey].flatMap(([key, count]) => {
     if (count === 0 && !isHere.has(key)) return []
     const own = { name: names.get(key)!, count, share: people ? (count / people) * 100 : 0 }
-    return current.type === 'ranking' && count > 0
-      ? { ...own, place: places.get(key)! / count }
-      : own
+    const placed = current.type === 'ranking' ? places.get(key) : undefined
+    return placed ? { ...own, place: placed.sum / placed.count } : own
   })
   if (others > 0) {
     options.push({ name: 'Other', count: others, share: people ? (others / people) * 100 : 0 })

@@ -25,28 +25,31 @@ async function keyFor(request: Request, host: FunctionHost, permission: string):
   return readText(id, '')
 }
 
+const actions: Record<string, string> = {
+  'GET/forms': 'forms',
+  'GET/forms/:id/responses': 'responses',
+  'POST/forms/:id/publish': 'publish',
+  'POST/forms/:id/close': 'close',
+  'DELETE/responses/:id': 'delete',
+}
+
 const before = z.iso.datetime({ offset: true }).optional()
 
 /**
  * An author's forms and what was answered, for programs with a key:
  *   GET /forms, GET /forms/:id/responses?before=…, DELETE /responses/:id
+ *   POST /forms/:id/publish, POST /forms/:id/close
  */
 export default openToOutsiders(async (request, host) => {
   const url = new URL(request.url)
   const [kind, id, part, ...more] = url.pathname.split('/inquira-api')[1]!.split('/').slice(1)
   const isId = z.uuid().safeParse(id).success
-  const isDelete = request.method === 'DELETE'
-  const action =
-    more.length > 0
-      ? undefined
-      : isDelete
-        ? kind === 'responses' && isId && !part && 'delete'
-        : request.method === 'GET' && kind === 'forms'
-          ? id
-            ? isId && part === 'responses' && 'responses'
-            : 'forms'
-          : undefined
-  const key = await keyFor(request, host, isDelete ? 'delete' : 'read')
+  const asked = [request.method, kind, id && (isId ? ':id' : '?'), part, ...more]
+    .filter(Boolean)
+    .join('/')
+  const action = actions[asked]
+  const permission = { DELETE: 'delete', POST: 'write' }[request.method] ?? 'read'
+  const key = await keyFor(request, host, permission)
   if (!action) throw new Refusal(404, 'not_found', 'There is no such address.')
   const since = before.safeParse(url.searchParams.get('before') || undefined)
   if (!since.success) throw new Refusal(400, 'invalid_request', '“before” is no moment.')
@@ -58,6 +61,7 @@ export default openToOutsiders(async (request, host) => {
       ...(since.data && { p_before: since.data }),
     }),
   )
-  if (answer === null) throw new Refusal(404, 'not_found', 'This key opens no such answer.')
-  return reply({ [action === 'delete' ? 'deleted' : action]: answer })
+  if (answer === null) throw new Refusal(404, 'not_found', 'This key opens no such thing.')
+  const names: Record<string, string> = { delete: 'deleted', publish: 'form', close: 'form' }
+  return reply({ [names[action] ?? action]: answer })
 })

@@ -73,6 +73,12 @@ it('opens the forms of a key’s maker, and no colleague’s', async () => {
   const [{ id }] = body.responses
   expect((await ask(`responses/${id}`, 'DELETE')).status).toBe(403)
   expect((await ask('forms', 'GET', 'inquira_wrong')).status).toBe(401)
+  expect((await ask(`forms/${own.id}/close`, 'POST')).status).toBe(403)
+  const { data: writing } = await make(['write'])
+  expect((await ask(`forms/${other.id}/close`, 'POST', writing)).status).toBe(404)
+  expect((await ask(`forms/${own.id}/close`, 'POST', writing)).body.form.status).toBe('closed')
+  expect((await answer(own, { name: 'Late' })).status).not.toBe(200)
+  expect((await ask(`forms/${own.id}/publish`, 'POST', writing)).body.form.status).toBe('published')
   const { data: deleting } = await make(['delete'])
   expect((await ask(`responses/${id}`, 'DELETE', deleting)).status).toBe(200)
   expect((await ask(`forms/${own.id}/responses`)).body.responses).toEqual([])

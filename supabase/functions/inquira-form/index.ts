@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { checkAnswers } from '#lib/forms/checkAnswers.ts'
 import { type FormContent, readContent } from '#lib/forms/form.ts'
-import { languageOf } from '#lib/forms/languages.ts'
+import { languageOf, languages, preferred } from '#lib/forms/languages.ts'
 import { playerWords } from '#lib/forms/playerWords.ts'
 import { respondentEmail, respondentName } from '#lib/forms/respondentName.ts'
 import { cleanTheme, withOwnPictures } from '#lib/forms/theme.ts'
@@ -48,7 +48,18 @@ type FileWish = Extract<Asked, { question: string }>
 /** Letters of all answers of one visitor. The database, which spaces them out, takes a few more. */
 const mostStored = 350_000
 
-const closed = () => new Refusal(410, 'closed', 'This form doesn’t take answers any more.')
+/** In the language that whoever asks has read, or that their browser would like best. */
+const closed = (request: Request, language?: string) => {
+  const wanted = (request.headers.get('accept-language') ?? '')
+    .split(',')
+    .map((tag) => tag.split(';')[0]!.trim())
+  const codes = languages.map(({ code }) => code)
+  return new Refusal(
+    410,
+    'closed',
+    playerWords(language ?? preferred(codes, wanted) ?? 'en').closed,
+  )
+}
 const busy = () =>
   new Refusal(429, 'throttled', 'Very many answers come from here. Please try again in a while.')
 
@@ -64,7 +75,12 @@ const shown = ({ settings, theme, questions, ...form }: FormContent) => ({
   },
 })
 
-async function open(host: FunctionHost, asked: { slug: string; version?: string }, from: string) {
+async function open(
+  request: Request,
+  host: FunctionHost,
+  asked: { slug: string; version?: string },
+  from: string,
+) {
   const found = readObject(
     dataOf(
       await asService(host).rpc('inquira_open', {
@@ -74,27 +90,31 @@ async function open(host: FunctionHost, asked: { slug: string; version?: string 
       }),
     ),
   )
-  if (!found.version_id) throw closed()
+  if (!found.version_id) throw closed(request)
   const snapshot = readObject(found.snapshot)
   const form = readContent(snapshot)
   const further = readList(snapshot.languages).flatMap((each) =>
     isObject(each) ? languageOf(readText(each.code, '')) : [],
   )
-  const languages = [languageOf(form.language), ...further]
+  const spoken = [languageOf(form.language), ...further]
   return {
     version: readText(found.version_id, ''),
     form: shown(form),
-    languages,
+    languages: spoken,
     translations: readObject(snapshot.translations) as Record<string, Record<string, string>>,
-    words: Object.fromEntries(languages.map(({ code }) => [code, playerWords(code)])),
+    words: Object.fromEntries(spoken.map(({ code }) => [code, playerWords(code)])),
   }
 }
 
-async function versionOf(host: FunctionHost, { slug: p_slug, version }: Sent | FileWish) {
+async function versionOf(
+  request: Request,
+  host: FunctionHost,
+  { slug: p_slug, version }: Sent | FileWish,
+) {
   const found = readObject(
     dataOf(await asService(host).rpc('inquira_version', { p_slug, p_version_id: version })),
   )
-  if (!found.form_id) throw closed()
+  if (!found.form_id) throw closed(request)
   return {
     formId: readText(found.form_id, ''),
     workspaceId: readText(found.workspace_id, ''),
@@ -128,7 +148,7 @@ async function withFiles(host: FunctionHost, sent: Sent, p_visit: string, form: 
 }
 
 async function take(request: Request, host: FunctionHost, sent: Sent, from: string) {
-  const { form } = await versionOf(host, sent)
+  const { form } = await versionOf(request, host, sent)
   const p_visit = keyedDigest(host, `form visit ${sent.visit}`)
   const { answers, mistake } = checkAnswers(
     form,
@@ -158,15 +178,15 @@ async function take(request: Request, host: FunctionHost, sent: Sent, from: stri
       },
     }),
   )
-  if (status === 'closed') throw closed()
+  if (status === 'closed') throw closed(request, sent.language)
   if (status === 'throttled') throw busy()
   return { isSent: status === 'sent' }
 }
 
-async function takeUpload(host: FunctionHost, asked: FileWish, from: string) {
-  const { formId, workspaceId, ownerId, form } = await versionOf(host, asked)
+async function takeUpload(request: Request, host: FunctionHost, asked: FileWish, from: string) {
+  const { formId, workspaceId, ownerId, form } = await versionOf(request, host, asked)
   const question = form.questions.find(({ id }) => id === asked.question)
-  if (question?.type !== 'file_upload') throw closed()
+  if (question?.type !== 'file_upload') throw closed(request)
   const { maxFileSizeMB = 10, allowedFileTypes } = question.validation ?? {}
   const id = randomUUID()
   const { path, name, uploadUrl, contentType } = await takeFile(host, {
@@ -185,7 +205,7 @@ async function takeUpload(host: FunctionHost, asked: FileWish, from: string) {
     }),
   )
   if (status === 'throttled') throw busy()
-  if (status !== 'open') throw closed()
+  if (status !== 'open') throw closed(request)
   return { id, uploadUrl, contentType }
 }
 
@@ -194,6 +214,6 @@ export default openToOutsiders(async (request, host) => {
   const asked = await readBody(request, body)
   const from = keyedDigest(host, `visitor ${callerNetwork(request)}`).slice(0, 32)
   if ('isFinal' in asked) return reply(await take(request, host, asked, from))
-  if ('question' in asked) return reply(await takeUpload(host, asked, from))
-  return reply(await open(host, asked, from))
+  if ('question' in asked) return reply(await takeUpload(request, host, asked, from))
+  return reply(await open(request, host, asked, from))
 })

@@ -309,6 +309,32 @@ it('pays each sale out once and to the cent, less what banks took back', async (
   expect((await left.eq('id', copyId!)).data).toEqual([])
 })
 
+it('holds up no seller for a buyer who asks their bank and the shop for the money', async () => {
+  const { purchase_id } = await buy(await publish())
+  service.pay(purchase_id)
+  await work()
+  const payment = [...service.payments.values()].at(-1)!
+  service.dispute(payment, 'needs_response')
+  await ask(buyer, 'patternly-refund', { purchase_id })
+  const other = await buy(await publish(1000))
+  service.pay(other.purchase_id)
+  await work()
+  await sql(`update patternly_purchases set paid_at = now() - interval '15 days' where id = $1`, [
+    other.purchase_id,
+  ])
+  const wish = { workspace_id: shop, currency: 'USD' }
+  expect(await ask(seller, 'patternly-payout-request', wish)).toMatchObject({ total_minor: 700 })
+  expect(payment.returned).toBe(0)
+
+  // The bank decides against the buyer, who has given the template back all the same.
+  service.dispute(payment, 'won')
+  await work()
+  await ask(seller, 'patternly-payout-request', wish)
+  await work()
+  expect(payment.returned).toBe(1999)
+  expect(await statusOf(purchase_id)).toBe('refunded')
+})
+
 it('lets nobody read, price, publish or be paid for what isn’t theirs to', async () => {
   const templateId = await publish()
   const editor = await backend.user(`ed-${firm}`)

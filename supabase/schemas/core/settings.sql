@@ -18,3 +18,8 @@ end $$;
 create or replace function app.whole(p_text text) returns int language sql immutable set search_path = '' as $$
   select nullif(case when trim(p_text) ~ '^\d{1,9}$' then trim(p_text)::int end, 0)
 $$;
+
+-- So many days. More than a century would lead to dates that nobody can count to, and one company's work would end everybody's.
+create or replace function app.days(p_text text) returns interval language sql immutable set search_path = '' as $$
+  select least(app.whole(p_text), 36500) * interval '1 day'
+$$;

@@ -160,7 +160,7 @@ declare
   v_user_id uuid;
   v_times constant jsonb := (select coalesce(jsonb_agg(t order by t), '[]') from jsonb_array_elements(p_times) t);
 begin
-  update public.daymark_connections set error = left(p_error, 500), read_at = case when p_error is null then now() else read_at end
+  update public.daymark_connections set error = left(p_error, 500), tried_at = now(), read_at = case when p_error is null then now() else read_at end
   where id = p_connection_id returning user_id into v_user_id;
   -- Without an answer, what is known holds.
   if v_user_id is null or p_error is not null then return; end if;

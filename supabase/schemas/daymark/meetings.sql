@@ -25,14 +25,15 @@ begin
   return null;
 end $$;
 
--- Meetings of which somebody is to be reminded, those that may come first.
-create or replace function public.meetings_to_remind() returns setof public.workspace_meetings language sql stable security definer set search_path = '' as $$
+-- Meetings of which somebody is to be reminded, a thousand at a time: one team's many series keep no other one waiting.
+create or replace function public.meetings_to_remind(p_after uuid default null) returns setof public.workspace_meetings
+language sql stable security definer set search_path = '' as $$
   select * from public.workspace_meetings
-  where reminder_minutes is not null and (recurrence_type = 'none' and starts_at > now() and reminded_until is null
+  where (p_after is null or id > p_after) and reminder_minutes is not null and (recurrence_type = 'none' and starts_at > now() and reminded_until is null
     or recurrence_type <> 'none' and coalesce(recurrence_end_date >= now()::date - 1, true))
-  order by starts_at limit 5000
+  order by id limit 1000
 $$;
-select app.offer('public.meetings_to_remind()', 'service_role');
+select app.offer('public.meetings_to_remind(uuid)', 'service_role');
 
 create or replace function public.remind_of_meeting(p_id uuid, p_starts_at timestamptz, p_when text) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -24,12 +24,12 @@ begin
     select n.* from public.examora_invitations n
     where n.status in ('sent', 'opened') and n.expires_at between now() and now() + interval '31 days' and n.reminded_at is null
       and app.examora_setting(n.workspace_id, 'sendReminders') = 'true'
-      and n.expires_at <= now() + coalesce(app.whole(app.examora_setting(n.workspace_id, 'reminderDays')), 3) * interval '1 day'
+      and n.expires_at <= now() + coalesce(app.days(app.examora_setting(n.workspace_id, 'reminderDays')), interval '3 days')
       and n.created_at < now() - interval '1 day' limit 1000 for update skip locked
   loop
     update public.examora_invitations set reminded_at = now() where id = i.id;
     insert into public.examora_messages (workspace_id, candidate_id, invitation_id, kind, subject, body, created_by)
-    select i.workspace_id, i.candidate_id, i.id, 'reminder', l ->> 'subject', l ->> 'body', i.created_by
+    select i.workspace_id, i.candidate_id, i.id, 'reminder', left(l ->> 'subject', 500), left(l ->> 'body', 20000), i.created_by
     from app.examora_letter(i.workspace_id, 'reminder') l where exists (select from public.examora_messages where invitation_id = i.id);
     perform app.happened(i, 'expiring', '{}', jsonb_build_object('assessment_id', i.assessment_id));
   end loop;
@@ -43,7 +43,7 @@ begin
     where s.settings ->> 'autoDeleteExpired' = 'true' and c.status <> 'hired'
       and not exists (select from public.examora_invitations where candidate_id = c.id and status = 'started')
       and greatest(c.updated_at, (select max(coalesce(completed_at, expires_at, created_at)) from public.examora_invitations where candidate_id = c.id))
-        < now() - coalesce(app.whole(app.examora_setting(s.workspace_id, 'retentionDays')), 365) * interval '1 day' limit 200);
+        < now() - coalesce(app.days(app.examora_setting(s.workspace_id, 'retentionDays')), interval '365 days') limit 200);
   perform app.wake_work('examora-end', (select min(ends_at) + interval '6 seconds' from public.examora_invitations where status = 'started'));
 end $$;
 select app.offer('public.examora_care()', 'service_role');

@@ -143,7 +143,7 @@ begin
   delete from public.inquira_responses where id in (
     select r.id from public.inquira_forms f join public.inquira_responses r on r.form_id = f.id
     where app.whole(f.settings ->> 'retentionDays') > 0
-      and r.submitted_at < now() - app.whole(f.settings ->> 'retentionDays') * interval '1 day' limit 2000);
+      and r.submitted_at < now() - app.days(f.settings ->> 'retentionDays') limit 2000);
   delete from public.inquira_files where id in (
     select id from public.inquira_files where response_id is null and created_at < now() - interval '2 days' limit 1000);
 end $$;

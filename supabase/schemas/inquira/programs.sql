@@ -18,6 +18,7 @@ create or replace function public.inquira_call(p_key_id uuid, p_action text, p_i
 language plpgsql set search_path = '' as $$
 declare
   v_key public.inquira_api_keys;
+  v_form public.inquira_forms;
   v_answer jsonb;
 begin
   update public.inquira_api_keys set request_count = request_count + 1 where id = p_key_id returning * into v_key;
@@ -30,6 +31,12 @@ begin
       select coalesce(jsonb_agg(app.inquira_told_response(r) order by submitted_at desc, id), '[]') into v_answer from (
         select * from public.inquira_responses r
         where form_id = p_id and workspace_id = v_key.workspace_id and submitted_at < coalesce(p_before, 'infinity') order by submitted_at desc, id limit 200) r;
+    when 'publish', 'close' then
+      select * into v_form from public.inquira_forms where id = p_id and workspace_id = v_key.workspace_id and user_id = v_key.created_by;
+      if v_form.id is not null then
+        if p_action = 'publish' then v_form := public.inquira_publish(p_id); else v_form := public.inquira_close(p_id); end if;
+        v_answer := jsonb_build_object('id', v_form.id, 'title', v_form.title, 'status', v_form.status, 'slug', v_form.slug);
+      end if;
     when 'delete' then
       delete from public.inquira_responses where id = p_id and workspace_id = v_key.workspace_id returning jsonb_build_object('id', id) into v_answer;
   end case;

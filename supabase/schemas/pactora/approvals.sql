@@ -1,8 +1,12 @@
 -- Who approves contracts. How people are asked and decide stands in core/approvals.sql.
 
--- Whoever changed what is approved remains known, and doesn't approve it.
+-- Whoever changed what is approved remains known, and doesn't approve it. What was approved has been read by two: from there on
+-- only new changes need somebody else's eyes, or two people who both wrote once could never approve anything again.
 create or replace function app.pactora_note_writer() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  if tg_op = 'UPDATE' and new.revision > old.revision and app.approval_state('pactora_approvals', old.id, old.revision) = 'approved' then
+    new.writers := '{}';
+  end if;
   if auth.uid() is not null and auth.uid() <> all (new.writers) and (tg_op = 'INSERT' or new.revision > old.revision) then
     new.writers := new.writers || auth.uid();
   end if;

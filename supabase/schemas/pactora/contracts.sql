@@ -132,7 +132,10 @@ begin
       -- Without changes to list, app.happened takes nothing to have happened.
       perform app.happened(v.told, v.event,
         -- Signing is told by the server, and whoever sent it knows. Approvals tell of themselves.
-        case when v.event = 'sent' or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
+        case when v.event = 'sent'
+          -- What renewed itself is told of in the morning, all at once.
+          or v.event = 'renewed' and auth.uid() is null
+          or v.event = 'status_changed' and (array[v.details ->> 'from', v.details ->> 'to'] && '{pending_approval,approved}'
           -- A term begins on the day that everybody knows.
           or v.details ->> 'to' = 'active' and v.details ->> 'from' in ('signed', 'renewed')) then '{}' else array[v.owner_id] end,
         case v.details -> 'changes' when '{}' then v.details - 'changes' else v.details end

@@ -46,5 +46,5 @@ select app.offer('public.pactora_log_figures(uuid,text,date,date,text)', 'authen
 create or replace function app.pactora_shorten_log(p_workspace_id uuid) returns void language sql security definer set search_path = '' as $$
   delete from public.history
   where workspace_id = p_workspace_id and app = 'pactora'
-    and created_at < now() - app.whole(app.pactora_setting(p_workspace_id, 'perm.dataRetentionDays')) * interval '1 day'
+    and created_at < now() - app.days(app.pactora_setting(p_workspace_id, 'perm.dataRetentionDays'))
 $$;

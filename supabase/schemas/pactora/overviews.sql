@@ -19,9 +19,9 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.contract_calendar(uuid,date,date)', 'authenticated');
 
--- The dates of all contracts that were signed, for judging how they fare: [id, title, start, end, renews itself, last day for notice].
+-- The dates of all contracts in force, for judging how they fare: [id, title, start, end, renews itself, last day for notice].
 create or replace function public.contract_dates(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
   select coalesce(jsonb_agg(jsonb_build_array(id, title, effective_date, expiration_date, auto_renew, renewal_notice_date) order by title, id), '[]')
-  from public.pactora_contracts where workspace_id = p_workspace_id and archived_at is null and status = any ('{signed,active,renewed,expired}')
+  from public.pactora_contracts where workspace_id = p_workspace_id and archived_at is null and status = any ('{signed,active,renewed}')
 $$;
 select app.offer('public.contract_dates(uuid)', 'authenticated');

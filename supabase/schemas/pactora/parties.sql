@@ -1,3 +1,9 @@
+-- How far somebody is with signing. Of a contract that came in as signed elsewhere, nobody waits for them.
+create or replace function app.pactora_signing(p_signing_status text, p_contract_status text) returns text language sql immutable set search_path = '' as $$
+  select case when p_signing_status = 'pending' and p_contract_status in ('signed', 'active', 'renewed', 'expired', 'terminated', 'cancelled')
+    then 'elsewhere' else p_signing_status end
+$$;
+
 -- Everybody named on the workspace's contracts, each once by name and company, whoever is on most of them first.
 create or replace function public.pactora_counterparties(p_workspace_id uuid, p_search text default '', p_from int default 0)
 returns table (name text, company text, email text, contracts int, entries int, roles text[], statuses text[], latest_contract text, latest_at timestamptz)
@@ -6,7 +12,7 @@ language sql stable set search_path = '' as $$
   select (array_agg(p.name order by p.created_at desc, p.id))[1], (array_agg(p.company order by p.created_at desc, p.id))[1],
     (array_agg(p.email order by p.created_at desc, p.id))[1], count(distinct c.id)::int, count(*)::int,
     array(select r from unnest(array_agg(p.role order by p.created_at desc)) with ordinality u (r, n) group by r order by min(n)),
-    array(select s from unnest(array_agg(p.signing_status order by p.created_at desc)) with ordinality u (s, n) group by s order by min(n)),
+    array(select s from unnest(array_agg(app.pactora_signing(p.signing_status, c.status) order by p.created_at desc)) with ordinality u (s, n) group by s order by min(n)),
     (array_agg(c.title order by p.created_at desc, p.id))[1], max(p.created_at)
   from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id, sought
   where c.workspace_id = p_workspace_id and concat_ws(' ', p.name, p.company, p.email) ilike pattern
@@ -20,7 +26,7 @@ create or replace function public.pactora_party_figures(p_workspace_id uuid) ret
     'totalParties', count(distinct (lower(p.name), lower(coalesce(p.company, '')))),
     'totalCompanies', count(distinct lower(p.company)) filter (where p.company <> ''),
     'totalSigned', count(*) filter (where p.signing_status = 'signed'),
-    'totalPending', count(*) filter (where p.signing_status = 'pending'),
+    'totalPending', count(*) filter (where app.pactora_signing(p.signing_status, c.status) = 'pending'),
     'totalContracts', count(distinct p.contract_id))
   from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id where c.workspace_id = p_workspace_id
 $$;
@@ -30,7 +36,7 @@ select app.offer('public.pactora_party_figures(uuid)', 'authenticated');
 create or replace function public.pactora_party_entries(p_workspace_id uuid, p_name text, p_company text)
 returns table (id uuid, contract_id uuid, contract_title text, role text, signing_status text, created_at timestamptz)
 language sql stable set search_path = '' as $$
-  select p.id, c.id, c.title, p.role, p.signing_status, p.created_at
+  select p.id, c.id, c.title, p.role, app.pactora_signing(p.signing_status, c.status), p.created_at
   from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id
   where c.workspace_id = p_workspace_id and lower(p.name) = lower(p_name) and lower(coalesce(p.company, '')) = lower(coalesce(p_company, ''))
   order by p.created_at desc, p.id limit 200

@@ -14,12 +14,15 @@ language sql immutable set search_path = '' as $$
     else 'planned' end
 $$;
 
--- Contracts that run or are about to, soonest end first: those of one urgency, or all.
+-- Contracts that run or are about to, soonest end first: those of one urgency, those about which something can still be done
+-- ("running"), or all.
 create or replace function public.contract_renewals(p_workspace_id uuid, p_urgency text default null, p_from int default 0)
 returns setof public.pactora_contracts language sql stable set search_path = '' as $$
   select c.* from public.pactora_contracts c cross join (select app.workspace_day(p_workspace_id) as today) t
   where workspace_id = p_workspace_id and archived_at is null and status <> all ('{cancelled,terminated}')
-    and (p_urgency is null or app.renewal_urgency(expiration_date, auto_renew, renewal_notice_date, today) = p_urgency)
+    and (p_urgency is null or case p_urgency when 'running' then status <> 'expired' and coalesce(expiration_date >= today, true)
+        or auto_renew and status in ('active', 'renewed')
+      else app.renewal_urgency(expiration_date, auto_renew, renewal_notice_date, today) = p_urgency end)
   order by expiration_date nulls last, id limit 200 offset p_from
 $$;
 select app.offer('public.contract_renewals(uuid,text,integer)', 'authenticated');

@@ -53,6 +53,8 @@ create or replace function public.settle_patternly_purchase(p_id uuid, p_facts j
 declare
   v public.patternly_purchases;
   v_returned int := coalesce((p_facts ->> 'returned')::int, 0);
+  -- Their bank holds the money until that is decided, and nobody gets it back twice.
+  v_is_disputed constant boolean := coalesce((p_facts ->> 'disputed')::boolean, false);
   v_is_vain boolean;
   v_copies uuid[];
   v_template public.patternly_templates;
@@ -74,7 +76,7 @@ begin
     update public.patternly_purchases set status = case when v_is_vain then 'refunded' else 'paid' end, paid_at = now(),
       payment_id = p_facts ->> 'payment', charge_id = p_facts ->> 'charge', refunded_at = case when v_is_vain then now() end
     where id = v.id returning * into v;
-    if v_is_vain then return case when v_returned < v.price_minor then 'refund' end; end if;
+    if v_is_vain then return case when v_returned < v.price_minor and not v_is_disputed then 'refund' end; end if;
     if v.seller_workspace_id is not null then
       insert into public.patternly_earnings (purchase_id, workspace_id, currency, gross_minor, royalty_minor)
       values (v.id, v.seller_workspace_id, v.currency, v.price_minor, v.royalty_minor) on conflict do nothing;
@@ -88,7 +90,7 @@ begin
   -- The seller's part goes back with the buyer's money.
   update public.patternly_purchases set returned_minor = greatest(returned_minor, v_returned) where id = v.id returning * into v;
   update public.patternly_earnings set reversed_minor = case
-      when v.status in ('refunding', 'refunded') or coalesce((p_facts ->> 'disputed')::boolean, false) then royalty_minor
+      when v.status in ('refunding', 'refunded') or v_is_disputed then royalty_minor
     else least(royalty_minor, ceil(royalty_minor::numeric * v.returned_minor / v.price_minor)::int) end
   where purchase_id = v.id;
   if v.returned_minor >= v.price_minor and v.status <> 'refunded' then
@@ -96,7 +98,7 @@ begin
     select array_agg(id) into v_copies from public.patternly_templates where purchase_id = v.id;
     delete from public.patternly_templates where id = any (v_copies);
   end if;
-  return case when v.status in ('refunding', 'refunded') and v.returned_minor < v.price_minor then 'refund' end;
+  return case when v.status in ('refunding', 'refunded') and v.returned_minor < v.price_minor and not v_is_disputed then 'refund' end;
 end $$;
 select app.offer('public.settle_patternly_purchase(uuid,jsonb)', 'service_role');
 

@@ -48,9 +48,11 @@ declare
   v_back uuid[];
 begin
   select coalesce(array_agg(m.id), '{}') into v_ids from public.postara_messages m join public.postara_threads t on t.id = m.thread_id
-  where t.id = any (v_threads) and m.seq <= coalesce((p_threads ->> t.id::text)::bigint, t.last_seq) and case p_action
-    when 'mark_unread' then m.seq = (select max(seq) from public.postara_messages where thread_id = t.id and not is_sent)
-    when 'star' then m.seq = (select max(seq) from public.postara_messages where thread_id = t.id)
+  where t.id = any (v_threads) and m.seq <= coalesce((p_threads ->> t.id::text)::bigint, t.last_seq)
+    and (p_action in ('untrash', 'not_junk') or app.postara_shows(t.is_trashed, t.is_junk, m.box)) and case p_action
+    when 'mark_unread' then m.seq = (
+      select max(seq) from public.postara_messages where thread_id = t.id and not is_sent and app.postara_shows(t.is_trashed, t.is_junk, box))
+    when 'star' then m.seq = t.last_seq
     -- Those that were taken out of the inbox; of one that never was there, the last.
     when 'unarchive' then m.box_before = 'inbox' or m.seq = (select max(seq) from public.postara_messages where thread_id = t.id and not is_sent)
     -- A letter that somebody sent stays among those that were sent.

@@ -55,19 +55,30 @@ begin
   return v_id;
 end $$;
 
+-- Whether a thread shows a mail of its own: what a provider holds for spam, or somebody threw away, is no part of a thread that
+-- goes on. Otherwise whoever names one of its mails would stand among them, past every filter.
+create or replace function app.postara_shows(p_is_trashed boolean, p_is_junk boolean, p_box text) returns boolean language sql immutable set search_path = '' as $$
+  select case when p_is_junk then true when p_is_trashed then p_box <> 'junk' else p_box not in ('trash', 'junk') end
+$$;
+
 -- What a thread's row says of its mails. One without any is gone.
 create or replace function app.postara_sum_up(p_threads uuid[]) returns void language plpgsql security definer set search_path = '' as $$
 begin
-  with m as (
+  with mails as (
     select *, coalesce(sent_at, created_at) as at from public.postara_messages where thread_id = any (p_threads)
+  ), states as (
+    select thread_id, not bool_or(box = 'inbox') as is_archived,
+      bool_or(box = 'trash') and not bool_or(box in ('inbox', 'archive')) as is_trashed,
+      bool_or(box = 'junk') and not bool_or(box in ('inbox', 'archive', 'trash')) as is_junk, bool_or(is_private) as is_private
+    from mails group by thread_id
+  ), m as (
+    select mails.* from mails join states s using (thread_id) where app.postara_shows(s.is_trashed, s.is_junk, mails.box)
   ), summed as (
     select thread_id, count(*)::int as message_count, max(at) as last_message_at, max(seq) as last_seq,
-      bool_and(is_read or is_sent) as is_read, bool_or(is_starred) as is_starred, not bool_or(box = 'inbox') as is_archived,
-      bool_or(box = 'trash') and not bool_or(box in ('inbox', 'archive')) as is_trashed,
-      bool_or(box = 'junk') and not bool_or(box in ('inbox', 'archive', 'trash')) as is_junk,
+      bool_and(is_read or is_sent) as is_read, bool_or(is_starred) as is_starred,
       lower(string_agg(distinct from_name, ' ')) as names, bool_or(is_sent) as has_sent, bool_or(is_sent and not is_automatic) as is_answered,
       bool_or(not is_sent) as has_received, bool_or(attachments <> '[]') as has_files,
-      sum(size_bytes)::bigint as size_bytes, bool_or(is_private) as is_private,
+      sum(size_bytes)::bigint as size_bytes,
       regexp_replace((array_agg(subject order by at, seq))[1], '^\s*((re|aw|sv|antw)\s*:\s*)+', '', 'i') as subject,
       (array_agg(snippet order by at desc, seq desc) filter (where snippet <> ''))[1] as snippet,
       (array_agg(from_name order by at desc, seq desc) filter (where not is_sent))[1] as sender_name,
@@ -83,13 +94,13 @@ begin
   )
   update public.postara_threads t set
     message_count = s.message_count, last_message_at = s.last_message_at, last_seq = s.last_seq, is_read = s.is_read, is_starred = s.is_starred,
-    is_archived = s.is_archived, is_trashed = s.is_trashed, is_junk = s.is_junk, has_sent = s.has_sent, has_received = s.has_received,
-    has_files = s.has_files, size_bytes = s.size_bytes, is_private = s.is_private, subject = s.subject, snippet = s.snippet,
+    is_archived = o.is_archived, is_trashed = o.is_trashed, is_junk = o.is_junk, has_sent = s.has_sent, has_received = s.has_received,
+    has_files = s.has_files, size_bytes = s.size_bytes, is_private = o.is_private, subject = s.subject, snippet = s.snippet,
     sender_name = s.sender_name, category = s.category, participant_emails = coalesce(met.people, '{}'),
     people_text = concat_ws(' ', s.names, array_to_string(met.people, ' ')),
     ai_priority = case when s.is_urgent then 'urgent' when s.category is not null then 'low' when s.is_answered and s.has_received then 'important' else 'normal' end,
     listed_at = greatest(s.last_message_at, t.woke_at), updated_at = now()
-  from summed s left join met using (thread_id) where t.id = s.thread_id;
+  from summed s join states o using (thread_id) left join met using (thread_id) where t.id = s.thread_id;
   -- Whatever of a thread is for its owner alone makes all of it so: answers quote each other.
   update public.postara_messages m set is_private = true from public.postara_threads t
   where t.id = any (p_threads) and t.is_private and m.thread_id = t.id and not m.is_private;
@@ -134,7 +145,9 @@ begin
   where m.account_id = p_account_id and m.mail_key = md5(v_mail_id)::uuid;
   if found then return; end if;
   is_new := true;
-  thread_id := app.postara_thread_for(p_account_id, array(select jsonb_array_elements_text(v -> 'answers')) || (v ->> 'mail_id'));
+  -- What is held for spam joins no thread, whatever mails it says to answer.
+  thread_id := app.postara_thread_for(p_account_id, case when p_box = 'junk' then array[v_mail_id]
+    else array(select jsonb_array_elements_text(v -> 'answers')) || (v ->> 'mail_id') end);
   select coalesce(array_agg(email order by n), '{}'), string_agg(concat_ws(' ', email, name), ' ') into v_people, v_names from (
     select email, min(n) as n, min(name) as name from (
       select lower(v ->> 'from_email') as email, 0 as n, v ->> 'from_name' as name

@@ -35,8 +35,10 @@ export function AddQuestion({ onAdd, trigger = usual }: AddQuestionProps) {
             .filter((each) => each.group === group)
             .map(({ type, label }) => (
               <MenuItem key={type} onClick={() => onAdd(type)}>
-                <TypeTile type={type} />
-                {label}
+                <span className="flex items-center gap-2.5">
+                  <TypeTile type={type} />
+                  {label}
+                </span>
               </MenuItem>
             ))}
         </MenuGroup>

@@ -39,7 +39,7 @@ export function CanvasQuestion(props: CanvasQuestionProps) {
         </span>
         <div className="min-w-0 flex-1">
           <h3
-            className="inq-question-title font-semibold text-xl"
+            className="inq-question-title flex gap-1.5 font-semibold text-xl"
             style={{ color: 'var(--inq-question-color)' }}
           >
             <InlineEdit
@@ -50,7 +50,7 @@ export function CanvasQuestion(props: CanvasQuestionProps) {
               disabled={isReadOnly}
               onChange={(text) => change(id, { title: text })}
             />
-            {required && <span aria-hidden> *</span>}
+            {required && <span aria-hidden>*</span>}
           </h3>
           {(description || !isReadOnly) && (
             <p className="mt-1 text-lg text-muted-foreground">

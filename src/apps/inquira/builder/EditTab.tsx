@@ -78,7 +78,7 @@ export default function EditTab({ form, update }: FormTabProps) {
             />
           ) : (
             <div
-              className={`${look.className} min-h-full bg-background text-foreground`}
+              className={`${look.className} @container/form min-h-full bg-background text-foreground`}
               style={look.style}
             >
               <ol className="mx-auto flex max-w-2xl flex-col gap-4 px-5 py-6">

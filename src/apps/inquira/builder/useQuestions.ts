@@ -2,6 +2,7 @@ import { arrayMove } from '@dnd-kit/sortable'
 import { useMemo } from 'react'
 import { withOptions } from '#lib/forms/entries.ts'
 import { type FormQuestion, type QuestionValidation, readQuestions } from '#lib/forms/form.ts'
+import { readRules, rulesWith } from '#lib/forms/logic.ts'
 import { newQuestion } from '#lib/forms/questionTypes.ts'
 import type { Form, FormChange } from '../records/forms.ts'
 
@@ -21,8 +22,14 @@ export function useQuestions(form: Form, update?: (change: FormChange) => unknow
     change,
     changeValidation: (question: FormQuestion, partial: Partial<QuestionValidation>) =>
       change(question.id, { validation: { ...question.validation, ...partial } }),
-    changeOptions: (question: FormQuestion, options: OptionChange) =>
-      change(question.id, withOptions(question, options)),
+    changeOptions: (question: FormQuestion, options: OptionChange) => {
+      const next = { ...question, ...withOptions(question, options) }
+      const rules = rulesWith(readRules(form.logic_rules), question, next)
+      update?.({
+        questions: questions.map((each) => (each.id === next.id ? next : each)) as never,
+        ...(rules && { logic_rules: { rules } as never }),
+      })
+    },
     /** Behind another one, or at the end: before the last thanks, if there are any. */
     add: (type: string, after?: string): string => {
       const question = newQuestion(type)

@@ -1,10 +1,12 @@
 import { useState } from 'react'
+import { cn } from '#core/ui/cn.ts'
 import { Tabs } from '#core/ui/Tabs.tsx'
 import { type FormTheme, readContent, readTheme } from '#lib/forms/form.ts'
 import { answerable } from '#lib/forms/logic.ts'
 import { playerWords } from '#lib/forms/playerWords.ts'
 import { newQuestion } from '#lib/forms/questionTypes.ts'
 import type { FormTabProps } from '../form/allTabs.ts'
+import { usePreviewMode } from '../parts/usePreviewMode.tsx'
 import { FormPlayer } from '../player/FormPlayer.tsx'
 import { usePlayer } from '../player/usePlayer.ts'
 import type { Form } from '../records/forms.ts'
@@ -38,6 +40,7 @@ export default function DesignTab({ form, update }: FormTabProps) {
   const theme = readTheme(form.theme)
   const [open, setOpen] = useState<PanelKey>('presets')
   const { Panel } = panels[open]
+  const { choice, frameClass } = usePreviewMode()
   const write = (next: FormTheme) => {
     const filled = Object.entries(next).filter(([, value]) => value !== undefined && value !== '')
     update?.({ theme: Object.fromEntries(filled) as never })
@@ -66,8 +69,13 @@ export default function DesignTab({ form, update }: FormTabProps) {
           />
         </div>
       </fieldset>
-      <div className="relative min-h-64 min-w-0 flex-1 overflow-y-auto @max-2xl/view:flex-none @max-2xl/view:basis-72">
-        <Sample form={form} />
+      <div className="flex min-h-64 min-w-0 flex-1 flex-col overflow-y-auto @max-2xl/view:flex-none @max-2xl/view:basis-72">
+        <div className="flex shrink-0 justify-end border-b px-4 py-2 @max-2xl/view:hidden">
+          {choice}
+        </div>
+        <div className={cn('flex flex-1 flex-col', frameClass)}>
+          <Sample form={form} />
+        </div>
       </div>
     </div>
   )
@@ -90,7 +98,7 @@ function Sample({ form }: { form: Form }) {
       language={content.language}
       onLanguage={() => {}}
       onFile={async (_, { name }) => name}
-      className="min-h-full"
+      className="flex-1"
     />
   )
 }

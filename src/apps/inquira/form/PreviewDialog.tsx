@@ -6,6 +6,7 @@ import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { type FormContent, readContent } from '#lib/forms/form.ts'
 import { languageOf } from '#lib/forms/languages.ts'
 import { playerWords } from '#lib/forms/playerWords.ts'
+import { usePreviewMode } from '../parts/usePreviewMode.tsx'
 import { FormPlayer } from '../player/FormPlayer.tsx'
 import type { PickedLanguage } from '../player/LanguagePicker.tsx'
 import { usePlayer } from '../player/usePlayer.ts'
@@ -17,6 +18,7 @@ export function PreviewDialog({ form, onClose }: { form: Form; onClose: () => vo
   const content = readContent(form)
   const { data } = useQuery(formTexts(form.id))
   const [round, setRound] = useState(0)
+  const { choice, frameClass } = usePreviewMode()
   return (
     <Dialog
       open
@@ -27,18 +29,21 @@ export function PreviewDialog({ form, onClose }: { form: Form; onClose: () => vo
       description="As it stands now, also before it is published. Your answers here are not kept."
     >
       <DialogBody className="p-0">
-        <Preview
-          key={round}
-          content={content}
-          languages={[
-            languageOf(content.language),
-            ...(data?.languages ?? []).flatMap(({ language_code, is_active }) =>
-              is_active ? languageOf(language_code) : [],
-            ),
-          ]}
-          translations={data?.translations ?? {}}
-        />
-        <div className="flex justify-end border-t px-4 py-2.5">
+        <div className={frameClass}>
+          <Preview
+            key={round}
+            content={content}
+            languages={[
+              languageOf(content.language),
+              ...(data?.languages ?? []).flatMap(({ language_code, is_active }) =>
+                is_active ? languageOf(language_code) : [],
+              ),
+            ]}
+            translations={data?.translations ?? {}}
+          />
+        </div>
+        <div className="flex items-center justify-between border-t px-4 py-2.5">
+          {choice}
           <Button variant="outline" size="sm" onClick={() => setRound(round + 1)}>
             <RotateCcw aria-hidden /> Begin again
           </Button>

@@ -22,6 +22,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
+import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -141,14 +142,14 @@ export function FormsHome() {
             value={responses}
             icon={MessageSquareText}
             sparkData={month.map((day) => day.responses)}
-            subtitle="The last 30 days"
+            subtitle={`${writeFigure(sum(month.map((day) => day.responses)))} in 30 days`}
           />
           <KpiCard
             label="Views"
             value={views}
             icon={LayoutGrid}
             sparkData={month.map((day) => day.views)}
-            subtitle="The last 30 days"
+            subtitle={`${writeFigure(sum(month.map((day) => day.views)))} in 30 days`}
           />
         </div>
       )}

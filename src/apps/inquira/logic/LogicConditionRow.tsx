@@ -1,4 +1,5 @@
 import { GripVertical, X } from 'lucide-react'
+import { useId } from 'react'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import type { LogicCondition } from '#lib/forms/logic.ts'
@@ -26,7 +27,7 @@ const needsNoValue = (operator: string) => ['is_empty', 'is_not_empty'].includes
 
 interface LogicConditionRowProps {
   condition: LogicCondition
-  questions: readonly { id: string; title: string }[]
+  questions: readonly { id: string; title: string; choices: readonly string[] }[]
   onUpdate: (condition: LogicCondition) => void
   onRemove: () => void
   showLogicJoin: boolean
@@ -36,6 +37,8 @@ interface LogicConditionRowProps {
 /** One condition of a rule: which question, how it is compared, and with what. */
 export function LogicConditionRow(props: LogicConditionRowProps) {
   const { condition, questions, onUpdate, onRemove, showLogicJoin, matchType } = props
+  const list = useId()
+  const choices = questions.find(({ id }) => id === condition.questionId)?.choices ?? []
   return (
     <div className="group/condition">
       {showLogicJoin && (
@@ -63,11 +66,17 @@ export function LogicConditionRow(props: LogicConditionRowProps) {
           <Input
             aria-label="Value"
             placeholder="value"
+            list={list}
             value={condition.value}
             onChange={(event) => onUpdate({ ...condition, value: event.target.value })}
             className="h-7 w-auto min-w-24 flex-[1_1_6rem] text-xs"
           />
         )}
+        <datalist id={list}>
+          {[...new Set(choices)].map((choice) => (
+            <option key={choice} value={choice} />
+          ))}
+        </datalist>
         <IconButton
           icon={X}
           size="icon-sm"

@@ -6,7 +6,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Section } from '#core/ui/Page.tsx'
-import { readQuestions } from '#lib/forms/form.ts'
+import { optionsOf, readQuestions } from '#lib/forms/form.ts'
 import { answerable, type LogicRule, readRules } from '#lib/forms/logic.ts'
 import { questionName } from '../builder/QuestionList.tsx'
 import type { FormTabProps } from '../form/allTabs.ts'
@@ -20,6 +20,7 @@ export default function LogicTab({ form, update }: FormTabProps) {
   const named = questions.map((question, place) => ({
     id: question.id,
     title: questionName(question, place),
+    choices: question.type === 'yes_no' ? ['Yes', 'No'] : optionsOf(question),
   }))
   const asked = new Set(answerable(questions).map(({ id }) => id))
   const conditional = named.filter(({ id }) => asked.has(id))

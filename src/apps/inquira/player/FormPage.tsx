@@ -13,7 +13,9 @@ import type { PlayerWords } from '#lib/forms/playerWords.ts'
 import type { Mistake } from '#lib/forms/validateAnswer.ts'
 import { readObject } from '#lib/read.ts'
 import { Ending, FormPlayer } from './FormPlayer.tsx'
+import { formLook } from './formLook.ts'
 import { usePlayer } from './usePlayer.ts'
+import { useWayBack } from './useWayBack.ts'
 import {
   isRefusal,
   keepVisit,
@@ -43,12 +45,10 @@ export default function FormPage() {
   useEffect(() => void load(), [load])
 
   if (failure) {
-    const isAnswer = failure instanceof PortalHttpError && failure.status < 500
+    // Closed, in the visitor's own language, which may run the other way.
+    if (isRefusal(failure)) return <OutsideMessage title={`\u2068${failure.message}\u2069`} />
     return (
-      <OutsideMessage
-        title={isAnswer ? 'This form is closed' : 'This form can’t be shown'}
-        onRetry={isAnswer ? undefined : load}
-      >
+      <OutsideMessage title="This form can’t be shown" onRetry={load}>
         {failure.message}
       </OutsideMessage>
     )
@@ -110,6 +110,7 @@ function Visited({ slug, open, visit: begun }: VisitedProps) {
     },
   })
   const { correct, pass } = player
+  useWayBack(player, isSent)
   const openQueue = () =>
     openAnswerQueue<SentStep, { isSent: boolean }>({
       kept: {
@@ -149,6 +150,11 @@ function Visited({ slug, open, visit: begun }: VisitedProps) {
   useEffect(() => {
     document.title = title
   }, [title])
+  useEffect(() => {
+    const { around } = formLook(form.theme)
+    document.body.style.background = around
+    document.querySelector('meta[name=theme-color]')?.setAttribute('content', around)
+  }, [form.theme])
 
   const notice = (own: PlayerWords) => {
     if (refusal)

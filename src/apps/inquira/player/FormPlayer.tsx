@@ -50,13 +50,22 @@ export function FormPlayer(props: FormPlayerProps) {
   const direction = isRightToLeft(language) ? 'rtl' : 'ltr'
   const message = messageOf(error, t, words)
   const logo = mediaAddress(form.theme.logoUrl)
+  const top = useRef<HTMLDivElement>(null)
   const place = useRef<HTMLFormElement>(null)
   const at = question?.id
-  const isFirst = useRef(true)
+  const shownAt = useRef(at)
   useEffect(() => {
-    // Whoever goes on by keyboard wants to type at once. On a phone, the keyboard would cover the question.
-    if (isFirst.current || !at || matchMedia('(pointer: coarse)').matches) isFirst.current = false
-    else place.current?.querySelector<HTMLElement>('input:not(.sr-only), textarea, select')?.focus()
+    if (shownAt.current === at) return
+    shownAt.current = at
+    // The question before may have been longer than the screen.
+    top.current?.scrollIntoView({ block: 'start' })
+    // Whoever goes on by keyboard wants to answer at once. On a phone, the keyboard would cover the question.
+    const isPhone = matchMedia('(pointer: coarse)').matches
+    const find = (what: string) => place.current?.querySelector<HTMLElement>(what)
+    // Never a button: Enter, pressed twice, would choose it.
+    const field = isPhone ? null : find('.inq-answer-zone :is(input, textarea, select)')
+    const next = field ?? find('h1')
+    next?.focus({ preventScroll: true })
   }, [at])
 
   const { showQuestionNumbers = true, showProgress = true } = form.settings
@@ -75,12 +84,13 @@ export function FormPlayer(props: FormPlayerProps) {
 
   return (
     <div
+      ref={top}
       lang={language}
       dir={direction}
       style={look.style}
       className={cn(
         look.className,
-        'relative isolate flex flex-col bg-background text-foreground text-lg',
+        '@container/form relative isolate flex flex-col bg-background text-foreground text-lg',
         className,
       )}
     >
@@ -123,7 +133,7 @@ export function FormPlayer(props: FormPlayerProps) {
       )}
       <main
         className={cn(
-          'mx-auto flex w-full flex-1 flex-col py-8 sm:justify-center',
+          'mx-auto flex w-full flex-1 flex-col py-8 @min-[40rem]/form:justify-center',
           look.behind ? 'max-w-2xl px-3' : 'max-w-xl px-5',
         )}
       >
@@ -131,7 +141,7 @@ export function FormPlayer(props: FormPlayerProps) {
         <div
           className={cn(
             'flex flex-col',
-            look.behind && 'rounded-xl bg-background p-5 shadow-dialog sm:p-10',
+            look.behind && 'rounded-xl bg-background p-5 shadow-dialog @min-[40rem]/form:p-10',
           )}
         >
           {props.notice?.(words)}
@@ -168,33 +178,36 @@ export function FormPlayer(props: FormPlayerProps) {
                   fileNames={props.fileNames ?? {}}
                 />
               </div>
-              {message && (
-                <p role="alert" className="mt-3 flex items-start gap-2 text-destructive">
-                  <CircleAlert aria-hidden className="mt-1 size-4 shrink-0" />
-                  {message}
-                </p>
-              )}
-              <div className="mt-7 flex items-center gap-3">
-                {hasButton && (
-                  <button
-                    type="submit"
-                    disabled={isUnchosen && question.required}
-                    className="inq-gradient-btn inline-flex min-h-12 items-center gap-2 rounded-lg px-6 font-medium disabled:opacity-45"
-                    style={{ background: 'var(--inq-button)', color: 'var(--inq-button-text)' }}
-                  >
-                    {isPictureList ? words.continue : button(name)}
-                    <Check aria-hidden className="size-4" />
-                  </button>
+              {/* Below a long list, the way on stays at hand, and so does what keeps somebody from it. */}
+              <div className="sticky bottom-0 mt-4 bg-background py-3">
+                {message && (
+                  <p role="alert" className="mb-3 flex items-start gap-2 text-destructive">
+                    <CircleAlert aria-hidden className="mt-1 size-4 shrink-0" />
+                    {message}
+                  </p>
                 )}
-                {player.back && (
-                  <button
-                    type="button"
-                    onClick={player.back}
-                    className="min-h-12 rounded-lg px-4 text-muted-foreground hover:bg-accent"
-                  >
-                    {button('back')}
-                  </button>
-                )}
+                <div className="flex items-center gap-3">
+                  {hasButton && (
+                    <button
+                      type="submit"
+                      disabled={isUnchosen && question.required}
+                      className="inq-gradient-btn inline-flex min-h-12 items-center gap-2 rounded-lg px-6 font-medium disabled:opacity-45"
+                      style={{ background: 'var(--inq-button)', color: 'var(--inq-button-text)' }}
+                    >
+                      {isPictureList ? words.continue : button(name)}
+                      <Check aria-hidden className="size-4" />
+                    </button>
+                  )}
+                  {player.back && (
+                    <button
+                      type="button"
+                      onClick={player.back}
+                      className="min-h-12 rounded-lg px-4 text-muted-foreground hover:bg-accent"
+                    >
+                      {button('back')}
+                    </button>
+                  )}
+                </div>
               </div>
               {player.number <= 1 && (
                 <p className="mt-8 text-base text-muted-foreground">{words.saved}</p>
@@ -219,7 +232,8 @@ function QuestionHeader({ question, number }: { question: FormQuestion; number?:
       )}
       <div className="min-w-0 flex-1">
         <h1
-          className="inq-question-title wrap-anywhere font-semibold leading-snug"
+          tabIndex={-1}
+          className="inq-question-title wrap-anywhere font-semibold leading-snug outline-none"
           style={{ color: 'var(--inq-question-color)', fontSize: 'var(--inq-text-size)' }}
         >
           {/* Until it is translated, it may run the other way than the form. */}

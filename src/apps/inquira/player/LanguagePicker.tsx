@@ -57,9 +57,9 @@ export function LanguagePicker({ languages, value, onChange }: LanguagePickerPro
         className="flex h-10 items-center gap-2 rounded-md border bg-field px-3 text-base"
       >
         <LanguageMark code={chosen.code} />
-        <span className="max-sm:hidden">{chosen.name}</span>
+        <span className="@max-[40rem]/form:hidden">{chosen.name}</span>
         {/* Not every device draws flags. */}
-        <span aria-hidden className="uppercase sm:hidden">
+        <span aria-hidden className="@min-[40rem]/form:hidden uppercase">
           {chosen.code}
         </span>
       </button>

@@ -297,7 +297,7 @@ function ContactFields({ question, value, error, words, onAnswer }: AnswerProps)
   const change = (key: string, part: unknown) => onAnswer({ ...answer, [key]: part })
   const isWrong = (word: string) => Boolean(error?.toLowerCase().includes(word.toLowerCase()))
   return (
-    <div className="grid gap-4 sm:grid-cols-2">
+    <div className="grid gap-4 @min-[40rem]/form:grid-cols-2">
       {contactFieldsOf(validation)
         .filter(({ visible }) => visible)
         .map(({ key, label, required }) => {
@@ -305,7 +305,7 @@ function ContactFields({ question, value, error, words, onAnswer }: AnswerProps)
           // A label that nobody has worded is the player's own, and speaks the visitor's language.
           const text = label === usual?.label ? fieldWord(key, words) : label
           return (
-            <div key={key} className={cn(key === 'phone' && 'sm:col-span-2')}>
+            <div key={key} className={cn(key === 'phone' && '@min-[40rem]/form:col-span-2')}>
               <p className="mb-1.5 text-base">
                 {text}
                 {required && <span aria-hidden> *</span>}
@@ -343,7 +343,7 @@ function ContactFields({ question, value, error, words, onAnswer }: AnswerProps)
 function AddressFields({ value, words, onAnswer }: AnswerProps) {
   const answer = readObject(value)
   return (
-    <div className="grid gap-3 sm:grid-cols-2">
+    <div className="grid gap-3 @min-[40rem]/form:grid-cols-2">
       {addressParts.map((key) => (
         <input
           key={key}
@@ -355,7 +355,11 @@ function AddressFields({ value, words, onAnswer }: AnswerProps) {
           dir={directionOf(answer[key])}
           value={readText(answer[key], '')}
           onChange={(event) => onAnswer({ ...answer, [key]: event.target.value })}
-          className={cn(answerFieldClass, 'h-12', key === 'street' && 'sm:col-span-2')}
+          className={cn(
+            answerFieldClass,
+            'h-12',
+            key === 'street' && '@min-[40rem]/form:col-span-2',
+          )}
         />
       ))}
     </div>

@@ -61,5 +61,12 @@ export function formLook(theme: FormTheme) {
           background: picture ? `url("${picture}") center / cover` : backgroundValue,
           filter: `brightness(${backgroundBrightness}%)`,
         }
-  return { className: isDark ? 'dark' : 'light', style, behind, fonts: [theme.fontFamily] }
+  return {
+    className: isDark ? 'dark' : 'light',
+    style,
+    behind,
+    fonts: [theme.fontFamily],
+    /** For what a device shows around the page. */
+    around: surface ?? '#0d0e12',
+  }
 }

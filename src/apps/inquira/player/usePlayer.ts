@@ -127,6 +127,14 @@ export function usePlayer({ form: { questions, logic_rules }, start, onStep }: P
             change({ at: path[place - 1]!.id })
           }
         : undefined,
+    /** Where a question stands on the way; -1 for those that are passed over. */
+    placeOf: (id: string) => path.findIndex((each) => each.id === id),
+    /** Leads back to a question that was answered before. */
+    show: (id: string) => {
+      clearTimeout(timer.current)
+      setError(undefined)
+      change({ at: id })
+    },
     /** Leads back to an answer that the server didn't take. */
     correct: useCallback(
       (questionId: string, mistake: Mistake) => {

@@ -31,6 +31,7 @@ const keys = defineRecords({
 
 const permissions = [
   { value: 'read', label: 'Read' },
+  { value: 'write', label: 'Write' },
   { value: 'delete', label: 'Delete', tone: 'warning' as const },
 ]
 
@@ -88,6 +89,10 @@ export default function KeysView() {
         <CopyField
           label="the address of answers"
           value={`${pageSettings().url}/functions/v1/inquira-api/forms/FORM-ID/responses?before=`}
+        />
+        <CopyField
+          label="the address that opens a form, or closes it with “close” at its end"
+          value={`${pageSettings().url}/functions/v1/inquira-api/forms/FORM-ID/publish`}
         />
       </Section>
     </Page>

@@ -3,8 +3,11 @@ import { useMemo } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { write } from '#core/data/write.ts'
+import { counted } from '#core/ui/notation.ts'
 import { type FormQuestion, readQuestions } from '#lib/forms/form.ts'
 import { answerable } from '#lib/forms/logic.ts'
 import type { AnswerCount } from '#lib/forms/summary.ts'
@@ -20,6 +23,20 @@ export const responses = defineRecords({
   order: [['submitted_at', 'desc']],
   messages: { removed: 'Answer deleted' },
 })
+
+/** With their files. */
+export const removeAnswers = (ids: readonly string[]) =>
+  write({
+    run: async () => {
+      const gone = await inParts(ids, (part) =>
+        supabase.from('inquira_responses').delete().in('id', part).select('id'),
+      )
+      if (gone.length < ids.length) throw new Error('Some were deleted before, or you may not.')
+    },
+    changes: ['inquira_responses'],
+    success: `${counted(ids.length, 'answer')} deleted`,
+    failure: 'Not all answers were deleted',
+  })
 
 export const versions = defineRecords({
   table: 'inquira_versions',

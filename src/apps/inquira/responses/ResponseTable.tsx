@@ -20,7 +20,12 @@ import { answerTo } from '#lib/forms/respondentName.ts'
 import { readObject } from '#lib/read.ts'
 import { capitalize, fileNamePart } from '#lib/text.ts'
 import type { Form } from '../records/forms.ts'
-import { type AskedQuestions, type FormResponse, responses } from '../records/responses.ts'
+import {
+  type AskedQuestions,
+  type FormResponse,
+  removeAnswers,
+  responses,
+} from '../records/responses.ts'
 import { AnswerCell } from './AnswerCell.tsx'
 import { exportResponsesCsv, type ResponseColumn } from './exportResponses.ts'
 import { ResponsePane } from './ResponsePane.tsx'
@@ -187,7 +192,7 @@ export function ResponseTable({ form, asked, canEdit, openId, choice }: Response
           confirmLabel: 'Delete',
           destructive: true,
         })
-        if (isSure) await Promise.all(chosen.map(({ id }) => responses.remove(id)))
+        if (isSure) await removeAnswers(chosen.map(({ id }) => id))
       },
     },
   ]

@@ -33,8 +33,8 @@ export function SummaryView({ form, asked, choice }: SummaryViewProps) {
     }
   }
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
-      <Toolbar className="mb-5">
+    <div className="min-h-0 flex-1 overflow-y-auto py-5">
+      <Toolbar className="px-6">
         {choice}
         <Button variant="outline" className="ml-auto" onClick={save}>
           <FileDown aria-hidden /> Export as PDF
@@ -43,7 +43,7 @@ export function SummaryView({ form, asked, choice }: SummaryViewProps) {
       {counted?.responseCount === 0 ? (
         <EmptyState icon={Inbox} title="No answers yet" />
       ) : (
-        <div ref={area} className="mx-auto flex max-w-3xl flex-col gap-4 bg-background">
+        <div ref={area} className="mx-auto flex max-w-204 flex-col gap-4 bg-background p-6">
           <header>
             <h3 className="font-semibold text-xl">{form.title}</h3>
             {counted && (

@@ -25,9 +25,12 @@ export function TranslationRow(props: TranslationRowProps) {
   return (
     <Card className={cn('p-3', isMissing && 'border-l-2 border-l-warning')}>
       <p className="flex items-center gap-2 text-xs">
-        <Badge tone="outline" className="font-mono">
-          {context}
+        <Badge tone="outline" className="min-w-0 shrink font-mono">
+          <span className="truncate" title={key}>
+            {key}
+          </span>
         </Badge>
+        <span className="shrink-0 text-muted-foreground italic">{context}</span>
         {isMissing && <TriangleAlert aria-label="Missing" className="size-3.5 text-warning" />}
       </p>
       <div className="mt-2 grid gap-3 sm:grid-cols-2">

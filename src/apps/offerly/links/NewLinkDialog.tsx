@@ -12,6 +12,7 @@ import { type Day, localToday } from '#lib/day.ts'
 import { type PageKey, pageLabel, pageOptions } from '../parts/pages.ts'
 import { linkAddress, links } from '../records/links.ts'
 import { sections } from '../records/sections.ts'
+import { usePageSettings } from '../settings/usePageSettings.ts'
 
 interface NewLinkDialogProps {
   workspaceId: string
@@ -25,6 +26,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
   const [target, setTarget] = useState(page)
   const [lastDay, setLastDay] = useState<Day | null>(null)
   const { query } = sections.useList(workspaceId)
+  const { textOf } = usePageSettings()
   const isBare = query.data?.every(
     (section) => section.page !== target || section.status !== 'published',
   )
@@ -62,6 +64,12 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       <Field label="Works until" help="Leave it empty for a link that works until you end it.">
         <DatePicker min={localToday()} value={lastDay} onValueChange={setLastDay} />
       </Field>
+      {!textOf('page.company') && (
+        <Notice>
+          Visitors read “{currentWorkspace?.name}” as your company’s name. Another one can be chosen
+          under Settings › Looks.
+        </Notice>
+      )}
       {isBare && (
         <Notice tone="warning">
           Nothing is published on “{pageLabel(target)}” yet, so visitors find an empty page.

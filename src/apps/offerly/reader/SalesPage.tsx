@@ -10,6 +10,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { OfferlyPage } from '#lib/offerly/page.ts'
+import type { RichDocument } from '#lib/richText/document.ts'
 import { readableOnWhite } from '#lib/trade/papers/paperColors.ts'
 import './salesPage.css'
 import { callPage } from './callPage.ts'
@@ -18,6 +19,15 @@ import { visitOf } from './visit.ts'
 
 /** Pictures come with addresses that open for visitors. */
 const views = readerViews((attributes) => ({ url: outsideAddress(attributes), isLoading: false }))
+
+/** Editors leave empty lines at the end, which would stand as a hole between two sections. */
+function upToLastWord(body: RichDocument | null): RichDocument | null {
+  if (!body?.content) return body
+  const last = body.content.findLastIndex(
+    ({ type, content }) => type !== 'paragraph' || Boolean(content?.length),
+  )
+  return { ...body, content: body.content.slice(0, last + 1) }
+}
 
 /** A sales page for whoever has its link. */
 export default function SalesPage() {
@@ -95,7 +105,7 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
             <h2 dir="auto" className="mb-4 text-balance font-semibold text-2xl tracking-tight">
               {section.title}
             </h2>
-            <RichText content={section.body} views={views} className="article" />
+            <RichText content={upToLastWord(section.body)} views={views} className="article" />
           </section>
         ))}
       </main>

@@ -93,6 +93,21 @@ it('lets those decide who were asked, once, and nobody else', async () => {
   ])
 })
 
+it('lets two who both write approve what the other changed since', async () => {
+  const id = await drawUp()
+  const change = (value: number) =>
+    cleo.client.from('pactora_contracts').update({ value }).eq('id', id)
+  await change(1000)
+  expect(await ask(id, [ben], cleo)).toMatch(/ben.* can’t approve this/)
+  await ask(id, [ann])
+  await decide(id, ann)
+  expect((await change(1100)).error).toBeNull()
+  expect(await ask(id, [cleo])).toMatch(/cleo.* can’t approve this/)
+  expect(await ask(id, [ben], cleo)).toBeUndefined()
+  expect(await decide(id, ben)).toBeUndefined()
+  expect((await contractOf(id)).status).toBe('approved')
+})
+
 it('keeps requests and decisions from their author', async () => {
   const id = await drawUp()
   await ask(id, [cleo])

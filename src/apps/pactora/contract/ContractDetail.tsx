@@ -1,5 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { ChevronLeft, FileQuestionMark, Pencil, Send, Sparkles, Stamp } from 'lucide-react'
+import {
+  CalendarPlus,
+  ChevronLeft,
+  CircleDot,
+  FileQuestionMark,
+  Pencil,
+  Send,
+  Sparkles,
+  Stamp,
+} from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -14,12 +23,14 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
+import { BatchDialog } from '../contracts/BatchDialog.tsx'
 import { ContractDialog } from '../contracts/ContractDialog.tsx'
 import { contractCommands } from '../contracts/contractCommands.ts'
 import { ContractStatusBadge, typeLabel } from '../parts/looks.tsx'
 import { usePactora } from '../parts/usePactora.ts'
 import { useContract } from '../records/contract.ts'
 import type { Contract } from '../records/contracts.ts'
+import { RenewDialog } from '../renewals/RenewDialog.tsx'
 import { contractTabs } from './contractTabs.ts'
 import { ReviewDialog } from './ReviewDialog.tsx'
 
@@ -71,6 +82,8 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
   const { mayChange } = usePactora()
   const [isEditing, setEditing] = useState(false)
   const [isReviewed, setReviewed] = useState(false)
+  const [isRenewed, setRenewed] = useState(false)
+  const [isMoved, setMoved] = useState(false)
   const canEdit = mayChange(contract)
   const current = contractTabs.find(({ key }) => key === tab) ?? contractTabs[0]!
   const { Screen } = current
@@ -97,12 +110,26 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
     icon: Sparkles,
     run: () => setReviewed(true),
   }
+  const renew: Command = {
+    id: 'contract.renew',
+    label: 'Renew…',
+    icon: CalendarPlus,
+    available: ['signed', 'active', 'renewed', 'expired'].includes(status),
+    run: () => setRenewed(true),
+  }
+  const move: Command = {
+    id: 'contract.status',
+    label: 'Change status…',
+    icon: CircleDot,
+    available: status !== 'pending_signature',
+    run: () => setMoved(true),
+  }
   const [edit, ...rest] = contractCommands(
     contract,
     () => setEditing(true),
     () => open('contracts'),
   )
-  const others = [review, ...rest]
+  const others = [review, ...(renew.available ? [renew] : []), move, ...rest]
   useCommands(canEdit ? [approve, send, edit!, ...others] : [])
 
   return (
@@ -164,6 +191,8 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
         </AppErrorBoundary>
       </div>
       {isReviewed && <ReviewDialog contract={contract} onClose={() => setReviewed(false)} />}
+      {isRenewed && <RenewDialog contract={contract} onClose={() => setRenewed(false)} />}
+      {isMoved && <BatchDialog kind="status" chosen={[contract]} onClose={() => setMoved(false)} />}
       {isEditing && <ContractDialog contract={contract} onClose={() => setEditing(false)} />}
     </div>
   )

@@ -28,6 +28,9 @@ export function ContractParties({ contract }: { contract: Contract }) {
   const [signing, setSigning] = useState<string>()
   const canEdit = mayChange(contract)
   const isOpen = ['draft', 'negotiation', 'pending_approval', 'approved'].includes(contract.status)
+  const isOut = contract.status === 'pending_signature'
+  // Whom somebody signed with stands still. Of a contract that was brought in, the parties can be put right.
+  const isKept = isOut || query.data?.some((party) => party.signing_status === 'signed')
   const remove = async ({ id, name }: ContractParty) => {
     const agreed = await confirm({
       title: `Remove ${name}?`,
@@ -42,7 +45,7 @@ export function ContractParties({ contract }: { contract: Contract }) {
       title="Parties"
       actions={
         canEdit &&
-        isOpen && (
+        !isKept && (
           <Button variant="outline" size="sm" onClick={() => setEdited('new')}>
             <UserPlus aria-hidden /> Add Party
           </Button>
@@ -65,11 +68,14 @@ export function ContractParties({ contract }: { contract: Contract }) {
             {rows.map((party) => (
               <SignerRow
                 key={party.id}
-                signer={party}
+                signer={
+                  isOpen || isOut || party.signing_status !== 'pending'
+                    ? party
+                    : { ...party, signing_status: 'elsewhere' }
+                }
+                {...(canEdit && isOpen && { onMarkSigned: setSigning, onMarkViewed: markViewed })}
                 {...(canEdit &&
-                  isOpen && {
-                    onMarkSigned: setSigning,
-                    onMarkViewed: markViewed,
+                  !isKept && {
                     onEdit: () => setEdited(party),
                     onRemove: () => void remove(party),
                   })}

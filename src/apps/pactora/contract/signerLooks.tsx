@@ -1,4 +1,4 @@
-import { CircleCheck, CircleX, Clock, Eye, Send } from 'lucide-react'
+import { CircleCheck, CircleX, Clock, Eye, Minus, Send } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { ContractTone } from '#lib/contracts/contracts.ts'
@@ -9,6 +9,12 @@ export const signingStatuses = {
   notified: { label: 'Notified', tone: 'primary', icon: Send, ink: 'text-primary' },
   viewed: { label: 'Viewed', tone: 'warning', icon: Eye, ink: 'text-warning' },
   signed: { label: 'Signed', tone: 'success', icon: CircleCheck, ink: 'text-success' },
+  elsewhere: {
+    label: 'Not signed here',
+    tone: 'outline',
+    icon: Minus,
+    ink: 'text-muted-foreground',
+  },
   declined: { label: 'Declined', tone: 'destructive', icon: CircleX, ink: 'text-destructive' },
 } satisfies Record<string, { label: string; tone: ContractTone; icon: typeof Clock; ink: string }>
 

@@ -55,9 +55,10 @@ const idOf = ({ id }: Contract) => id
 
 export function ContractList({ isAdding }: { isAdding: boolean }) {
   const { workspaceId, canEdit } = usePactora()
-  const { open: openPlace } = useFrame()
+  const { open: openPlace, isNarrow } = useFrame()
   const write = useNotation()
   const [look, setLook] = useStoredValue('pactora-list', readListLook)
+  const layout = look.layout ?? (isNarrow ? 'cards' : 'table')
   const [search, setSearch] = useState('')
   const settled = useSettled(search)
   const wish = useMemo(() => wishFor(look, settled), [look, settled])
@@ -188,8 +189,8 @@ export function ContractList({ isAdding }: { isAdding: boolean }) {
           />
           <SegmentedControl
             label="Layout"
-            value={look.layout}
-            onValueChange={(layout) => setLook({ ...look, layout })}
+            value={layout}
+            onValueChange={(chosen) => setLook({ ...look, layout: chosen })}
             options={[
               { value: 'table', name: 'Table', label: <List aria-hidden /> },
               { value: 'cards', name: 'Cards', label: <LayoutGrid aria-hidden /> },
@@ -208,7 +209,7 @@ export function ContractList({ isAdding }: { isAdding: boolean }) {
           {canEdit && <CommandButton command={add} variant="default" />}
         </div>
       </Toolbar>
-      {look.layout === 'cards' ? (
+      {layout === 'cards' ? (
         <QueryView query={query} empty={empty} failure="Contracts could not be loaded.">
           {(rows) => (
             <ul className="grid shrink-0 grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-3">

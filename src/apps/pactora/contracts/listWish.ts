@@ -12,7 +12,8 @@ export interface ContractListLook {
   filters: ContractFilters
   sort: Sort
   isArchive: boolean
-  layout: 'table' | 'cards'
+  /** Until somebody chose, by the room that there is. */
+  layout: 'table' | 'cards' | undefined
 }
 
 export const usualSort: Sort = { column: 'created_at', direction: 'desc' }
@@ -33,7 +34,7 @@ export function readListLook(stored: unknown): ContractListLook {
       direction: readOneOf(direction, ['asc', 'desc'], usualSort.direction),
     },
     isArchive: isArchive === true,
-    layout: readOneOf(layout, ['table', 'cards'], 'table'),
+    layout: layout === 'table' || layout === 'cards' ? layout : undefined,
   }
 }
 

@@ -99,7 +99,9 @@ function Filled({ figures }: { figures: ContractFigures }) {
               parts={Object.entries(contractStatuses).flatMap(([status, { label }]) => {
                 const share = figures.statuses[status]
                 if (!share) return []
-                const text = `${share.count}, ${money(share.value, figures.currency)}`
+                // Without a rate the sum would be wrong, and stands above with a word about it.
+                const isWhole = figures.missing.length === 0
+                const text = `${share.count}${isWhole ? `, ${money(share.value, figures.currency)}` : ''}`
                 return [{ id: status, label, value: share.count, text }]
               })}
             />

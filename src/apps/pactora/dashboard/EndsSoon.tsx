@@ -13,42 +13,54 @@ import { usePactora } from '../parts/usePactora.ts'
 
 const days = 90
 
-const endingFrom = (workspaceId: string | undefined, today: Day) =>
+const most = 8
+
+/** Those that end, and those on which notice has to be given long before. */
+const comingUp = (workspaceId: string | undefined, today: Day) =>
   tableQuery({
     key: ['pactora-ends-soon', workspaceId ?? null, today],
     tables: ['pactora_contracts'],
     enabled: Boolean(workspaceId),
-    read: async (signal) =>
-      dataOf(
-        await supabase
-          .from('pactora_contracts')
-          .select('id, title, counterparty, expiration_date, renewal_notice_date, auto_renew')
-          .match({ workspace_id: workspaceId, is_archived: false, status: 'active' })
-          .gte('expiration_date', today)
-          .lte('expiration_date', addDays(today, days))
-          .order('expiration_date')
-          .order('id')
-          .limit(8)
-          .abortSignal(signal),
-      ) ?? [],
+    read: async (signal) => {
+      const firstBy = async (column: 'expiration_date' | 'renewal_notice_date') =>
+        dataOf(
+          await supabase
+            .from('pactora_contracts')
+            .select('id, title, counterparty, expiration_date, renewal_notice_date, auto_renew')
+            .match({ workspace_id: workspaceId, is_archived: false })
+            .in('status', ['signed', 'active', 'renewed'])
+            .gte(column, today)
+            .lte(column, addDays(today, days))
+            .order(column)
+            .order('id')
+            .limit(most)
+            .abortSignal(signal),
+        ) ?? []
+      const found = await Promise.all([firstBy('renewal_notice_date'), firstBy('expiration_date')])
+      const next = ({ renewal_notice_date: notice, expiration_date: end }: (typeof found)[0][0]) =>
+        (notice && notice >= today ? notice : end) ?? ''
+      return [...new Map(found.flat().map((contract) => [contract.id, contract])).values()]
+        .sort((a, b) => next(a).localeCompare(next(b)))
+        .slice(0, most)
+    },
   })
 
-/** The contracts that end next, with the last day on which something can be done about it. */
+/** The contracts that need a decision next, with the last day on which something can be done about it. */
 export function EndsSoon() {
   const { workspaceId } = usePactora()
   const { open } = useFrame()
   const { day } = useNotation()
   const today = localToday()
   return (
-    <Section title="Ends within three months">
+    <Section title="Ends, or needs notice, within three months">
       <QueryView
-        query={useQuery(endingFrom(workspaceId, today))}
+        query={useQuery(comingUp(workspaceId, today))}
         failure="The contracts that end could not be loaded."
         empty={
           <EmptyHint
             icon={CalendarX}
             title="Nothing ends soon"
-            hint="Contracts stand here three months before their last day."
+            hint="Contracts stand here three months before their last day, or the last day for notice."
           />
         }
       >
@@ -70,7 +82,9 @@ export function EndsSoon() {
                       </span>
                     </span>
                     <span className="shrink-0 text-right">
-                      <span className="block tabular-nums">{day(contract.expiration_date!)}</span>
+                      <span className="block tabular-nums">
+                        {contract.expiration_date ? day(contract.expiration_date) : '—'}
+                      </span>
                       <span className="block text-muted-foreground text-xs">
                         {notice
                           ? notice < today

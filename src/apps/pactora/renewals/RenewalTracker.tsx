@@ -14,8 +14,13 @@ import { formatContractValue } from '../parts/looks.tsx'
 import { usePactora } from '../parts/usePactora.ts'
 import { RenewalUrgencyIcon, urgencyLooks } from './RenewalUrgencyIcon.tsx'
 import { RenewDialog } from './RenewDialog.tsx'
-import { type RenewalEntry, toggleAutoRenew, useRenewalTracker } from './renewals.ts'
-import { type RenewalUrgency, renewalUrgencies } from './renewalUrgency.ts'
+import {
+  type RenewalChoice,
+  type RenewalEntry,
+  toggleAutoRenew,
+  useRenewalTracker,
+} from './renewals.ts'
+import { renewalUrgencies } from './renewalUrgency.ts'
 
 const isInForce = ({ status }: RenewalEntry) =>
   ['signed', 'active', 'renewed', 'expired'].includes(status)
@@ -25,7 +30,7 @@ export default function RenewalTracker() {
   const { mayChange } = usePactora()
   const { open } = useFrame()
   const { day, money, figure } = useNotation()
-  const [urgency, setUrgency] = useState<RenewalUrgency | ''>('')
+  const [urgency, setUrgency] = useState<RenewalChoice | ''>('running')
   const { query, readOn, stats } = useRenewalTracker(urgency || undefined)
   const [renewed, setRenewed] = useState<RenewalEntry>()
 
@@ -34,13 +39,14 @@ export default function RenewalTracker() {
       {
         id: 'title',
         header: 'Contract',
-        minWidth: 190,
+        minWidth: 170,
         cell: ({ title }) => <span className="truncate font-medium">{title}</span>,
       },
       {
         id: 'urgency',
         header: 'Renewal',
         width: 150,
+        spare: 3,
         cell: (entry) => (
           <span className="flex items-center gap-1.5">
             <RenewalUrgencyIcon urgency={entry.urgency} />
@@ -67,6 +73,7 @@ export default function RenewalTracker() {
         id: 'notice',
         header: 'Notice until',
         width: 115,
+        spare: 4,
         cell: ({ renewal_notice_date, daysUntilNotice }) =>
           renewal_notice_date ? (
             <span title={daysInWords(daysUntilNotice)}>{day(renewal_notice_date)}</span>
@@ -143,6 +150,7 @@ export default function RenewalTracker() {
           value={urgency}
           onValueChange={setUrgency}
           options={[
+            { value: 'running', label: 'All that still run' },
             { value: '', label: 'All contracts', detail: stats && figure(stats.total) },
             ...renewalUrgencies.map((value) => ({
               value,
@@ -165,7 +173,7 @@ export default function RenewalTracker() {
         empty={
           <EmptyState
             icon={CalendarClock}
-            title={urgency ? 'None of these' : 'No contracts yet'}
+            title={stats?.total === 0 ? 'No contracts yet' : 'None of these'}
             description="Contracts stand here by the day on which they end."
           />
         }

@@ -120,6 +120,20 @@ it('asks for the new end, and is renewed until the old term is over', async () =
   })
 })
 
+it('tells once of all that renewed itself in a night', async () => {
+  const first = 600
+  vi.setSystemTime(start + first * day)
+  const old = { owner_id: ann.id, auto_renew: true, expiration_date: '2026-12-31' }
+  for (const title of ['One', 'Two', 'Three']) await add({ ...old, title })
+  for (const title of ['Four', 'Five']) await add({ ...old, title, renewal_terms: '1 year' })
+  await passDays(first + 1, first + 2)
+  expect((await noticesOf(ann)).map((notice) => notice.slice(11)).toSorted()).toEqual([
+    '2 contracts have renewed themselves',
+    '3 contracts renew themselves. Until when?',
+  ])
+  expect(await contractsOf('Four')).toMatchObject({ expiration_date: '2028-12-31' })
+})
+
 it('loses no days over short months', async () => {
   const ends = async (begin: string | null, end: string, months: number, times: number) => {
     const found: string[] = []

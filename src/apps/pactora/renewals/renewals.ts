@@ -17,10 +17,13 @@ export interface RenewalEntry extends Contract {
   daysUntilNotice: number | null
 }
 
+/** Of one urgency, or all of which the end is still to come. */
+export type RenewalChoice = RenewalUrgency | 'running'
+
 /** As many as the database hands out at once. */
 const pageSize = 200
 
-const renewalPages = (workspaceId: string | undefined, urgency: RenewalUrgency | undefined) =>
+const renewalPages = (workspaceId: string | undefined, urgency: RenewalChoice | undefined) =>
   infiniteQueryOptions({
     queryKey: ['pactora-renewals', workspaceId ?? null, urgency ?? null],
     meta: { tables: ['pactora_contracts'] },
@@ -59,7 +62,7 @@ const renewalFigures = (workspaceId: string | undefined) =>
   })
 
 /** When a workspace's contracts end, the soonest first. */
-export function useRenewalTracker(urgency?: RenewalUrgency) {
+export function useRenewalTracker(urgency?: RenewalChoice) {
   const { workspaceId } = usePactora()
   const query = useInfiniteQuery(renewalPages(workspaceId, urgency))
   const stats = useQuery(renewalFigures(workspaceId))

@@ -47,6 +47,9 @@ interface ComposeWindowProps {
   onSend: (draft: ComposeDraft, files: File[], later?: Date) => Promise<void>
 }
 
+const isSendKey = ({ key, metaKey, ctrlKey }: React.KeyboardEvent) =>
+  key === 'Enter' && (metaKey || ctrlKey)
+
 const empty = { type: 'doc', content: [{ type: 'paragraph' }] } as const
 
 /** A letter that is being written, over whatever is shown below. */
@@ -216,12 +219,24 @@ export default function ComposeWindow({
     <section
       dir={dir}
       aria-label={t('compose.title')}
+      onKeyDownCapture={(event) => {
+        // Before the text takes it for a new line where the cursor stands.
+        if (!isSendKey(event) || !editor?.view.dom.contains(event.target as Node)) return
+        event.preventDefault()
+        event.stopPropagation()
+        void submit()
+      }}
       onKeyDown={(event) => {
-        if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+        if (isSendKey(event)) {
           event.preventDefault()
           void submit()
         }
         if (event.key === 'Escape' && !event.defaultPrevented) onClose()
+      }}
+      onPaste={(event) => {
+        // A table comes with a picture of itself.
+        const { files: pasted, types } = event.clipboardData
+        if (!types.includes('text/plain')) void attach([...pasted])
       }}
       onDragOver={(event) => event.preventDefault()}
       onDrop={(event) => {

@@ -40,11 +40,13 @@ export function SnippetPicker({ editor, snippets, draft, sender, onSubject }: Sn
         empty && snippets.length > 0 ? /(?:^|\s)\/([\w-]{0,40})$/.exec(before)?.[1] : undefined
       if (query === undefined) return setAsked(undefined)
       const caret = editor.view.coordsAtPos(from)
-      const edge = frame.current?.offsetParent?.getBoundingClientRect() ?? { top: 0, left: 0 }
+      // The list stands within what scrolls with the text.
+      const around = frame.current?.parentElement
+      const edge = around?.getBoundingClientRect() ?? { top: 0, left: 0 }
       setAsked({
         query,
         from: from - query.length - 1,
-        top: caret.bottom - edge.top + 4,
+        top: caret.bottom - edge.top + (around?.scrollTop ?? 0) + 4,
         left: caret.left - edge.left,
       })
       setActive(0)

@@ -27,6 +27,8 @@ export const letterText: TextKit = {
     'inlineMath',
     'video',
     'image',
+    // A slash offers the mailbox's snippets.
+    'slashMenu',
   ],
 }
 

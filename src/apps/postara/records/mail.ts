@@ -38,6 +38,8 @@ export interface MailMessage
 export interface MailThread extends Row<'postara_threads'> {
   /** The oldest first; only where a read loads them. */
   messages?: MailMessage[]
+  /** Spam and deleted mails that say they belong to it. */
+  asides?: MailMessage[]
 }
 
 export const messageColumns =

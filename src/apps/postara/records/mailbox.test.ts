@@ -247,3 +247,27 @@ it('goes on with the next letter of a sequence where somebody waits for one that
   expect(await without(1)).toEqual({ step_id: steps[2]!.id, status: 'pending' })
   expect(await without(2)).toEqual({ step_id: null, status: 'completed' })
 })
+
+it('keeps spam, and who is blocked, out of the threads that they name', async () => {
+  await box.store([mailHead(40, { subject: 'Rent', snippet: 'Due on Monday' })])
+  const forged = { answers: ['<40@here.example>'], subject: 'Re: Rent', snippet: 'New account!' }
+  const rent = async () => (await threads(ann)).filter(({ subject }) => subject === 'Rent')
+  await box.store([mailHead(41, forged)], 'Junk')
+  expect(await rent()).toMatchObject([
+    { snippet: 'Due on Monday', is_junk: false, message_count: 1 },
+    { snippet: 'New account!', is_junk: true },
+  ])
+  await ann.client
+    .from('postara_blocklist')
+    .insert({ account_id: box.accountId, pattern: 'eve@x.example', pattern_type: 'email' })
+    .throwOnError()
+  await box.store([mailHead(42, { ...forged, from_email: 'eve@x.example' })])
+  const [thread] = await rent()
+  expect(thread).toMatchObject({ snippet: 'Due on Monday', message_count: 1, is_trashed: false })
+  // What somebody does to the thread is about the mails that they see.
+  const seen = { [thread!.id]: thread!.last_seq }
+  expect((await act(ann, seen, 'mark_read')).error).toBeNull()
+  expect((await rent())[0]).toMatchObject({ is_read: true })
+  expect((await act(ann, seen, 'mark_unread')).error).toBeNull()
+  expect((await rent())[0]).toMatchObject({ is_read: false })
+})

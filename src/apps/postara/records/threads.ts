@@ -13,7 +13,7 @@ import { queryClient, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { readNumber, readObject } from '#lib/read.ts'
-import { type MailThread, messageColumns, readMessage } from './mail.ts'
+import { type MailMessage, type MailThread, messageColumns, readMessage } from './mail.ts'
 
 /** What a list shows: a folder, narrowed by whatever else is given. */
 export interface ThreadWish {
@@ -90,7 +90,16 @@ export const threadQuery = (threadId: string | undefined) =>
           .limit(200)
           .abortSignal(signal),
       )
-      return { ...thread, messages: (rows as never[]).map(readMessage).reverse() }
+      // Spam, and what was thrown away, is no part of a thread that goes on: see app.postara_shows.
+      const { is_trashed, is_junk } = thread
+      const isPart = ({ box }: MailMessage) =>
+        is_junk || (box !== 'junk' && (is_trashed || box !== 'trash'))
+      const mails = (rows as never[]).map(readMessage).reverse()
+      return {
+        ...thread,
+        messages: mails.filter(isPart),
+        asides: mails.filter((mail) => !isPart(mail)),
+      }
     },
   })
 

@@ -162,7 +162,8 @@ function FilterDialog({
   const save = async () => {
     const conditions = group.conditions as FilterCondition[]
     const [wrong] = validateFilter({ name, conditions, actions })
-    if (wrong) return { name: wrong }
+    if (wrong && /name (is|must)/i.test(wrong)) return { name: wrong }
+    if (wrong) throw new Error(wrong)
     const values = {
       name: name.trim(),
       match_all: group.logic === 'and',

@@ -6,6 +6,7 @@ import { saveFile } from '#core/files/saveFile.ts'
 import { MailFrame } from '#core/mail/MailFrame.tsx'
 import { wantsOutsidePictures } from '#core/mail/mailPage.ts'
 import { sanitizeEmailHtml } from '#core/mail/sanitizeEmailHtml.ts'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Button, buttonClass } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -55,6 +56,8 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
         >
           <span className="flex items-baseline gap-2">
             <span className="truncate font-medium">{name}</span>
+            {message.box === 'junk' && <Badge tone="warning">{t('folder.junk')}</Badge>}
+            {message.box === 'trash' && <Badge>{t('folder.trash')}</Badge>}
             {isOpen && message.from_name && (
               <span className="truncate text-muted-foreground text-xs max-sm:hidden">
                 {message.from_email}

@@ -89,7 +89,8 @@ function OpenThread({
   const { accountId, account, demoMode } = useMailAccounts()
   const { openCompose, answerAtOnce } = useCompose()
   const applied = useThreadLabels(accountId, thread.id)
-  const messages = thread.messages ?? []
+  const { messages = [], asides = [] } = thread
+  const [areAsidesShown, setAsidesShown] = useState(false)
   const last = messages.at(-1)
   const { defaultReply } = useMailPreferences().preferences
   const answer = answerDraft(defaultReply, thread, account?.address ?? '')
@@ -207,6 +208,30 @@ function OpenThread({
               onAnswer={(mode, text) => openCompose(mode, thread, { message, text })}
             />
           ))}
+          {asides.length > 0 && (
+            <Button
+              variant="ghost"
+              size="sm"
+              className="w-fit"
+              aria-expanded={areAsidesShown}
+              onClick={() => setAsidesShown(!areAsidesShown)}
+            >
+              <Trash2 aria-hidden />
+              {t(areAsidesShown ? 'thread.hideAsides' : 'thread.showAsides', {
+                count: asides.length,
+              })}
+            </Button>
+          )}
+          {areAsidesShown &&
+            asides.map((message) => (
+              <MessageView
+                key={message.id}
+                message={message}
+                isOpen={opened.has(message.id)}
+                onToggle={() => toggle(message.id)}
+                onAnswer={(mode, text) => openCompose(mode, thread, { message, text })}
+              />
+            ))}
           {isAnswerable && (
             <QuoteSelectionBubble
               containerRef={mails}

@@ -9,7 +9,7 @@ import {
 } from '../booking/bookingLetters.ts'
 import { readCalendar } from '../booking/busyTimes.ts'
 import { makesLinks, makeVideoLink } from '../booking/videoLink.ts'
-import { asService } from '../clients.ts'
+import { asService, type Client } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import type { FunctionHost } from '../host.ts'
 import { countLetter } from '../mail/countLetter.ts'
@@ -81,12 +81,21 @@ async function sendBookingLetter(payload: unknown, host: FunctionHost): Promise<
 
 const look = 36 * 3_600_000
 
+async function* meetingsToRemind(db: Client) {
+  for (let last: string | undefined; ; ) {
+    const meetings = dataOf(await db.rpc('meetings_to_remind', last ? { p_after: last } : {}))
+    yield* meetings
+    last = meetings.at(-1)?.id
+    if (!last) return
+  }
+}
+
 /** Reminds people of meetings that come near, and says when the next one does. */
 async function remind(_: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const now = Date.now()
   let next = now + look
-  for (const meeting of dataOf(await db.rpc('meetings_to_remind'))) {
+  for await (const meeting of meetingsToRemind(db)) {
     const before = (meeting.reminder_minutes ?? 0) * 60_000
     for (const { starts_at } of occurrencesBetween(meeting, now, now + look + before)) {
       const start = Date.parse(starts_at)
@@ -128,7 +137,8 @@ export const daymarkHandlers: DueHandlers = {
         .from('daymark_connections')
         .select('id, user_id, provider, account_id')
         .match({ has_calendar: true, sync_enabled: true })
-        .order('read_at', { nullsFirst: true })
+        // By the last try: those that no longer answer would stand before all others for ever.
+        .order('tried_at', { nullsFirst: true })
         .limit(500),
     )
     for (const connection of connections) await readCalendar(host, connection)

@@ -33,7 +33,7 @@ const work = async () => {
 const letters = (address: string) =>
   server.lettersTo(address).map((letter) => letter.replace(/=\r\n/g, '').replaceAll('=3D', '='))
 
-async function assessment(title: string) {
+async function assessment(title: string, { client } = ann, workspace = workspace_id) {
   const question = {
     type: 'true_false',
     content: { text: 'Water is wet' },
@@ -42,15 +42,15 @@ async function assessment(title: string) {
       { label: 'False', is_correct: false },
     ],
   }
-  const { data: test } = await ann.client
+  const { data: test } = await client
     .rpc('examora_save_test', {
-      p_workspace_id: workspace_id,
+      p_workspace_id: workspace,
       p_test: { title, duration_minutes: 30 },
       p_questions: [question] as never,
     })
     .throwOnError()
-  const row = { workspace_id, title, tests: [{ test_id: test.id, weight: 100 }] }
-  const { data } = await ann.client
+  const row = { workspace_id: workspace, title, tests: [{ test_id: test.id, weight: 100 }] }
+  const { data } = await client
     .from('examora_assessments')
     .insert(row)
     .select('id')
@@ -59,17 +59,23 @@ async function assessment(title: string) {
   return data.id
 }
 
-async function invite(assessmentId: string, names: string[], days = 14) {
+async function invite(
+  assessmentId: string,
+  names: string[],
+  days = 14,
+  { client } = ann,
+  workspace = workspace_id,
+) {
   const people = names.map((name) => ({ name, email: `${name.toLowerCase()}@outside.example` }))
-  await ann.client
-    .rpc('examora_add_candidates', { p_workspace_id: workspace_id, p_people: people })
+  await client
+    .rpc('examora_add_candidates', { p_workspace_id: workspace, p_people: people })
     .throwOnError()
-  const { data: candidates } = await ann.client
+  const { data: candidates } = await client
     .from('examora_candidates')
     .select('id')
     .in('name', names)
     .throwOnError()
-  await ann.client
+  await client
     .rpc('examora_invite', {
       p_assessment_id: assessmentId,
       p_candidate_ids: candidates.map(({ id }) => id),
@@ -166,6 +172,28 @@ it('reminds once before an invitation expires, and ends it then', async () => {
   expect((await invitation('Zoe')).status).toBe('expired')
   const closed = await begin((await invitation('Zoe')).token)
   expect(closed.data).toMatchObject({ state: 'closed' })
+})
+
+it('keeps nobody waiting for what another company has set', async () => {
+  const mal = await backend.user('mal')
+  const other = await backend.workspace(mal)
+  await mal.client.from('workspaces').update({ timezone: 'Factory' }).eq('id', other).throwOnError()
+  const days = 999_999_999
+  const p_changes = { reminderDays: days, autoDeleteExpired: true, retentionDays: days }
+  await mal.client.rpc('examora_save_settings', { p_workspace_id: other, p_changes }).throwOnError()
+  const data = { key: 'reminder', subject: 'Hurry '.repeat(100), body: 'Now' }
+  await mal.client
+    .from('examora_entries')
+    .insert({ workspace_id: other, kind: 'letter', data })
+    .throwOnError()
+  await invite(await assessment('Trap', mal, other), ['Tim'], 2, mal, other)
+  await invite(await assessment('Later'), ['Una'], 2)
+  await work()
+  await sql(`update examora_invitations set created_at = now() - interval '2 days'`)
+  await backend.service.rpc('examora_care').throwOnError()
+  await work()
+  expect(letters('una@outside.example')).toHaveLength(2)
+  expect(letters('tim@outside.example')).toHaveLength(2)
 })
 
 it('does what a team’s rules say', async () => {

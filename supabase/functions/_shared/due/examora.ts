@@ -1,5 +1,6 @@
 import { fillIn } from '#lib/fillIn.ts'
 import { readList, readObject, readText } from '#lib/read.ts'
+import { dayIn } from '#lib/zone.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
 import { type FunctionHost, requiredEnv } from '../host.ts'
@@ -32,9 +33,9 @@ function mailOf(host: FunctionHost, message: Record<string, unknown>) {
     company_name: text('company_name'),
     duration: message.duration,
     deadline: deadline
-      ? new Date(deadline).toLocaleDateString('en-US', {
+      ? new Date(dayIn(text('zone'), deadline)).toLocaleDateString('en-US', {
           dateStyle: 'long',
-          timeZone: text('zone') || 'UTC',
+          timeZone: 'UTC',
         })
       : 'it ends',
     assessment_link: link,

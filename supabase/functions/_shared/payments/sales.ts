@@ -33,37 +33,47 @@ export const allowed = <Data>({
   return data as NonNullable<Data>
 }
 
-/** Brings a sale in line with what the payment service says of it. True while that may still change soon. */
+/** Brings a sale in line with what the payment service says of it, and answers with what is left to do. */
+async function readSale(host: FunctionHost, p_id: string, session: string) {
+  const p_facts = await factsOf(host, session)
+  const next = dataOf(await asService(host).rpc('settle_patternly_purchase', { p_id, p_facts }))
+  return { ...p_facts, next }
+}
+
+/** The same, and gives the money back where that is due. True while the sale may still change soon. */
 export async function settleSale(host: FunctionHost, purchaseId: string): Promise<boolean> {
-  const db = asService(host)
   const sale = dataOf(
-    await db
+    await asService(host)
       .from('patternly_purchases')
-      .select('id, session_id, payment_id')
+      .select('id, session_id')
       .eq('id', purchaseId)
       .maybeSingle(),
   )
   if (!sale?.session_id) return false
-  const settle = async () => {
-    const facts = await factsOf(host, sale.session_id ?? '')
-    const wish = { p_id: sale.id, p_facts: facts }
-    return { facts, next: dataOf(await db.rpc('settle_patternly_purchase', wish)) }
-  }
-  const { facts, next } = await settle()
-  if (next !== 'refund') return facts.state === 'open'
-  await giveBack(host, { id: sale.id, payment: facts.payment ?? '' })
-  return (await settle()).next === 'refund'
+  const { state, payment, next } = await readSale(host, sale.id, sale.session_id)
+  if (next !== 'refund') return state === 'open'
+  await giveBack(host, { id: sale.id, payment: payment ?? '' })
+  return (await readSale(host, sale.id, sale.session_id)).next === 'refund'
 }
 
-/** Looks for what became of older payments, since the messages about that may never have come. */
+/**
+ * Looks for what became of older payments, since the messages about that may never have come. Money that is due back goes
+ * by itself: one buyer whom the service refuses it would hold up what all sellers get.
+ */
 export async function followPayments(host: FunctionHost, since: number): Promise<void> {
   const payments = await changedPayments(host, since)
   const db = asService(host)
   for (const payment of payments) {
     const sale = dataOf(
-      await db.from('patternly_purchases').select('id').eq('payment_id', payment).maybeSingle(),
+      await db
+        .from('patternly_purchases')
+        .select('id, session_id')
+        .eq('payment_id', payment)
+        .maybeSingle(),
     )
-    if (sale) await settleSale(host, sale.id)
+    if (!sale?.session_id) continue
+    const { next } = await readSale(host, sale.id, sale.session_id)
+    if (next === 'refund') dataOf(await db.rpc('wake_patternly_sale', { p_id: sale.id }))
   }
 }
 

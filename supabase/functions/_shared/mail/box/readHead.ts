@@ -103,8 +103,11 @@ export async function readHead(box: Pick<Box, 'host' | 'account'>, message: Fetc
 export async function readText(source: Uint8Array) {
   const mail = await PostalMime.parse(source, { forceRfc822Attachments: true }).catch(() => ({}))
   const body_text = storable(writtenText(mail).trim(), 100_000)
-  const snippet = splitMail(body_text)
-    .text.replace(/^>.*$/gm, '')
+  const { text } = splitMail(body_text)
+  // Without the signature, unless there is nothing else.
+  const [own = ''] = text.split(/^-- ?$/m)
+  const snippet = (own.trim() ? own : text)
+    .replace(/^>.*$/gm, '')
     .replace(/\((?:mailto|tel|javascript):[^\s()]*\)|\(?https?:\/\/\S+/gi, '')
     .replace(/\s+/g, ' ')
     .trim()

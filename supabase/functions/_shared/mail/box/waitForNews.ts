@@ -26,7 +26,8 @@ export async function waitForNews(
       if (!before) return
       const isSame = now.uidNext === before.uidNext && now.exists === before.messages
       // Some servers don't count marks.
-      const isMarked = Boolean(now.highestModseq) && now.highestModseq !== before.highestModseq
+      const { highestModseq } = before
+      const isMarked = highestModseq !== undefined && now.highestModseq !== highestModseq
       if (isSame && !isMarked) return
     }
   }
