@@ -49,6 +49,14 @@ begin
   return null;
 end $$;
 
+create or replace function app.examora_end_place() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' or new.role = 'guest' then
+    delete from public.examora_team_members where workspace_id = old.workspace_id and user_id = old.user_id;
+  end if;
+  return null;
+end $$;
+
 create or replace function public.pactora_morning(p_workspace_id uuid, p_since date default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -108,3 +116,7 @@ set check_function_bodies = on;
 
 create trigger tell_of_left_approver after delete or update of role on public.workspace_members for each row
   execute function app.tell_of_left_approver();
+create trigger end_exam_place after delete or update of role on public.workspace_members for each row
+  execute function app.examora_end_place();
+delete from public.examora_team_members t where not exists (
+  select from public.workspace_members where workspace_id = t.workspace_id and user_id = t.user_id and role <> 'guest');
