@@ -73,6 +73,7 @@ begin
 
   perform app.pactora_remind_of_dates(p_workspace_id, v_since, v_today);
   perform app.pactora_remind_of_obligations(p_workspace_id, v_since, v_today);
+  perform app.pactora_remind_of_approvals(p_workspace_id, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'contract_expiring_soon', 'expiration_date', v_since, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'renewal_deadline_approaching', 'renewal_notice_date', v_since, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'contract_expired', 'expiration_date', v_since, v_today);
