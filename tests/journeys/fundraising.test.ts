@@ -3,7 +3,7 @@ import { PDFDocument } from '@cantoo/pdf-lib'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
 import { readCsv } from '../../src/lib/csv.ts'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { bringTogether, openBrowser, type Traveller } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
 const server = await openMailServer()
@@ -40,7 +40,7 @@ const log = async ({ page }: Founder, what: string, amount: string) => {
 it('runs a round from the first name to the last wire, and begins the next one at nothing', async () => {
   const ann = await signUp('Ann Founder')
   const ben = await signUp('Ben Founder')
-  const [db, theirs] = [await clientOf(ann, backend), await clientOf(ben, backend)]
+  const { workspace_id, db } = await bringTogether(ann, ben, backend)
   await ann.page.goto(`${url}/capitra`)
   await ann.page.getByRole('button', { name: 'Set up your own round' }).click()
   const form = ann.page.getByRole('dialog', { name: 'Add round' })
@@ -52,10 +52,6 @@ it('runs a round from the first name to the last wire, and begins the next one a
   await form.getByRole('button', { name: 'Add round' }).click()
   await ann.page.getByText('Seed has no investors yet').waitFor()
 
-  const workspace_id = (await db.from('capitra_rounds').select().single()).data!.workspace_id
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
   await ben.page.evaluate(
     (id) => localStorage.setItem('orvane-current-workspace-id', id),
     workspace_id,
@@ -94,6 +90,8 @@ it('runs a round from the first name to the last wire, and begins the next one a
   for (const founder of [ann, ben]) {
     await expect.poll(() => figures(founder).textContent()).toBe('€390K committed')
   }
+  await openInvestor(ann, 'Investor 11')
+  await ann.page.getByText('€50,000', { exact: true }).first().waitFor()
   const [download] = await Promise.all([
     ann.page.waitForEvent('download'),
     (async () => {
@@ -135,14 +133,19 @@ it('runs a round from the first name to the last wire, and begins the next one a
   await letter.getByRole('button', { name: 'Send' }).click()
   await letter.waitFor({ state: 'detached' })
   await expect.poll(() => server.lettersTo('i10@x.example')).toHaveLength(1)
-  const { data: link } = await db.from('capitra_room_links').select('token').single()
-  const reader = await arrive('Reader', `/room/${link!.token}`)
+  const { data: link } = await db.from('capitra_room_links').select('id').single()
+  const { data: token } = await db.rpc('capitra_room_token', { p_link_id: link!.id })
+  const reader = await arrive('Reader', `/room/${token}`)
   const address = await reader.page.getByRole('link', { name: 'Open' }).getAttribute('href')
   const opened = await fetch(address!)
   expect(opened.headers.get('content-type')).toBe('application/pdf')
   expect((await opened.arrayBuffer()).byteLength).toBeGreaterThan(file.buffer.byteLength)
   await ann.page.goto(`${url}/capitra/dataroom/access`)
   await ann.page.getByText('Investor 10 viewed Model').waitFor()
+  await ann.page.goto(`${url}/capitra/dataroom/portal`)
+  await ann.page.getByRole('button', { name: 'Link', exact: true }).click()
+  const share = ann.page.getByRole('dialog', { name: 'Data room for Investor 10' })
+  await expect.poll(() => share.getByRole('textbox').first().inputValue()).toContain(token!)
 
   await ann.page.goto(`${url}/capitra/closing`)
   await ann.page.getByRole('button', { name: 'Close the round' }).click()

@@ -4,7 +4,7 @@ import type { SuiteApp } from '#core/apps/suiteApps.ts'
 export default {
   id: 'crewden',
   title: 'Crewden',
-  description: 'Everyone who works here, from the first day to the last payslip',
+  description: 'Everyone who works here, from first day to last payslip',
   route: '/crewden',
   paths: ['*'],
   icon: Users,

@@ -4,7 +4,7 @@ import type { SuiteApp } from '#core/apps/suiteApps.ts'
 export default {
   id: 'examora',
   title: 'Examora',
-  description: 'Assessments that are the same fair test for everyone who applies',
+  description: 'The same fair test for everyone who applies',
   route: '/examora',
   paths: ['*'],
   icon: GraduationCap,

@@ -4,7 +4,7 @@ import type { SuiteApp } from '#core/apps/suiteApps.ts'
 export default {
   id: 'inquira',
   title: 'Inquira',
-  description: 'Forms that people answer one question at a time, in their own language',
+  description: 'Forms answered one question at a time, in any language',
   route: '/inquira',
   paths: ['*'],
   icon: ListChecks,

@@ -5,6 +5,7 @@ import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { appOf } from '#core/apps/suiteApps.ts'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
+import { ShownTitleContext } from '#core/ui/Page.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
@@ -117,7 +118,7 @@ export function AppFrame({
   sidebar: ownSidebar,
   children,
 }: AppFrameProps) {
-  const { title, route, opens } = appOf(appId)
+  const { title: name, route, opens } = appOf(appId)
   const { currentWorkspace, workspaces } = useWorkspace()
   /** Shows what a workspace shares. */
   const isShared = opens !== undefined && !hasCompanies
@@ -146,6 +147,8 @@ export function AppFrame({
   const { view, tab, detail = '' } = found ?? {}
   const current = view?.key ?? ''
   const tabs = offered.flatMap(({ views }) => views).find(({ key }) => key === current)?.tabs ?? []
+
+  const title = heading ?? tab?.title ?? view?.title ?? view?.label ?? name
 
   const sidebar = useMemo(
     () => ({ mode, toggle: isNarrow ? () => setDrawerAt(place) : toggle }),
@@ -205,7 +208,7 @@ export function AppFrame({
     if (view === settingsView) {
       return (
         <SettingsPage
-          label={`${title} settings categories`}
+          label={`${name} settings categories`}
           groups={settings?.groups ?? []}
           panels={panels}
           search={settings?.search}
@@ -222,16 +225,10 @@ export function AppFrame({
   return (
     <FrameContext value={frame}>
       <WindowFrame
-        name={title}
+        name={name}
         mark={<AppIcon appId={appId} className="size-5" />}
         mainId={`${appId}-main-content`}
-        title={
-          <FrameTitle
-            title={heading ?? tab?.title ?? view?.title ?? view?.label ?? title}
-            isShown={!view?.ownsTitle}
-            placeRef={setTitlePlace}
-          />
-        }
+        title={<FrameTitle title={title} isShown={!view?.ownsTitle} placeRef={setTitlePlace} />}
         sidebar={{
           isOpen: mode === 'expanded' && !isNarrow,
           label: isNarrow ? 'Open menu' : label,
@@ -250,7 +247,7 @@ export function AppFrame({
       >
         {isNarrow ? (
           <Drawer
-            label={`${title} menu`}
+            label={`${name} menu`}
             open={drawerAt === place}
             onOpenChange={() => setDrawerAt(undefined)}
           >
@@ -262,7 +259,7 @@ export function AppFrame({
         <main
           id={`${appId}-main-content`}
           tabIndex={-1}
-          aria-label={view?.label ?? title}
+          aria-label={view?.label ?? name}
           className="flex min-w-0 flex-1 flex-col outline-none"
         >
           <UnsavedChangesGuard>
@@ -288,7 +285,9 @@ export function AppFrame({
                 isTop={tabs.length <= 1}
                 skeleton={view?.skeleton}
               >
-                {screen()}
+                <ShownTitleContext value={view?.ownsTitle ? undefined : title}>
+                  {screen()}
+                </ShownTitleContext>
               </ViewContent>
             </TitlePlaceContext>
           </UnsavedChangesGuard>

@@ -68,14 +68,17 @@ export function AppSidebar({
     </NavItem>
   )
 
+  /** Settings stand at the foot of every app, also where they are one of its views. */
+  const settings = hasSettings
+    ? { key: 'settings', label: 'Settings', icon: Settings }
+    : groups
+        .flatMap(({ views }) => views)
+        .find(({ key, isUnlisted }) => key === 'settings' && !isUnlisted)
+
   return (
-    <Sidebar
-      top={!isCollapsed && top}
-      foot={hasSettings && item({ key: 'settings', label: 'Settings', icon: Settings })}
-      isCollapsed={isCollapsed}
-    >
+    <Sidebar top={!isCollapsed && top} foot={settings && item(settings)} isCollapsed={isCollapsed}>
       {groups.map(({ label, startsFolded = false, views }, at) => {
-        const listed = views.filter(({ isUnlisted }) => !isUnlisted)
+        const listed = views.filter(({ key, isUnlisted }) => !isUnlisted && key !== 'settings')
         const items = listed.map(item)
         if (items.length === 0) return null
         if (!label || isCollapsed) {

@@ -34,10 +34,13 @@ export function ViewContent({
     <div
       className={cn(
         '@container/view relative flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
+        // Nothing here but the way to begin.
+        '[&>[data-empty]:only-child]:m-auto',
         // With the room that is kept for the scrollbar both margins are alike, and nothing moves
         // when a longer view brings it.
-        hasMargins && 'gap-5 pr-3.5 pb-6 pl-6 [scrollbar-gutter:stable]',
-        hasMargins && isTop && 'pt-4',
+        hasMargins &&
+          'gap-5 pr-3.5 pb-6 pl-6 [scrollbar-gutter:stable] has-[>[data-page]]:p-0 has-[>[data-page]]:[scrollbar-gutter:auto]',
+        hasMargins && (isTop ? 'pt-4' : '[&>[data-page]]:pt-0'),
       )}
     >
       <AppErrorBoundary key={place} subject={subject}>

@@ -106,6 +106,7 @@ export function RegisterView<Row extends Entry>({
       <EmptyState icon={SearchX} title={`No ${pluralOf(register)} found`} />
     ) : (
       <EmptyState
+        isSecondOffer
         icon={icon as typeof Plus}
         title={`No ${pluralOf(register)} yet`}
         description={hint}

@@ -76,6 +76,7 @@ export function RuleList(props: RuleListProps) {
         failure={`The ${one}s could not be loaded.`}
         empty={
           <EmptyState
+            isSecondOffer
             icon={Zap}
             title={`No ${one}s yet`}
             description={

@@ -178,6 +178,7 @@ export function DataTotals<Row>({
         {columns.map((column, i) => (
           <td
             key={column.id}
+            data-figure={column.align === 'right' ? column.id : undefined}
             className={cn(
               'sticky bottom-0 z-10 h-9 truncate border-t bg-muted px-3 font-medium',
               column.align === 'right' && 'text-right tabular-nums',

@@ -103,6 +103,7 @@ function PlainDataRow<Row>({
         return (
           <td
             key={column.id}
+            data-figure={column.align === 'right' ? column.id : undefined}
             className={cn(
               cellClass,
               column.align === 'right' && 'text-right tabular-nums',

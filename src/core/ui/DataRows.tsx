@@ -18,6 +18,8 @@ interface DataRowsProps<Row> extends RowLook<Row> {
   menuOpen: boolean
   rowClass?: (row: Row) => string | undefined
   heads: GroupHeads
+  /** Called before the rows are seen. */
+  onDrawn: () => void
 }
 
 /** The rows in view, between two spacers for the others. Scrolling draws nothing but this. */
@@ -32,6 +34,7 @@ export function DataRows<Row>({
   menuOpen,
   rowClass,
   heads,
+  onDrawn,
   ...look
 }: DataRowsProps<Row>) {
   const virtual = rows.length >= virtualFrom
@@ -45,6 +48,7 @@ export function DataRows<Row>({
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it asks for the height of a row only then.
   useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight, heads])
+  useLayoutEffect(onDrawn)
   const shown = virtualizer.getVirtualItems()
   const first = virtual ? (shown[0]?.index ?? 0) : 0
   const end = virtual ? (shown.at(-1)?.index ?? -1) + 1 : rows.length

@@ -17,6 +17,7 @@ import { useColumnLook } from './useColumnLook.ts'
 import { useRowInput } from './useRowInput.ts'
 import { type RowSelection, useRowSelection } from './useRowSelection.ts'
 import { rem, useTextScale } from './useTextScale.ts'
+import { useWholeFigures } from './useWholeFigures.ts'
 import { useWidth } from './useWidth.ts'
 
 export type { Sort } from './DataHead.tsx'
@@ -123,8 +124,10 @@ export function DataTable<Row>({
   const hideable = allColumns.slice(1).filter((column) => column.hideable !== false)
   const hasEnd = rowCommands !== undefined || hideable.length > 0
   const sides = 36 * Number(selectable) + 40 * Number(hasEnd)
+  const { figures, lookThrough } = useWholeFigures(scroller, scale)
   const controls = useColumnLook({
     columns: allColumns,
+    figures,
     room: Math.max(0, room - sides),
     look: givenLook,
     onLook,
@@ -258,6 +261,7 @@ export function DataTable<Row>({
               menuOpen={menu?.open ?? false}
               openable={onOpen !== undefined}
               hasMenu={rowCommands !== undefined}
+              onDrawn={lookThrough}
             />
           </tbody>
           {hasTotals && sorted.length > 0 && <DataTotals {...look} rows={sorted} />}

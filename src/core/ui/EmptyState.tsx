@@ -18,6 +18,8 @@ interface EmptyStateProps {
   actionLabel?: string
   onAction?: () => unknown
   secondaryAction?: { label: string; onClick: () => unknown }
+  /** The same step stands above it as the main one. */
+  isSecondOffer?: boolean
   tips?: string[]
   className?: string
 }
@@ -30,12 +32,14 @@ export function EmptyState({
   actionLabel = command && command.available !== false ? command.label : undefined,
   onAction = () => command && runCommand(command),
   secondaryAction,
+  isSecondOffer = false,
   tips = [],
   className,
 }: EmptyStateProps) {
-  const isSecondOffer = use(SecondOfferContext)
+  const isInTable = use(SecondOfferContext)
   return (
     <div
+      data-empty
       className={cn('flex animate-rise flex-col items-center px-6 py-10 text-center', className)}
     >
       <span className="flex size-10 animate-pop items-center justify-center rounded-lg border bg-card text-muted-foreground [animation-delay:80ms]">
@@ -50,7 +54,11 @@ export function EmptyState({
       {(actionLabel || secondaryAction) && (
         <div className="mt-4 flex animate-appear gap-2 [animation-delay:200ms]">
           {actionLabel && (
-            <Button size="sm" variant={isSecondOffer ? 'outline' : 'default'} onClick={onAction}>
+            <Button
+              size="sm"
+              variant={isSecondOffer || isInTable ? 'outline' : 'default'}
+              onClick={onAction}
+            >
               {actionLabel}
             </Button>
           )}

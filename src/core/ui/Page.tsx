@@ -1,17 +1,28 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, createContext, type ReactNode, use } from 'react'
 import { cn } from './cn.ts'
 
-/** A screen's scrolling area. A table that should fill the rest of it takes `min-h-0 flex-1`. */
+/** What the title bar calls the screen. */
+export const ShownTitleContext = createContext<string | undefined>(undefined)
+
+/**
+ * A screen's scrolling area, with its margins: a view leaves both to it. A table that should fill the rest of it
+ * takes `min-h-0 flex-1`.
+ */
 export function Page({ className, ...props }: ComponentProps<'div'>) {
   return (
     <div
       {...props}
-      className={cn('flex h-full min-h-0 flex-col gap-5 overflow-y-auto px-6 py-5', className)}
+      data-page
+      className={cn(
+        'flex h-full min-h-0 flex-col gap-5 overflow-y-auto pt-4 pr-3.5 pb-6 pl-6 [scrollbar-gutter:stable]',
+        className,
+      )}
     />
   )
 }
 
 interface PageHeaderProps {
+  /** Shown unless the title bar says the same. */
   title: ReactNode
   description?: ReactNode
   /** Beside the title: a badge, a count. */
@@ -21,13 +32,21 @@ interface PageHeaderProps {
 }
 
 export function PageHeader({ title, description, aside, actions }: PageHeaderProps) {
+  const isSaid = use(ShownTitleContext) === title
   return (
-    <header className="flex shrink-0 flex-wrap items-start justify-between gap-x-6 gap-y-3">
+    <header
+      className={cn(
+        'flex shrink-0 flex-wrap justify-between gap-x-6 gap-y-3',
+        isSaid ? 'min-h-8 items-center' : 'items-start',
+      )}
+    >
       <div className="min-w-0">
-        <div className="flex min-h-8 items-center gap-2.5">
-          <h1 className="truncate font-semibold text-xl tracking-tight">{title}</h1>
-          {aside}
-        </div>
+        {(!isSaid || aside) && (
+          <div className="flex min-h-8 items-center gap-2.5">
+            {!isSaid && <h1 className="truncate font-semibold text-xl tracking-tight">{title}</h1>}
+            {aside}
+          </div>
+        )}
         {description && <p className="text-muted-foreground">{description}</p>}
       </div>
       {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}

@@ -8,6 +8,8 @@ interface Track {
   width?: number
   minWidth?: number
   align?: 'left' | 'right'
+  /** What its widest figure takes, where that is more. */
+  figure?: number
 }
 
 /** The room that a heading takes in its small capitals, with the cell's margins. */
@@ -18,9 +20,8 @@ const leastName = 96
 
 // A name may be cut short; an amount in the millions may not.
 const leastWidths = (columns: readonly Track[]) =>
-  columns.map(
-    ({ width, minWidth, align }, i) =>
-      width ?? minWidth ?? (i === 0 ? 180 : align === 'right' ? 124 : 104),
+  columns.map(({ width, minWidth, align, figure = 0 }, i) =>
+    Math.max(figure, width ?? minWidth ?? (i === 0 ? 180 : align === 'right' ? 124 : 104)),
   )
 
 /** The same, with whole headings as far as there is room for them. */

@@ -10,23 +10,30 @@ interface ColumnLookOptions<Row> {
   columns: readonly Column<Row>[]
   /** For the columns, in pixels at the usual size of text; 0 until it is known. */
   room: number
+  /** What the figures of a column need that it would cut. */
+  figures: Readonly<Record<string, number>>
   /** Where a screen remembers it. */
   look: ColumnLook | undefined
   onLook: ((look: ColumnLook) => void) | undefined
 }
 
 /** Which columns a table shows, in which order and how wide, and what changes that. */
-export function useColumnLook<Row>({ columns: all, room, ...given }: ColumnLookOptions<Row>) {
+export function useColumnLook<Row>({
+  columns: all,
+  room,
+  figures,
+  ...given
+}: ColumnLookOptions<Row>) {
   const [own, setOwn] = useState(usualLook)
   const look = given.look ?? own
   const change = (next: Partial<ColumnLook>) => (given.onLook ?? setOwn)({ ...look, ...next })
 
   const columns = useMemo(() => {
-    const ordered = inOrder(all, look)
+    const ordered = inOrder(all, look).map((column) => ({ ...column, figure: figures[column.id] }))
     if (look.hidden) return ordered.filter(({ id }) => !look.hidden!.includes(id))
     const usual = ordered.filter((column) => !column.hidden)
     return room ? columnsWithRoom(usual, room) : [...usual]
-  }, [all, look, room])
+  }, [all, look, room, figures])
 
   /** While an edge is pulled. */
   const [pulled, setPulled] = useState<ColumnLook['widths']>()
@@ -38,12 +45,14 @@ export function useColumnLook<Row>({ columns: all, room, ...given }: ColumnLookO
     [columns[index]!.id]: Math.max(leastWidth, width),
   })
 
+  const isShown = (id: string) => columns.some((column) => column.id === id)
+
   return {
     columns,
     widths,
-    isShown: (id: string) => columns.some((column) => column.id === id),
+    isShown,
     show: (id: string, shown: boolean) => {
-      const hidden = all.filter((column) => !columns.includes(column)).map((column) => column.id)
+      const hidden = all.map((column) => column.id).filter((each) => !isShown(each))
       change({ hidden: shown ? hidden.filter((each) => each !== id) : [...hidden, id] })
     },
     pull: (index: number, width: number) => setPulled(widened(index, width)),

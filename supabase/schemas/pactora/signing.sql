@@ -103,6 +103,8 @@ end $$;
 -- What somebody is about to sign, or has signed, is between those who are named there, and says what it said.
 create or replace function app.pactora_guard_parties() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  -- Somebody may be signing, or sending it, at this moment.
+  perform from public.pactora_contracts where id = coalesce(new.contract_id, old.contract_id) for no key update;
   if exists (select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id) and (status = 'pending_signature'
     or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed')))
   then
@@ -114,6 +116,7 @@ end $$;
 -- Nor does another file take the place of the one that is signed. Of those that came after the day of signing, the wrong one may go.
 create or replace function app.pactora_guard_file() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  perform from public.pactora_contracts where id = coalesce(new.contract_id, old.contract_id) for no key update;
   if exists (
     select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id)
       and (status = 'pending_signature' or execution_date is not null

@@ -115,6 +115,7 @@ function ArticleGrid({ onOpen }: { onOpen: (id: string) => void }) {
             <EmptyState icon={SearchX} title="No article found" />
           ) : (
             <EmptyState
+              isSecondOffer
               icon={BookOpen}
               title="No articles yet"
               description="Write down what many ask. Published articles stand beside the form that customers write to you with."

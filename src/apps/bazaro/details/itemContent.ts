@@ -544,7 +544,7 @@ const features: Record<string, FeatureInfo | undefined> = {
     ],
   },
   examora: {
-    tagline: 'Assessments that are the same fair test for everyone who applies.',
+    tagline: 'The same fair test for everyone who applies.',
     highlights: ['A bank of questions', 'Grading without names', 'No score that nobody measured'],
     featureGroups: [
       {
@@ -562,7 +562,7 @@ const features: Record<string, FeatureInfo | undefined> = {
     ],
   },
   inquira: {
-    tagline: 'Forms that people answer one question at a time, in their own language.',
+    tagline: 'Forms answered one question at a time, in any language.',
     highlights: [
       'Questions that follow from answers',
       'Your own look',
@@ -591,7 +591,7 @@ const features: Record<string, FeatureInfo | undefined> = {
     ],
   },
   crewden: {
-    tagline: 'Everyone who works here, from the first day to the last payslip.',
+    tagline: 'Everyone who works here, from first day to last payslip.',
     highlights: ['Records and org chart', 'Hiring and leaving', 'Rooms, desks and visitors'],
     featureGroups: [
       {

@@ -140,6 +140,7 @@ export function DecksHome() {
               <EmptyState icon={SearchX} title="No presentation fits this search" />
             ) : (
               <EmptyState
+                isSecondOffer
                 icon={Presentation}
                 title="No presentations yet"
                 description={

@@ -70,6 +70,7 @@ export default function LogoList() {
         query={store.query}
         empty={
           <EmptyState
+            isSecondOffer
             icon={Hexagon}
             title="No logos yet"
             description="Describe what you have in mind, and have a mark drawn."

@@ -131,7 +131,7 @@ function AssessmentList() {
       <Toolbar>
         <SearchField label="Search assessments" value={search} onValueChange={setSearch} />
         <FilterChips label="Status" options={filters} value={status} onValueChange={setStatus} />
-        <CommandButton command={add} className="ml-auto" />
+        <CommandButton command={add} variant="default" className="ml-auto" />
       </Toolbar>
       <DataTable
         label="Assessments"

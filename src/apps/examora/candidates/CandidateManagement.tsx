@@ -184,7 +184,7 @@ function CandidateList() {
         <SearchField label="Search candidates" value={search} onValueChange={setSearch} />
         <SegmentedControl label="Show as" options={looks} value={look} onValueChange={setLook} />
         <span className="ml-auto flex gap-2">
-          <CommandButton command={add} />
+          <CommandButton command={add} variant="default" />
           <CommandMenu
             label="More"
             commands={[

@@ -89,6 +89,7 @@ export default function ExamoraDashboard() {
             : 'Everything is looked at.'}
         </p>
         <CommandButton
+          variant="default"
           className="ml-auto"
           command={{
             id: 'assessment.add',

@@ -151,7 +151,7 @@ export default function InvitationManager({ assessmentId }: InvitationManagerPro
     <>
       <Toolbar>
         <SearchField label="Search invitations" value={search} onValueChange={setSearch} />
-        {!assessmentId && <CommandButton command={invite} className="ml-auto" />}
+        {!assessmentId && <CommandButton command={invite} variant="default" className="ml-auto" />}
         <FilterChips
           className="basis-full"
           label="Status"

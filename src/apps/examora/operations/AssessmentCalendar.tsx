@@ -77,7 +77,7 @@ export default function AssessmentCalendar() {
       })
   }, [rows, type, time])
   return (
-    <div className="flex h-full min-h-0 flex-col gap-4 px-6 py-5">
+    <div className="flex h-full min-h-0 flex-col gap-5 px-6 pt-4 pb-6">
       <Toolbar>
         <FilterChips label="What" options={filters} value={type} onValueChange={setType} />
       </Toolbar>

@@ -112,6 +112,7 @@ export default function WorkflowBuilder() {
         failure="The plans could not be loaded."
         empty={
           <EmptyState
+            isSecondOffer
             icon={Workflow}
             title="No plans yet"
             description="Agree on the way from application to offer, so that everybody goes the same one."

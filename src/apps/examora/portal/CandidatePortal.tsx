@@ -24,7 +24,7 @@ export default function CandidatePortal() {
   const query = useExamoraTestTaking(id || undefined)
   return (
     <div className="h-full overflow-y-auto">
-      <Toolbar className="px-6 pt-5">
+      <Toolbar className="px-6 pt-4">
         <AssessmentSelect value={id} onValueChange={setId} />
         <p className="text-muted-foreground">The first page behind an invitation’s link.</p>
       </Toolbar>

@@ -15,7 +15,7 @@ export default function TestTakingPortal() {
   const query = useExamoraTestTaking(id || undefined)
   return (
     <div className="h-full overflow-y-auto">
-      <Toolbar className="px-6 pt-5">
+      <Toolbar className="px-6 pt-4">
         <AssessmentSelect value={id} onValueChange={(next) => open(`test-portal/${next}`)} />
         <p className="text-muted-foreground">A preview. No clock runs, and nothing is stored.</p>
       </Toolbar>

@@ -162,7 +162,7 @@ export default function QuestionBank() {
               }}
             />
           )}
-          <CommandButton command={add} />
+          <CommandButton command={add} variant="default" />
         </span>
       </Toolbar>
       <DataTable

@@ -114,7 +114,11 @@ export default function CodingChallenges() {
             }}
           />
         )}
-        <CommandButton command={add} className={isAiReady ? undefined : 'ml-auto'} />
+        <CommandButton
+          command={add}
+          variant="default"
+          className={isAiReady ? undefined : 'ml-auto'}
+        />
       </Toolbar>
       <QueryView
         query={query}

@@ -115,7 +115,7 @@ export default function ExamoraTeams() {
           Only they see tests, candidates and results: any other colleague may be a candidate
           tomorrow. {plural(members.length, 'person', 'people')}, and the admins of the workspace.
         </p>
-        <CommandButton command={add} className="ml-auto" />
+        <CommandButton command={add} variant="default" className="ml-auto" />
       </Toolbar>
       <DataTable
         label="Team"

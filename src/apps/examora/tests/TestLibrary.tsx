@@ -62,7 +62,7 @@ export function Tests({ only }: { only?: TestCategory }) {
     <>
       <Toolbar>
         <SearchField label="Search tests" value={search} onValueChange={setSearch} />
-        <CommandButton command={add} className="ml-auto" />
+        <CommandButton command={add} variant="default" className="ml-auto" />
         {!only && (
           <FilterChips
             className="basis-full"

@@ -47,6 +47,7 @@ export default function Meetings() {
         isEmpty={(all) => all.length === 0}
         empty={
           <EmptyState
+            isSecondOffer
             icon={CalendarDays}
             title="Nothing is planned"
             description="Meetings of the workspace stand here and in Daymark."

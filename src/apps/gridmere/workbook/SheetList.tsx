@@ -1,4 +1,4 @@
-import { Ellipsis, Grid3x3, PencilLine, Plus, Trash2 } from 'lucide-react'
+import { Ellipsis, Grid3x3, PencilLine, Plus, SearchX, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -14,6 +14,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
+import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { matchesSearch } from '#lib/text.ts'
@@ -43,25 +44,21 @@ export function SheetList() {
   }
 
   return (
-    <div className="mx-auto flex w-full max-w-5xl flex-col gap-5">
-      <div className="flex flex-wrap items-center gap-3">
-        <SearchField
-          label="Find a workbook"
-          value={search}
-          onValueChange={setSearch}
-          className="w-64"
-        />
+    <>
+      <Toolbar>
+        <SearchField label="Search workbooks" value={search} onValueChange={setSearch} />
         {canEdit && (
           <Button className="ml-auto" onClick={() => setEdited({ name: 'Untitled workbook' })}>
             <Plus aria-hidden /> New workbook
           </Button>
         )}
-      </div>
+      </Toolbar>
       <QueryView
         query={query}
         failure="The workbooks could not be loaded."
         empty={
           <EmptyState
+            isSecondOffer
             icon={Grid3x3}
             title="No workbooks yet"
             description="Keep lists, budgets and plans in tables that everyone here can work on."
@@ -72,59 +69,59 @@ export function SheetList() {
           />
         }
       >
-        {(rows) =>
-          bySection(rows.filter(({ name }) => matchesSearch(search, [name]))).map(
-            ([section, books]) => (
-              <section key={section}>
-                <h2 className="pb-2 font-medium text-muted-foreground text-xs">{section}</h2>
-                <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3">
-                  {books.map((book) => (
-                    <li key={book.id} className="group relative">
-                      <Link
-                        to={`/gridmere/${book.id}`}
-                        className="flex items-center gap-3 rounded-lg border bg-card p-3 transition-colors hover:border-input"
+        {(rows) => {
+          const found = rows.filter(({ name }) => matchesSearch(search, [name]))
+          if (found.length === 0) return <EmptyState icon={SearchX} title="No workbooks found" />
+          return bySection(found).map(([section, books]) => (
+            <section key={section}>
+              <h2 className="pb-2 font-medium text-muted-foreground text-xs">{section}</h2>
+              <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3">
+                {books.map((book) => (
+                  <li key={book.id} className="group relative">
+                    <Link
+                      to={`/gridmere/${book.id}`}
+                      className="flex items-center gap-3 rounded-lg border bg-card p-3 transition-colors hover:border-input"
+                    >
+                      <span
+                        aria-hidden
+                        className="grid size-9 shrink-0 place-items-center rounded-md bg-muted"
                       >
-                        <span
-                          aria-hidden
-                          className="grid size-9 shrink-0 place-items-center rounded-md bg-muted"
-                        >
-                          <IconDisplay icon={book.icon || '📗'} className="size-5" />
+                        <IconDisplay icon={book.icon || '📗'} className="size-5" />
+                      </span>
+                      <span className="min-w-0 pr-7">
+                        <span className="block truncate font-medium">{book.name}</span>
+                        <span className="mt-0.5 flex items-center gap-2 text-muted-foreground text-xs">
+                          {writeDate(book.updated_at)}
+                          {book.is_sample && <Badge tone="outline">Sample</Badge>}
                         </span>
-                        <span className="min-w-0 pr-7">
-                          <span className="block truncate font-medium">{book.name}</span>
-                          <span className="mt-0.5 flex items-center gap-2 text-muted-foreground text-xs">
-                            {writeDate(book.updated_at)}
-                            {book.is_sample && <Badge tone="outline">Sample</Badge>}
-                          </span>
-                        </span>
-                      </Link>
-                      {canEdit && (
-                        <DropdownMenu
-                          align="end"
-                          trigger={
-                            <IconButton
-                              icon={Ellipsis}
-                              label={`More for ${book.name}`}
-                              size="icon-sm"
-                              className="absolute top-2 right-2 opacity-0 focus-visible:opacity-100 group-hover:opacity-100 data-popup-open:opacity-100"
-                            />
-                          }
-                        >
-                          <MenuItem icon={PencilLine} onClick={() => setEdited(book)}>
-                            Edit name and group
-                          </MenuItem>
-                          <MenuItem icon={Trash2} destructive onClick={() => setDeleted(book)}>
-                            Delete workbook
-                          </MenuItem>
-                        </DropdownMenu>
-                      )}
-                    </li>
-                  ))}
-                </ul>
-              </section>
-            ),
-          )
-        }
+                      </span>
+                    </Link>
+                    {canEdit && (
+                      <DropdownMenu
+                        align="end"
+                        trigger={
+                          <IconButton
+                            icon={Ellipsis}
+                            label={`More for ${book.name}`}
+                            size="icon-sm"
+                            className="absolute top-2 right-2 opacity-0 focus-visible:opacity-100 group-hover:opacity-100 data-popup-open:opacity-100"
+                          />
+                        }
+                      >
+                        <MenuItem icon={PencilLine} onClick={() => setEdited(book)}>
+                          Edit name and group
+                        </MenuItem>
+                        <MenuItem icon={Trash2} destructive onClick={() => setDeleted(book)}>
+                          Delete workbook
+                        </MenuItem>
+                      </DropdownMenu>
+                    )}
+                  </li>
+                ))}
+              </ul>
+            </section>
+          ))
+        }}
       </QueryView>
       {edited && (
         <FormDialog
@@ -176,6 +173,6 @@ export function SheetList() {
         }
         onDismiss={() => setDeleted(undefined)}
       />
-    </div>
+    </>
   )
 }

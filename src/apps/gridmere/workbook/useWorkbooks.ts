@@ -1,10 +1,8 @@
-import { useEffect } from 'react'
+import { useQuery } from '@tanstack/react-query'
 import { refreshTables } from '#core/data/queries.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
 import { fillNewWorkspace, type Workbook, workbooks } from './workbooks.ts'
-
-const asked = new Set<string>()
 
 /** The workspace's workbooks. One that has never held any is filled with the starter workbooks first. */
 export function useWorkbooks() {
@@ -12,18 +10,22 @@ export function useWorkbooks() {
   const workspaceId = currentWorkspace?.id
   const canEdit = reaches(currentWorkspace?.role, 'editor')
   const list = workbooks.useList(workspaceId)
-  const isEmpty = list.query.data?.length === 0
-  useEffect(() => {
-    if (!workspaceId || !canEdit || !isEmpty || asked.has(workspaceId)) return
-    asked.add(workspaceId)
-    fillNewWorkspace(workspaceId)
-      .then((isFilled) => (isFilled ? refreshTables(['sheets', 'sheet_databases']) : undefined))
-      .catch((error) => {
-        asked.delete(workspaceId)
-        console.error('Failed to add the starter workbooks:', error)
-      })
-  }, [workspaceId, canEdit, isEmpty])
-  return { ...list, workspaceId, canEdit }
+  const mayBeNew = canEdit && list.query.data?.length === 0
+  const starters = useQuery({
+    queryKey: ['starter workbooks', workspaceId],
+    enabled: mayBeNew,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: Number.POSITIVE_INFINITY,
+    queryFn: async () => {
+      const isFilled = await fillNewWorkspace(workspaceId!)
+      if (isFilled) await refreshTables(['sheets', 'sheet_databases'])
+      return isFilled
+    },
+  })
+  // "None yet" would be gone again a moment later.
+  const query =
+    mayBeNew && starters.isPending ? { ...list.query, data: undefined, error: null } : list.query
+  return { ...list, query, workspaceId, canEdit }
 }
 
 /** Workbooks under the labels of their groups, in the order in which these first come. */

@@ -38,7 +38,7 @@ export default function AlertsCenter() {
   const { query: rules } = alertRules.useList(workspaceId)
   const [isNew, setNew] = useState(false)
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <div className="grid grid-cols-1 items-start gap-6 lg:grid-cols-2">
         <Section title="Alerts" description="What a rule found in the mails of the last day.">
           <QueryView

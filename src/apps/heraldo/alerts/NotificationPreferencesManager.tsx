@@ -25,7 +25,7 @@ export default function NotificationPreferencesManager() {
   const { user } = useAuth()
   const { query } = notificationPreferences.useList(workspaceId)
   return (
-    <Page className="max-w-4xl px-0 py-0">
+    <Page className="[&>*]:max-w-4xl">
       <QueryView query={query} isEmpty={() => false} failure="Your choices could not be loaded.">
         {(stored) => {
           const set = (

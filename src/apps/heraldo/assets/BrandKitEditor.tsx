@@ -71,7 +71,7 @@ function Editor({ workspaceId, kit, canEdit }: EditorProps) {
   }
   const fonts = brandFonts.map((font) => ({ value: font, label: font }))
   return (
-    <Page className="max-w-2xl px-0 py-0">
+    <Page className="[&>*]:max-w-2xl">
       <Section
         title="Colours"
         actions={

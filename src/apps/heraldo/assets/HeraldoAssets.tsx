@@ -27,7 +27,7 @@ export default function HeraldoAssets() {
   const [folder, setFolder] = useState('')
   const shown = query.data?.filter((asset) => !folder || asset.folder === folder)
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Toolbar>
         <Select
           aria-label="Folder"

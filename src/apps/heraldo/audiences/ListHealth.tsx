@@ -116,7 +116,7 @@ export default function ListHealth() {
   const summary = audienceGrowth(growth ?? [])
   const [opened, setOpened] = useState<Scan>()
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <QueryView query={shape} empty={<EmptyState icon={ScanSearch} title="No readers yet" />}>
         {(list) => {
           const health = listHealth(list)

@@ -57,7 +57,7 @@ function Profile({ reader }: { reader: Reader }) {
     { id: 'reader.edit', label: 'Edit', icon: PenLine, run: () => setEditing(true) },
   ]
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <OwnTitle>{name || reader.email}</OwnTitle>
       <Toolbar>
         <Badge tone={stages[reader.lifecycle_stage]}>

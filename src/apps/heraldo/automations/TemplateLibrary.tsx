@@ -33,7 +33,7 @@ export default function TemplateLibrary() {
     </ul>
   )
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <QueryView query={query} failure="The templates could not be loaded.">
         {(rows) => {
           const own = rows.map((row) => ({

@@ -121,7 +121,7 @@ export function CampaignReport({ campaign }: { campaign: Campaign }) {
   ]
 
   return (
-    <Page className="px-0 py-0">
+    <Page>
       {canEdit && (
         <Toolbar className="justify-end">
           {commands.map((each) => (

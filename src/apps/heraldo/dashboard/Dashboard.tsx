@@ -95,7 +95,7 @@ export default function Dashboard() {
   const countsOpens = mail?.countsOpens !== false
 
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <MailStateNotice />
       <QueryView query={figures} failure="The figures could not be loaded.">
         {() => (

@@ -20,7 +20,7 @@ export default function EngagementView() {
   const links = useQuery(topLinks(workspaceId))
   const matrix = useQuery(countsBy(workspaceId, 'hour', 30))
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <div className="grid grid-cols-1 items-start gap-5 @2xl/view:grid-cols-2">
         <Section title="The last seven days">
           <QueryView

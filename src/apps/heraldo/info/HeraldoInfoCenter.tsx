@@ -11,7 +11,7 @@ export default function HeraldoInfoCenter() {
   const [search, setSearch] = useState('')
   const shown = guidance.filter(({ title, text }) => matchesSearch(search, [title, text]))
   return (
-    <Page className="max-w-2xl px-0 py-0">
+    <Page className="[&>*]:max-w-2xl">
       <SearchField label="Search the tips" value={search} onValueChange={setSearch} />
       {shown.length === 0 && <p className="text-muted-foreground">Nothing about that yet.</p>}
       {shown.length > 0 && (

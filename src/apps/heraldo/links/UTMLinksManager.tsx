@@ -60,7 +60,7 @@ export default function UTMLinksManager() {
   useCommands([create])
   const most = Math.max(1, ...(query.data ?? []).map(({ click_count }) => click_count))
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Toolbar>
         <SearchField label="Search links" value={search} onValueChange={setSearch} />
         <span className="ml-auto">
@@ -72,6 +72,7 @@ export default function UTMLinksManager() {
         failure="The links could not be loaded."
         empty={
           <EmptyState
+            isSecondOffer
             icon={LinkIcon}
             title="No links yet"
             description="Tag an address, share its short form, and see how many came by it."

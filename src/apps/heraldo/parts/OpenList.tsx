@@ -35,7 +35,7 @@ export function OpenList<Item extends { id: string }>(props: OpenListProps<Item>
   }
   useCommands([create])
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Toolbar className="justify-end">
         <CommandButton command={create} variant="default" />
       </Toolbar>
@@ -43,7 +43,13 @@ export function OpenList<Item extends { id: string }>(props: OpenListProps<Item>
         query={query}
         failure={`The ${noun}s could not be loaded.`}
         empty={
-          <EmptyState icon={icon} title={`No ${noun}s yet`} description={hint} command={create} />
+          <EmptyState
+            isSecondOffer
+            icon={icon}
+            title={`No ${noun}s yet`}
+            description={hint}
+            command={create}
+          />
         }
       >
         {(rows) => (

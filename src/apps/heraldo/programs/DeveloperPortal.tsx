@@ -60,7 +60,7 @@ export default function DeveloperPortal() {
   const { currentWorkspace } = useWorkspace()
   const base = `${pageSettings().url}/functions/v1/heraldo-api`
   return (
-    <Page className="max-w-5xl px-0 py-0">
+    <Page className="[&>*]:max-w-5xl">
       <Section
         title="API keys"
         description="With a key, your shop or app reads and writes what you allow it."

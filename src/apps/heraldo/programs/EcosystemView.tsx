@@ -23,7 +23,7 @@ const neighbours = [
 
 export default function EcosystemView() {
   return (
-    <Page className="max-w-4xl px-0 py-0">
+    <Page className="[&>*]:max-w-4xl">
       <ul className="grid grid-cols-[repeat(auto-fill,minmax(18rem,1fr))] gap-3">
         {neighbours.map(({ id, name, text }) => (
           <li key={id}>

@@ -36,7 +36,7 @@ export default function WebhookManager() {
   const { query } = webhookEndpoints.useList(workspaceId)
   const [logged, setLogged] = useState<string>()
   return (
-    <Page className="max-w-4xl px-0 py-0">
+    <Page className="[&>*]:max-w-4xl">
       <WebhookPanel
         title="Webhooks"
         hint="One tells your shop or CRM at once who joined and who left."

@@ -45,7 +45,7 @@ export default function TransactionalEmailManager() {
   })
   const [opened, setOpened] = useState<TransactionalMessage>()
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Toolbar>
         <SearchField label="Search messages" value={search} onValueChange={setSearch} />
       </Toolbar>

@@ -26,7 +26,7 @@ export default function TemplateGallery() {
   const { workspaceId } = useMarketing()
   const { query } = templates.useList(workspaceId)
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <QueryView query={query} failure="The templates could not be loaded.">
         {(own) =>
           own.length > 0 && (

@@ -1,6 +1,7 @@
 import { BriefcaseBusiness, CalendarClock, FolderPlus, Swords } from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
 import { LoadingFigures } from '#core/ui/Figure.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -31,7 +32,15 @@ export default function JurivaDashboard() {
       <QueryView
         query={query}
         failure="The figures could not be loaded."
-        loading={<LoadingFigures count={4} />}
+        loading={
+          <>
+            <LoadingFigures count={4} />
+            <div className="grid grid-cols-1 @3xl/view:grid-cols-2 gap-3">
+              <Card className="h-70" />
+              <Card className="h-70" />
+            </div>
+          </>
+        }
       >
         {(figures) => (
           <>

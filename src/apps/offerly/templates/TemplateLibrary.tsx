@@ -84,6 +84,7 @@ export default function TemplateLibrary() {
         failure="The templates could not be loaded."
         empty={
           <EmptyState
+            isSecondOffer
             icon={LayoutTemplate}
             title="No templates of your own yet"
             description="Write one, or save a section that worked well as a template."

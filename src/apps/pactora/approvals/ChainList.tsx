@@ -47,6 +47,7 @@ export default function ChainList() {
         failure="The chains could not be loaded."
         empty={
           <EmptyState
+            isSecondOffer
             icon={Route}
             title="No approval chains yet"
             description={

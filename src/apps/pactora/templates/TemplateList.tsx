@@ -98,6 +98,7 @@ export function TemplateList() {
             <EmptyState icon={SearchX} title="No templates found" />
           ) : (
             <EmptyState
+              isSecondOffer
               icon={LayoutTemplate}
               title="No templates yet"
               description="Create reusable contract templates to speed up your contract creation process."

@@ -22,7 +22,7 @@ export default function RunAnalytics() {
   const [range, setRange] = useState('7d')
   const sums = computeRunAnalytics(sampleRuns, workflows, range)
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Toolbar>
         <SegmentedControl label="Period" options={ranges} value={range} onValueChange={setRange} />
         <Badge tone="outline">Sample: workflows don’t run yet</Badge>

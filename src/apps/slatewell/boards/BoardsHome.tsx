@@ -98,6 +98,7 @@ export function BoardsHome() {
             <EmptyState icon={SearchX} title="No board fits this search" />
           ) : (
             <EmptyState
+              isSecondOffer
               icon={PencilRuler}
               title="No boards yet"
               description={

@@ -72,7 +72,7 @@ export default function OrgAnalytics() {
   const { icon: Trend, label, ink } = trends[health.trend]
 
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Section title="Organization Analytics">
         <Card className="flex flex-wrap items-center gap-8">
           {goals.length > 0 && (

@@ -23,7 +23,7 @@ export default function Overview() {
     ({ severity }) => severity !== 'low',
   )
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <InvitationNotices />
       <header className="flex items-center gap-4">
         <span className="flex size-12 shrink-0 items-center justify-center rounded-lg border bg-card text-2xl">

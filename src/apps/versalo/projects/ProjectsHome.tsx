@@ -69,7 +69,7 @@ export function ProjectsHome() {
           value={shown}
           onValueChange={setShown}
         />
-        <CommandButton command={add} className="ml-auto" />
+        <CommandButton command={add} variant="default" className="ml-auto" />
       </Toolbar>
       {canEdit && (
         <FileDrop

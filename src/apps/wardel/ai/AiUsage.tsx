@@ -41,7 +41,7 @@ export default function AiUsage() {
   const [range, setRange] = useState<Range>('7d')
   const usage = useQuery({ ...usageOf(range), placeholderData: (before) => before })
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Toolbar>
         <Select
           aria-label="Period"

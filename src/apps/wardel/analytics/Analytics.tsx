@@ -75,7 +75,7 @@ export default function Analytics() {
   const activity = useQuery(activityOf(days))
   const pages = useQuery(ownPages)
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <Toolbar>
         <SegmentedControl label="Period" options={ranges} value={range} onValueChange={setRange} />
       </Toolbar>

@@ -94,7 +94,7 @@ export default function Dashboard() {
   const now = new Date()
 
   return (
-    <Page className="px-0 py-0">
+    <Page>
       <QueryView
         query={overview}
         loading={<Skeleton className="h-20" />}

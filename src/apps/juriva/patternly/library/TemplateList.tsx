@@ -142,6 +142,7 @@ export default function TemplateList({ onOpen }: LibraryTabProps) {
             <EmptyState icon={SearchX} title="No templates found" />
           ) : (
             <EmptyState
+              isSecondOffer
               icon={LayoutTemplate}
               title="No templates of your own yet"
               description="Write one, or take over a standard template and make it yours."
