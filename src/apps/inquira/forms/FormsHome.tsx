@@ -129,7 +129,7 @@ export function FormsHome() {
     <Page className="relative isolate">
       <AmbientBackdrop intensity="subtle" />
       {forms.length > 0 && (
-        <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3">
+        <div className="grid shrink-0 @2xl/view:grid-cols-4 grid-cols-2 gap-3">
           <KpiCard
             label="Forms"
             value={forms.length}
