@@ -1,5 +1,5 @@
 import { Settings } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { appOf } from '#core/apps/suiteApps.ts'
@@ -28,6 +28,7 @@ import type { SettingsGroup, SettingsPanel } from './settings/settingsPanels.ts'
 import { UnsavedChangesGuard } from './UnsavedChangesGuard.tsx'
 import { confirmLeave } from './unsavedChanges.ts'
 import { type OwnPlace, useAppPlace } from './useAppPlace.ts'
+import { useFocusAfterMoving } from './useFocusAfterMoving.ts'
 import { FrameContext } from './useFrame.ts'
 import { useFrameCommands } from './useFrameCommands.ts'
 import { type SidebarControl, useSidebarMode } from './useSidebarMode.ts'
@@ -125,6 +126,8 @@ export function AppFrame({
   const isOpen = useOpenApps().some(({ id }) => id === appId)
   const { place, addressOf, open } = useAppPlace(route, at)
   const navigate = useNavigate()
+  const main = useRef<HTMLElement>(null)
+  useFocusAfterMoving(main, place)
   const isNarrow = useMediaQuery('(max-width: 768px)')
   const storedSidebar = useSidebarMode(appId)
   const { mode, toggle, label } = ownSidebar ?? storedSidebar
@@ -257,6 +260,7 @@ export function AppFrame({
           mode !== 'hidden' && navigation(mode === 'collapsed')
         )}
         <main
+          ref={main}
           id={`${appId}-main-content`}
           tabIndex={-1}
           aria-label={view?.label ?? name}
