@@ -1,9 +1,10 @@
 import { Settings } from 'lucide-react'
-import { type ReactNode, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { appOf } from '#core/apps/suiteApps.ts'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
+import { forgetOtherLists } from '#core/ui/keptInList.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { ShownTitleContext } from '#core/ui/Page.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
@@ -150,6 +151,11 @@ export function AppFrame({
   const { view, tab, detail = '' } = found ?? {}
   const current = view?.key ?? ''
   const tabs = offered.flatMap(({ views }) => views).find(({ key }) => key === current)?.tabs ?? []
+
+  const listInFront = view && !view.isUnlisted && !detail ? place : undefined
+  useEffect(() => {
+    if (listInFront !== undefined) forgetOtherLists()
+  }, [listInFront])
 
   const title = heading ?? tab?.title ?? view?.title ?? view?.label ?? name
 
