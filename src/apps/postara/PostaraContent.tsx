@@ -1,6 +1,8 @@
 import { PenLine } from 'lucide-react'
+import { useState } from 'react'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { usePreloadedViews } from '#core/frame/usePreloadedViews.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { useCommands } from '#core/ui/commands.ts'
 import { AccountSwitcher } from './accounts/AccountSwitcher.tsx'
@@ -33,6 +35,8 @@ function MailApp() {
   const { accountId, demoMode, hasAccount } = useMailAccounts()
   const { folders: counts } = useMailCounts(accountId)
   useNewMail()
+  const [places] = useState(() => mailViews(t))
+  usePreloadedViews(places)
   const isOpen = hasAccount || demoMode
   return (
     <AppFrame

@@ -20,7 +20,19 @@ import { write } from './write.ts'
 type Column<T extends TableName> = keyof Row<T> & string
 /** "refused" stands above the reason why a change failed. */
 type Messages = Partial<
-  Record<'added' | 'updated' | 'removed' | 'archived' | 'restored' | 'refused', string>
+  Record<
+    // What was done,
+    | 'added'
+    | 'updated'
+    | 'removed'
+    | 'archived'
+    | 'restored'
+    // and the titles of what failed: a change, a new record, a deletion.
+    | 'refused'
+    | 'notAdded'
+    | 'notRemoved',
+    string
+  >
 >
 
 interface RecordsOptions<T extends AnnouncedTable> {
@@ -145,6 +157,7 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
       },
       changes,
       success: messages.added,
+      failure: messages.notAdded,
     })
 
   const list = (scopeId: string | null | undefined) =>
@@ -261,6 +274,7 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
         run: () => removeRow(table, id),
         changes,
         success: messages.removed,
+        failure: messages.notRemoved,
       }),
 
     archive: (id: string) =>

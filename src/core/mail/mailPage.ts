@@ -11,7 +11,9 @@ interface PageOptions {
   isDark?: boolean
 }
 
-const read = (html: string): HTMLElement => new DOMParser().parseFromString(html, 'text/html').body
+/** With its beginning said: a style that stands first would otherwise be taken for the head's, and dropped with it. */
+const read = (html: string): HTMLElement =>
+  new DOMParser().parseFromString(`<body>${html}`, 'text/html').body
 
 const loading = ['src', 'srcset', 'background', 'poster']
 
@@ -27,9 +29,17 @@ const outsideIn = (body: HTMLElement) =>
 export const wantsOutsidePictures = (html: string): boolean =>
   /url\(["'\s]*https?:/i.test(html) || outsideIn(read(html)).length > 0
 
+const coloured = '[bgcolor], [background], [color], [style*="color" i], [style*="background" i]'
+
 /** Whether a mail chose colours. One that has none is written on the page around it, light or dark. */
-export const hasOwnColours = (html: string): boolean =>
-  /<[^>]*\s(?:bgcolor|background|color)\s*=|(?:background|color)[\w-]*\s*:/i.test(html)
+export function hasOwnColours(html: string): boolean {
+  const body = read(html)
+  const sheets = [...body.querySelectorAll('style')]
+  return (
+    body.querySelector(coloured) !== null ||
+    sheets.some(({ textContent }) => /color|background/i.test(textContent ?? ''))
+  )
+}
 
 /**
  * A whole page around a cleaned mail, whose policy loads nothing that somebody else could count. Nor are the servers of

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { mailPage, wantsOutsidePictures } from './mailPage.ts'
+import { hasOwnColours, mailPage, wantsOutsidePictures } from './mailPage.ts'
 import { sanitizeEmailHtml } from './sanitizeEmailHtml.ts'
 
 const link = (href: string) => `<a href="${href}" target="_blank" rel="noopener noreferrer">x</a>`
@@ -58,4 +58,17 @@ it('loads nothing from outside until somebody asks for it, and puts in what came
   expect(page).toContain("default-src 'none'; img-src data:; style-src 'unsafe-inline'")
   expect(page).toContain('<img src="data:image/png;base64,AA">')
   expect(mailPage(html, { hasOutsidePictures: true })).toContain('img-src data: https: http:')
+})
+
+it.each([
+  ['<p style="font-family:Arial">Hi <b>Ann</b></p>', false],
+  ['<p title="color=red">background: none</p>', false],
+  [`<p title="${'<'.repeat(500_000)}">Hi</p>`, false],
+  ['<p style="COLOR: red">Hi</p>', true],
+  ['<table bgcolor="#222"><tr><td>Hi</td></tr></table>', true],
+  ['<style>p { background: #222 }</style><p>Hi</p>', true],
+])('writes a mail without colours of its own on the page around it', (html, isColoured) => {
+  expect(hasOwnColours(html)).toBe(isColoured)
+  const dark = mailPage(html, { isDark: true })
+  expect(dark.includes('color-scheme:dark')).toBe(!isColoured)
 })

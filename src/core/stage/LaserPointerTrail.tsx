@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 
 interface Sample {
   x: number
@@ -9,39 +9,47 @@ interface Sample {
 const life = 900
 const interval = 12
 
-/** A red light that follows the pointer, and fades behind it. */
-export function LaserPointerTrail({
-  active,
-  containerRef,
-}: {
+interface LaserPointerTrailProps {
   active: boolean
-  containerRef: RefObject<HTMLElement | null>
-}) {
+  containerRef?: RefObject<HTMLElement | null>
+  /** Where somebody else holds it. */
+  at?: { x: number; y: number }
+}
+
+/** A red light that follows the pointer, and fades behind it. */
+export function LaserPointerTrail({ active, containerRef, at }: LaserPointerTrailProps) {
   const [samples, setSamples] = useState<readonly Sample[]>([])
+  const held = useRef<Sample[]>([])
+  const note = useCallback((x: number, y: number) => {
+    const time = Date.now()
+    if (time - (held.current.at(-1)?.time ?? 0) >= interval) held.current.push({ x, y, time })
+  }, [])
+  const { x, y } = at ?? {}
   useEffect(() => {
-    const container = containerRef.current
-    if (!active || !container) return
-    let held: Sample[] = []
-    const note = ({ clientX, clientY }: PointerEvent) => {
-      const time = Date.now()
-      if (time - (held.at(-1)?.time ?? 0) < interval) return
-      const { left, top } = container.getBoundingClientRect()
-      held.push({ x: clientX - left, y: clientY - top, time })
+    if (active && x !== undefined && y !== undefined) note(x, y)
+  }, [active, x, y, note])
+  useEffect(() => {
+    if (!active) return
+    const container = containerRef?.current
+    const move = ({ clientX, clientY }: PointerEvent) => {
+      const { left, top } = container!.getBoundingClientRect()
+      note(clientX - left, clientY - top)
     }
     let frame = requestAnimationFrame(function go() {
       const since = Date.now() - life
-      const isChanged = held.length > 0
-      held = held.filter(({ time }) => time >= since)
-      if (isChanged) setSamples([...held])
+      const isChanged = held.current.length > 0
+      held.current = held.current.filter(({ time }) => time >= since)
+      if (isChanged) setSamples([...held.current])
       frame = requestAnimationFrame(go)
     })
-    container.addEventListener('pointermove', note)
+    container?.addEventListener('pointermove', move)
     return () => {
-      container.removeEventListener('pointermove', note)
+      container?.removeEventListener('pointermove', move)
       cancelAnimationFrame(frame)
+      held.current = []
       setSamples([])
     }
-  }, [active, containerRef])
+  }, [active, containerRef, note])
   if (!active || samples.length < 2) return null
   const now = Date.now()
   const head = samples.at(-1)!

@@ -1,6 +1,7 @@
 import { Eye, X } from 'lucide-react'
 import { motion } from 'motion/react'
 import type { Present } from '#core/talk/presence.ts'
+import { LaserPointerTrail } from './LaserPointerTrail.tsx'
 import type { StageView } from './stageView.ts'
 import type { Pointers } from './usePointers.ts'
 import { useValue } from './value.ts'
@@ -39,15 +40,17 @@ export function PointerLayer({
             className="presence-cursor absolute top-0 left-0"
             style={{ transform: `translate(${x - 1}px, ${y - 1}px)` }}
           >
-            <svg aria-hidden width="18" height="20" viewBox="0 0 18 20">
-              <path
-                d="M1 1 L16 9.5 L9 11.5 L5.5 18 Z"
-                style={{ fill: color }}
-                stroke="white"
-                strokeWidth="1.2"
-                strokeLinejoin="round"
-              />
-            </svg>
+            {pointer.mode !== 'laser' && (
+              <svg aria-hidden width="18" height="20" viewBox="0 0 18 20">
+                <path
+                  d="M1 1 L16 9.5 L9 11.5 L5.5 18 Z"
+                  style={{ fill: color }}
+                  stroke="white"
+                  strokeWidth="1.2"
+                  strokeLinejoin="round"
+                />
+              </svg>
+            )}
             {pointer.chatMessage ? (
               <span
                 className="absolute top-4 left-4 max-w-60 rounded-xl rounded-tl-none px-2.5 py-1 text-white [overflow-wrap:anywhere]"
@@ -70,6 +73,12 @@ export function PointerLayer({
             )}
           </div>
         )
+      })}
+      {people.map(({ userId }) => {
+        const pointer = others.get(userId)
+        return pointer?.mode === 'laser' ? (
+          <LaserPointerTrail key={userId} active at={toScreen(now, pointer)} />
+        ) : null
       })}
       {reactions.map(({ id, emoji, x, y }) => {
         const at = toScreen(now, { x, y })

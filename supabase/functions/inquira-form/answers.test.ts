@@ -212,6 +212,67 @@ it('shows visitors what was published, and lets them finish what they began', as
   expect((data as { value: string }[]).map(({ value }) => value).sort()).toEqual(['Crimson', 'Red'])
 })
 
+it('makes a contact of an answer, with all that it tells', async () => {
+  const contactFields = ['first_name', 'email', 'phone', 'company'].map((key) => ({
+    key,
+    label: key,
+    visible: true,
+    required: false,
+  }))
+  const who = {
+    id: 'who',
+    type: 'contact_info',
+    title: 'Who are you?',
+    validation: { contactFields },
+  }
+  const form = await publish({ questions: [who], logic_rules: {} })
+  const phone = { countryCode: '+49', iso: 'DE', number: '30 1234567' }
+  const told = { first_name: 'Ida', email: 'ida@mill.example', phone, company: 'Mill' }
+  expect((await send(form, { who: told })).status).toBe(200)
+  const { data: response } = await cat.client
+    .from('inquira_responses')
+    .select('id')
+    .eq('form_id', form.id)
+    .single()
+    .throwOnError()
+  await cat.client
+    .rpc('inquira_do', { p_response_id: response.id, p_action: 'add_contact' })
+    .throwOnError()
+  const { data } = await cat.client
+    .from('dealwright_contacts')
+    .select('name, phone, company')
+    .eq('email', 'ida@mill.example')
+  expect(data).toEqual([{ name: 'Ida', phone: '+49 30 1234567', company: 'Mill' }])
+})
+
+it('lets workflows go on meaning an option that was worded anew', async () => {
+  const form = await publish()
+  const condition = (value: string) => ({
+    field: 'custom_fields.colour',
+    operator: 'equals',
+    value,
+  })
+  const rule = { workspace_id, app: 'inquira', scope_id: form.id, name: 'Reds', event: 'submitted' }
+  const conditions = [condition('Red'), condition('Blue')]
+  await cat.client
+    .from('rules')
+    .insert({ ...rule, filter: { logic: 'or', conditions } })
+    .throwOnError()
+  // What was red is blue now, and blue has another name.
+  const worded = { ...colour, options: ['Blue', 'Navy “1”'], optionKeys: ['Red', 'Blue'] }
+  await cat.client
+    .from('inquira_forms')
+    .update({ questions: [questions[0], worded] as never })
+    .eq('id', form.id)
+    .throwOnError()
+  await form.publish()
+  const { data } = await cat.client.from('rules').select('filter').eq('scope_id', form.id).single()
+  expect(data?.filter).toEqual({
+    logic: 'or',
+    conditions: [condition('Blue'), condition('Navy “1”')],
+  })
+})
+
 it('is closed in the trash and once it is closed, but for who has sent already', async () => {
   const form = await publish()
   const visit = newVisit()

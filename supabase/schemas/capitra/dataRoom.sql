@@ -123,6 +123,13 @@ begin
 end $$;
 select app.offer('public.capitra_room_link(uuid,uuid)', 'service_role');
 
+-- The address of an investor's room, for those who write to them: whoever has it reads and asks in the investor's name.
+create or replace function public.capitra_room_token(p_link_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select token from public.capitra_room_links
+  where id = p_link_id and workspace_id = any (app.my_workspaces('editor')) and workspace_id <> all (app.my_reduced_workspaces())
+$$;
+select app.offer('public.capitra_room_token(uuid)', 'authenticated');
+
 -- Who let an investor in, or didn't.
 create or replace function app.capitra_sign_answer() returns trigger language plpgsql set search_path = '' as $$
 begin

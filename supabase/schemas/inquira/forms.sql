@@ -55,6 +55,7 @@ begin
         group by language_code) l));
   select * into v_last from public.inquira_versions where form_id = p_form_id order by version_number desc limit 1;
   if v_last.form_snapshot is distinct from v_snapshot then
+    if v_last.id is not null then perform app.inquira_reword_rules(p_form_id, v_last.form_snapshot -> 'questions', v_form.questions); end if;
     insert into public.inquira_versions (form_id, version_number, form_snapshot, created_by)
     values (p_form_id, coalesce(v_last.version_number, 0) + 1, v_snapshot, auth.uid()) returning * into v_last;
   end if;

@@ -6,6 +6,32 @@ create or replace function app.harmless(p_text text) returns text language sql i
   select left(trim(regexp_replace(regexp_replace(p_text, '\S*(://|www\.|\w\.[[:alpha:]]{2,})\S*', '…', 'gi'), '\s+', ' ', 'g')), 80)
 $$;
 
+-- Conditions name an option by its words. Once these are published anew, the workflows of the form still mean the same option.
+create or replace function app.inquira_reword_rules(p_form_id uuid, p_before jsonb, p_after jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_renamed constant jsonb := (
+    select jsonb_agg(jsonb_build_object('place', format('"field": %s, "value": ', to_jsonb('custom_fields.' || (b ->> 'id'))),
+      'former', to_jsonb(o.words)::text, 'own', to_jsonb(n.words)::text, 'mark', format('"renamed %s %s"', b ->> 'id', o.place)))
+    from jsonb_array_elements(p_before) b join jsonb_array_elements(p_after) a on a ->> 'id' = b ->> 'id'
+    cross join lateral jsonb_array_elements_text(app.list(b -> 'options')) with ordinality o (words, place)
+    join lateral jsonb_array_elements_text(app.list(a -> 'options')) with ordinality n (words, place)
+      on coalesce(b -> 'optionKeys' ->> (o.place::int - 1), o.words) = coalesce(a -> 'optionKeys' ->> (n.place::int - 1), n.words)
+    where o.words <> n.words);
+  v jsonb;
+begin
+  if v_renamed is null then return; end if;
+  -- In two steps: one option may have got the words that another one had.
+  for v in select r || jsonb_build_object('from', r ->> 'former', 'to', r ->> 'mark') from jsonb_array_elements(v_renamed) r
+    union all select r || jsonb_build_object('from', r ->> 'mark', 'to', r ->> 'own') from jsonb_array_elements(v_renamed) r
+  loop
+    update public.rules set
+      filter = replace(filter::text, (v ->> 'place') || (v ->> 'from'), (v ->> 'place') || (v ->> 'to'))::jsonb,
+      steps = replace(steps::text, (v ->> 'place') || (v ->> 'from'), (v ->> 'place') || (v ->> 'to'))::jsonb
+    where app = 'inquira' and scope_id = p_form_id and strpos(filter::text || steps::text, (v ->> 'place') || (v ->> 'from')) > 0;
+  end loop;
+end $$;
+
 -- Has a letter written to whoever answered. The server counts it, and sends it when it may go out.
 create or replace function app.inquira_write(p_response public.inquira_responses, p_subject text, p_text text) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -43,8 +69,13 @@ begin
         app.workspace_day(v.workspace_id) + app.whole(p_settings ->> 'days'), auth.uid(), extract(epoch from now()));
     when 'add_contact' then
       if v.email is null then raise exception 'This answer names no email address.'; end if;
-      insert into public.dealwright_contacts (workspace_id, name, email)
-      select v.workspace_id, left(coalesce(nullif(v.respondent, '—'), v.email), 200), v.email
+      insert into public.dealwright_contacts (workspace_id, name, email, phone, company)
+      select v.workspace_id, left(coalesce(nullif(v.respondent, '—'), v.email), 200), v.email,
+        coalesce((
+          select left(concat_ws(' ', p ->> 'countryCode', p ->> 'number'), 200)
+          from jsonb_each(v.answers) a cross join lateral (select case when a.value ? 'countryCode' then a.value else a.value -> 'phone' end as p) n
+          where jsonb_typeof(a.value) = 'object' and trim(p ->> 'number') <> '' limit 1), ''),
+        coalesce((select left(a.value ->> 'company', 300) from jsonb_each(v.answers) a where jsonb_typeof(a.value) = 'object' and a.value ? 'company' limit 1), '')
       where not exists (
         select from public.dealwright_contacts where workspace_id = v.workspace_id and deleted_at is null and lower(email) = lower(v.email));
     else raise exception 'Nobody knows the action “%” here.', p_action;

@@ -31,6 +31,7 @@ begin
 
   perform app.pactora_remind_of_dates(p_workspace_id, v_since, v_today);
   perform app.pactora_remind_of_obligations(p_workspace_id, v_since, v_today);
+  perform app.pactora_remind_of_approvals(p_workspace_id, v_today);
   perform app.pactora_tell_of_left_approvers(p_workspace_id);
   perform app.start_day_rules('pactora', p_workspace_id, 'contract_expiring_soon', 'expiration_date', v_since, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'renewal_deadline_approaching', 'renewal_notice_date', v_since, v_today);
@@ -152,6 +153,25 @@ begin
         select jsonb_build_object('notice', words, 'notices', replace(words, '%', '%%')) from (select case cardinality(v.titles)
           when 1 then format('“%s” is due on %s', v.titles[1], app.written_day(v.day))
           else cardinality(v.titles) || ' obligations are due soon' end as words) w));
+  end loop;
+end $$;
+
+-- Whoever was asked until a day hears of it the day before, and whoever asked hears if that day has passed: somebody may be away.
+create or replace function app.pactora_remind_of_approvals(p_workspace_id uuid, p_today date) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v record;
+begin
+  for v in
+    select c as contract, c.id, c.title, a.id as approval_id, a.approver_id, a.requested_by, a.due_date, a.due_date < p_today as is_late
+    from public.pactora_approvals a join public.pactora_contracts c on c.id = a.contract_id
+    where c.workspace_id = p_workspace_id and c.archived_at is null and a.status = 'pending' and a.due_date <= p_today + 1 order by a.due_date, a.id
+  loop
+    continue when not app.pactora_is_new(v.id, v.approval_id, case when v.is_late then 'approval_late' else 'approval_due' end, v.due_date);
+    perform app.notify(v.contract, 'approval_due', array[case when v.is_late then v.requested_by else v.approver_id end], jsonb_build_object(
+      'severity', 'warning', 'place', format('contracts/%s/approvals', v.id)) || case when v.is_late then jsonb_build_object(
+        'notice', format('%s hasn’t decided about “%s”', app.person_label(v.approver_id), v.title),
+        'message', 'Remind them, or take the request back and ask somebody else.')
+      else jsonb_build_object('notice', format('“%s” waits for your approval until %s', v.title, app.written_day(v.due_date))) end);
   end loop;
 end $$;
 

@@ -4,9 +4,9 @@ declare
   v_setting constant text := case
     when new.event = 'created' then 'contractCreated'
     when new.event in ('signed', 'not_signed') then 'contractSigned'
-    when new.event = 'approval_requested' then 'approvalRequired'
+    when new.event in ('approval_requested', 'approval_due') then 'approvalRequired'
     when new.event = 'obligation_due' then 'obligationDue'
-    when new.event in ('expires', 'notice_ends') then 'contractExpiring'
+    when new.event in ('expires', 'notice_ends', 'renewal_open') then 'contractExpiring'
     when new.event = 'amendment_requested' then 'amendmentRequested' end;
 begin
   if v_setting is not null and app.pactora_setting(new.workspace_id, 'notif.' || v_setting) = 'true' then

@@ -103,6 +103,8 @@ end $$;
 -- What somebody is about to sign, or has signed, is between those who are named there, and says what it said.
 create or replace function app.pactora_guard_parties() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  -- Somebody may be signing, or sending it, at this moment.
+  perform from public.pactora_contracts where id = coalesce(new.contract_id, old.contract_id) for no key update;
   if exists (select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id) and (status = 'pending_signature'
     or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed')))
   then
@@ -114,6 +116,7 @@ end $$;
 -- Nor does another file take the place of the one that is signed. Of those that came after the day of signing, the wrong one may go.
 create or replace function app.pactora_guard_file() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
+  perform from public.pactora_contracts where id = coalesce(new.contract_id, old.contract_id) for no key update;
   if exists (
     select from public.pactora_contracts c where id = coalesce(new.contract_id, old.contract_id)
       and (status = 'pending_signature' or execution_date is not null
@@ -142,6 +145,8 @@ begin
     raise exception 'Say until when it goes on: renew it under “Renewals”.' using errcode = 'PT409', detail = 'renewed';
   elsif old.status = 'pending_signature' then
     raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
+  elsif new.status in ('draft', 'negotiation') and old.execution_date is not null then
+    raise exception 'This contract was signed. Draw up a new one for what changes.' using errcode = 'PT409', detail = 'signed';
   elsif new.status = 'terminated' and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
     raise exception 'Only a contract that was in force is terminated. Cancel this one.' using errcode = 'PT409', detail = 'status';
   elsif new.status = any ('{active,expired}') and old.status = any ('{draft,negotiation,pending_approval,approved,cancelled}') then
@@ -151,6 +156,17 @@ begin
     if v_missing is not null then raise exception '%', v_missing using errcode = 'PT409', detail = 'not_signed'; end if;
   end if;
   return new;
+end $$;
+
+-- The text, scans and decisions of what was signed can't be taken out one by one, nor by deleting the whole.
+create or replace function app.pactora_guard_deletion() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if old.status = 'pending_signature' then
+    raise exception 'This contract is out to be signed. Withdraw it in Inkseal first.' using errcode = 'PT409', detail = 'out';
+  elsif old.execution_date is not null and not old.workspace_id = any (app.my_workspaces('admin')) then
+    raise exception 'Only admins delete a contract that was signed. Archive it instead.' using errcode = '42501', detail = 'signed';
+  end if;
+  return old;
 end $$;
 
 -- What keeps a contract from going out; nothing where it may.

@@ -1,6 +1,6 @@
+import { useQuery } from '@tanstack/react-query'
 import { Link2, LockKeyhole, Mail } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { publicLink } from '#core/data/pageSettings.ts'
 import { ShareLinkDialog } from '#core/outside/ShareLinkDialog.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -17,7 +17,7 @@ import { useDesk } from '../frame/desk.ts'
 import { InvestorRow } from '../parts/InvestorRow.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { accessLooks } from './accessLooks.ts'
-import { changeLink, makeLink, type RoomLink, useRoom } from './room.ts'
+import { changeLink, makeLink, type RoomLink, roomAddress, useRoom } from './room.ts'
 
 const isOpen = ({ is_active, expires_at }: RoomLink) =>
   is_active && (!expires_at || Date.parse(expires_at) > Date.now())
@@ -50,6 +50,7 @@ export default function Portal() {
       accessLevel === 'all' || (reader && allowedInvestorIds.includes(reader.id)),
   )
   const link = asked && linkOf(asked.id)
+  const { data: address = '' } = useQuery(roomAddress(link?.id))
   return (
     <div className="grid grid-cols-1 items-start gap-4 @3xl/view:grid-cols-[3fr_2fr]">
       <Panel
@@ -169,7 +170,7 @@ export default function Portal() {
         <ShareLinkDialog
           title={`Data room for ${asked.name}`}
           description="Whoever has this link reads what is meant for them. You see what they open."
-          link={link && { url: publicLink(`/room/${link.token}`), expiresAt: link.expires_at }}
+          link={link && { url: address, expiresAt: link.expires_at }}
           usualDays={90}
           onCreate={async (expires_at) => {
             if (!activeRound.details.company) await requireName(currentWorkspace)

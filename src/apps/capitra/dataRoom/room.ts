@@ -1,5 +1,8 @@
 import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
+import { callDatabase } from '#core/data/functions.ts'
+import { publicLink } from '#core/data/pageSettings.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
 import { s3Bucket } from '#core/files/s3Bucket.ts'
@@ -22,6 +25,7 @@ const linkRecords = defineRecords({
   key: 'capitra-room-links',
   scope: 'round_id',
   order: [['created_at', 'desc']],
+  columns: ['id', 'round_id', 'investor_id', 'is_active', 'expires_at', 'opened_at', 'created_at'],
 })
 const visitRecords = defineRecords({
   table: 'capitra_room_visits',
@@ -37,6 +41,17 @@ const requestRecords = defineRecords({
 })
 
 export type RoomLink = Row<'capitra_room_links'>
+
+/** Whoever has the address reads and asks in the investor's name, so only those who write to them get it. */
+export const roomAddress = (linkId = '') => ({
+  ...tableQuery({
+    key: ['capitra-room-address', linkId],
+    tables: [],
+    read: async () =>
+      publicLink(`/room/${await callDatabase('capitra_room_token', { p_link_id: linkId })}`),
+  }),
+  enabled: Boolean(linkId),
+})
 export type RoomRequest = Row<'capitra_room_requests'>
 
 export interface RoomDocumentRow extends DataRoomDocument {

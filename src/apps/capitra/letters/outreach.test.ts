@@ -292,12 +292,28 @@ it('opens to each investor what is meant for them, and nothing once their link h
   })
   const table = await document('Cap table', { access: 'request' })
   await document('Model', { access: 'watermarked' })
-  const { data: link } = await ann.client
-    .from('capitra_room_links')
-    .insert({ workspace_id, round_id, investor_id: zoe })
-    .select()
-    .single()
+  const linkOf = async ({ client }: TestUser, of: string) => {
+    const { data } = await client
+      .from('capitra_room_links')
+      .insert({ workspace_id: of, round_id, investor_id: zoe })
+      .select('id')
+      .single()
+      .throwOnError()
+    const { data: token } = await client.rpc('capitra_room_token', { p_link_id: data.id })
+    return { id: data.id, token }
+  }
+  const link = await linkOf(ann, workspace_id)
+  // Nobody who only looks on reads in an investor's name.
+  const viewer = await backend.user('viewer')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: viewer.id, role: 'viewer' })
     .throwOnError()
+  const seen = viewer.client.from('capitra_room_links')
+  expect((await seen.select('id')).data).toContainEqual({ id: link.id })
+  expect((await seen.select('token')).error?.code).toBe('42501')
+  const wish = { p_link_id: link.id }
+  expect((await viewer.client.rpc('capitra_room_token', wish)).data).toBeNull()
 
   const call = (init: RequestInit, query = '') =>
     backend.app.fetch(new Request(`http://backend.test/functions/v1/capitra-room${query}`, init))
@@ -349,18 +365,9 @@ it('opens to each investor what is meant for them, and nothing once their link h
     .from('capitra_room_links')
     .update({ is_active: true })
     .eq('id', link.id)
-    .select()
+    .select('id')
   expect(again.data ?? []).toEqual([])
   // Whoever is deleted reads no more, and a link to another workspace's investor opens nothing and tells nobody.
-  const linkOf = async (user: TestUser, of: string) =>
-    (
-      await user.client
-        .from('capitra_room_links')
-        .insert({ workspace_id: of, round_id, investor_id: zoe })
-        .select()
-        .single()
-        .throwOnError()
-    ).data
   Object.assign(link, await linkOf(ann, workspace_id))
   expect((await open(deck)).status).toBe(302)
   const hide = (deleted_at: string | null) =>

@@ -11,6 +11,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Page, PageHeader } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { capitalize } from '#lib/text.ts'
 import { useInquira } from '../parts/useInquira.ts'
 import { useForms } from '../records/forms.ts'
 import { ABVariantCard } from './ABVariantCard.tsx'
@@ -88,7 +89,9 @@ function TestCard({ test }: { test: FormTest }) {
         <div className="min-w-0 flex-1 basis-56">
           <h2 className="flex items-center gap-2 font-medium">
             {name}
-            <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>{status}</Badge>
+            <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>
+              {capitalize(status)}
+            </Badge>
           </h2>
           <p className="truncate text-muted-foreground text-xs">
             {forms.find((form) => form.id === form_id)?.title} · {goal}

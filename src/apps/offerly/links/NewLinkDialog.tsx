@@ -38,7 +38,7 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       onClose={onClose}
       onSubmit={async () => {
         if (!title.trim()) return { title: 'Say whom or what it is for.' }
-        await requireName(currentWorkspace)
+        if (!textOf('page.company')) await requireName(currentWorkspace)
         const link = await links.add({
           workspace_id: workspaceId,
           target,
@@ -64,12 +64,6 @@ export function NewLinkDialog({ workspaceId, page = 'proposal', onClose }: NewLi
       <Field label="Works until" help="Leave it empty for a link that works until you end it.">
         <DatePicker min={localToday()} value={lastDay} onValueChange={setLastDay} />
       </Field>
-      {!textOf('page.company') && (
-        <Notice>
-          Visitors read “{currentWorkspace?.name}” as your company’s name. Another one can be chosen
-          under Settings › Looks.
-        </Notice>
-      )}
       {isBare && (
         <Notice tone="warning">
           Nothing is published on “{pageLabel(target)}” yet, so visitors find an empty page.

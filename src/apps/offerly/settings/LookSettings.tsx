@@ -5,6 +5,7 @@ import { Input } from '#core/ui/Input.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
+import { companyNameOf } from '#core/workspaces/workspaces.ts'
 import { usePageSettings } from './usePageSettings.ts'
 
 export default function LookSettings() {
@@ -18,7 +19,7 @@ export default function LookSettings() {
             name="page.company"
             label="Company name"
             help="Stands above each page"
-            placeholder={currentWorkspace?.name}
+            placeholder={companyNameOf(currentWorkspace)}
           />
           <Field layout="row" label="Colour" help="Of headings and links">
             <ColorButton

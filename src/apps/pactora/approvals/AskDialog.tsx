@@ -9,7 +9,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FieldGroup } from '#core/ui/FieldGroup.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
-import type { Day } from '#lib/day.ts'
+import { type Day, localToday } from '#lib/day.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { usePactora } from '../parts/usePactora.ts'
 import type { Contract } from '../records/contracts.ts'
@@ -67,7 +67,7 @@ export function AskDialog({ contract, onClose }: { contract: Contract; onClose: 
         />
       </FieldGroup>
       <Field label="Until" optional className="col-span-2">
-        <DatePicker value={dueDate} onValueChange={setDueDate} />
+        <DatePicker min={localToday()} value={dueDate} onValueChange={setDueDate} />
       </Field>
     </FormDialog>
   )

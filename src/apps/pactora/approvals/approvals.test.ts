@@ -219,6 +219,24 @@ it('asks step by step by the strictest route, which nobody gets past', async () 
   expect(await stand('active')).toMatch(/goes by “Large leases”/)
 })
 
+it('keeps what was signed from becoming a draft again, or disappearing', async () => {
+  const id = await drawUp()
+  await ask(id, [cleo])
+  await decide(id, cleo)
+  const signed = { p_contract_ids: [id], p_day: '2026-12-01', p_how: 'Both directors, in Hamburg' }
+  expect((await ben.client.rpc('pactora_signed_elsewhere', signed)).error).toBeNull()
+  const stand = async (status: string) =>
+    (await ben.client.from('pactora_contracts').update({ status }).eq('id', id)).error?.message
+  expect(await stand('draft')).toMatch(/was signed/)
+  expect(await stand('terminated')).toBeUndefined()
+  expect(await stand('negotiation')).toMatch(/was signed/)
+  expect(await stand('active')).toBeUndefined()
+  const remove = async ({ client }: TestUser) =>
+    (await client.from('pactora_contracts').delete().eq('id', id)).error?.message
+  expect(await remove(ben)).toMatch(/Only admins/)
+  expect(await remove(ann)).toBeUndefined()
+})
+
 it('hands requests over, and admins those of people who left', async () => {
   const id = await drawUp()
   await ask(id, [cleo])

@@ -31,6 +31,9 @@ export const chains = defineRecords({
     added: 'Approval chain created',
     updated: 'Approval chain updated',
     removed: 'Approval chain deleted',
+    notAdded: 'Failed to create chain',
+    refused: 'Failed to update chain',
+    notRemoved: 'Failed to delete chain',
   },
 })
 

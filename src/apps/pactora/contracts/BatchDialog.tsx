@@ -35,6 +35,12 @@ export function BatchDialog({ kind, chosen, onClose }: BatchDialogProps) {
   const unsigned = isStatus && value === 'active' ? chosen.filter(isUnsigned) : []
   const [only] = chosen.length === 1 ? unsigned : []
 
+  // What was signed is no draft any more.
+  const isSigned = chosen.some(({ execution_date }) => execution_date)
+  const possible = byHand.filter(
+    (status) => !(isSigned && (status === 'draft' || status === 'negotiation')),
+  )
+
   const changeStatus = async () => {
     if (unsigned.length > 0) {
       if (!day) return { day: 'Enter the day of the last signature.' }
@@ -80,7 +86,7 @@ export function BatchDialog({ kind, chosen, onClose }: BatchDialogProps) {
           <Select
             value={value || null}
             onValueChange={setValue}
-            options={byHand.map((status) => ({
+            options={possible.map((status) => ({
               value: status,
               label: contractStatuses[status].label,
             }))}

@@ -54,7 +54,12 @@ export const redlines = defineRecords({
     ['position', 'asc'],
     ['created_at', 'asc'],
   ],
-  messages: { added: 'Redline added', removed: 'Redline removed' },
+  messages: {
+    added: 'Redline added',
+    removed: 'Redline removed',
+    notAdded: 'Failed to add redline',
+    notRemoved: 'Failed to delete redline',
+  },
   alsoChanges: ['history'],
 })
 

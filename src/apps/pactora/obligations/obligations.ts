@@ -28,7 +28,9 @@ export const obligations = defineRecords({
     added: 'Obligation created',
     updated: 'Obligation updated',
     removed: 'Obligation deleted',
+    notAdded: 'Failed to create obligation',
     refused: 'Failed to update',
+    notRemoved: 'Failed to delete',
   },
 })
 

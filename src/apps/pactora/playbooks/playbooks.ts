@@ -28,7 +28,9 @@ export const playbooks = defineRecords({
     added: 'Playbook created',
     updated: 'Playbook updated',
     removed: 'Playbook deleted',
+    notAdded: 'Failed to create playbook',
     refused: 'Failed to update',
+    notRemoved: 'Failed to delete',
   },
 })
 

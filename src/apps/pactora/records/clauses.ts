@@ -13,5 +13,12 @@ export const clauses = defineRecords({
     ['clause_type', 'asc'],
     ['title', 'asc'],
   ],
-  messages: { added: 'Clause created', updated: 'Clause updated', removed: 'Clause deleted' },
+  messages: {
+    added: 'Clause created',
+    updated: 'Clause updated',
+    removed: 'Clause deleted',
+    notAdded: 'Failed to create clause',
+    refused: 'Failed to update clause',
+    notRemoved: 'Failed to delete clause',
+  },
 })

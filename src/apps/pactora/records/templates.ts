@@ -9,7 +9,12 @@ export const templates = defineRecords({
   key: 'pactora-templates',
   scope: 'workspace_id',
   order: [['updated_at', 'desc']],
-  messages: { updated: 'Template updated', removed: 'Template deleted' },
+  messages: {
+    updated: 'Template updated',
+    removed: 'Template deleted',
+    refused: 'Failed to update template',
+    notRemoved: 'Failed to delete template',
+  },
 })
 
 export const templateCategories = defineRecords({
@@ -17,5 +22,5 @@ export const templateCategories = defineRecords({
   key: 'pactora-template-categories',
   scope: 'workspace_id',
   order: [['position', 'asc']],
-  messages: { added: 'Category created', refused: 'Failed to create category' },
+  messages: { added: 'Category created', notAdded: 'Failed to create category' },
 })

@@ -134,6 +134,23 @@ it('tells once of all that renewed itself in a night', async () => {
   expect(await contractsOf('Four')).toMatchObject({ expiration_date: '2028-12-31' })
 })
 
+it('reminds whoever is asked for an approval, and says who let its day pass', async () => {
+  const first = 650
+  vi.setSystemTime(start + first * day)
+  const { id } = await add({ title: 'Loan', status: 'draft', owner_id: ann.id })
+  const until = new Date(start + (first + 3) * day).toISOString().slice(0, 10)
+  const asked = { p_contract_id: id, p_approver_ids: [ben.id], p_due_date: until }
+  expect((await ann.client.rpc('ask_contract_approval', asked)).error).toBeNull()
+  await passDays(first + 1, first + 6)
+  const about = async (who: TestUser) =>
+    (await noticesOf(who)).filter((notice) => notice.includes('Loan'))
+  expect(await about(ben)).toEqual([
+    '2028-10-12 Please approve “Loan”',
+    '2028-10-14 “Loan” waits for your approval until 15 October 2028',
+  ])
+  expect(await about(ann)).toEqual([expect.stringMatching(/^2028-10-16 .*ben.* “Loan”$/i)])
+})
+
 it('loses no days over short months', async () => {
   const ends = async (begin: string | null, end: string, months: number, times: number) => {
     const found: string[] = []

@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { whenIdle } from '#core/apps/suiteApps.ts'
 import { toBackendError } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
@@ -64,6 +65,11 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       }),
     [],
   )
+
+  // Whoever loses the connection, as on a train, still writes.
+  useEffect(() => {
+    whenIdle(ComposeWindow.preload)
+  }, [])
 
   const mayHaveLeft = accountId !== null
   useEffect(() => {

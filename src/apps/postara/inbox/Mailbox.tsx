@@ -13,6 +13,7 @@ import {
   Trash2,
 } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { queryClient } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { cn } from '#core/ui/cn.ts'
@@ -32,7 +33,7 @@ import { InboxHealthBadge } from '../insights/InboxHealthBadge.tsx'
 import { useMailAccounts } from '../records/accounts.ts'
 import { labels } from '../records/labels.ts'
 import type { MailThread } from '../records/mail.ts'
-import { type ThreadWish, useMailCounts, useThreads } from '../records/threads.ts'
+import { type ThreadWish, threadQuery, useMailCounts, useThreads } from '../records/threads.ts'
 import { type MailText, useMailLocale } from '../texts/useMailLocale.tsx'
 import { ThreadView } from '../thread/ThreadView.tsx'
 import { CategoryBar, QuickFilterBar } from './filterBars.tsx'
@@ -97,8 +98,15 @@ export default function Mailbox() {
   const selection = useRowSelection()
   const { selected, clear } = selection
   const ticked = threads.filter(({ id }) => selected.has(id))
+  const aimedAt = useRef(selectedId)
+  useEffect(() => {
+    aimedAt.current = selectedId
+  }, [selectedId])
   const select = useCallback(
-    (id: string | undefined) => void open(id ? `${place}/${id}` : place),
+    (id: string | undefined) => {
+      aimedAt.current = id
+      void open(id ? `${place}/${id}` : place)
+    },
     [open, place],
   )
 
@@ -106,20 +114,23 @@ export default function Mailbox() {
   const moveOn = useCallback(
     (gone: readonly MailThread[]) => {
       clear()
-      const at = threads.findIndex(({ id }) => id === selectedId)
-      if (at < 0 || !gone.some(({ id }) => id === selectedId)) return
+      const at = threads.findIndex(({ id }) => id === aimedAt.current)
+      if (at < 0 || !gone.some(({ id }) => id === aimedAt.current)) return
       const next = [...threads.slice(at + 1), ...threads.slice(0, at).reverse()].find(
         ({ id }) => !gone.some((each) => each.id === id),
       )
       select(next?.id)
     },
-    [threads, selectedId, select, clear],
+    [threads, select, clear],
   )
   const commands = useThreadCommands(moveOn)
   const current = threads.find(({ id }) => id === selectedId)
-  const on = (run: (thread: MailThread) => unknown) => () => void (current && run(current))
+  const on = (run: (thread: MailThread) => unknown) => () => {
+    const thread = threads.find(({ id }) => id === aimedAt.current)
+    if (thread) void run(thread)
+  }
   useMailKeyboard({
-    selectedId,
+    selectedId: () => aimedAt.current,
     threadIds: threads.map(({ id }) => id),
     composeOpen,
     select,
@@ -169,6 +180,13 @@ export default function Mailbox() {
       run: () => setKeysShown(true),
     },
   ])
+
+  // Most go on with the next one.
+  const at = threads.findIndex(({ id }) => id === selectedId)
+  const nextId = at < 0 || demoMode ? undefined : threads[at + 1]?.id
+  useEffect(() => {
+    if (nextId) void queryClient.prefetchQuery(threadQuery(nextId))
+  }, [nextId])
 
   const isAlone = isNarrow || prefs.readingPanePosition === 'off'
   const isListShown = !isAlone || !selectedId

@@ -139,7 +139,10 @@ export function ThreadRow({
             )}
           </span>
           {!isCompact && (
-            <span className="truncate text-muted-foreground text-xs">{snippet || '\u00a0'}</span>
+            // On the same side as its subject, in whatever language it is.
+            <span className="truncate text-left text-muted-foreground text-xs rtl:text-right">
+              {snippet || '\u00a0'}
+            </span>
           )}
         </button>
       </ThreadPreview>

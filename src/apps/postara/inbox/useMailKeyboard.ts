@@ -6,7 +6,8 @@ import { type FolderKey, folderJumps } from './folders.ts'
 const chordWindow = 1000
 
 export interface MailKeys {
-  selectedId: string | undefined
+  /** Also before the page has followed: whoever types "j e" means the next one. */
+  selectedId: () => string | undefined
   threadIds: readonly string[]
   composeOpen: boolean
   select: (id: string | undefined) => void
@@ -30,7 +31,8 @@ export function useMailKeyboard(keys: MailKeys): void {
   useEffect(() => {
     let chordAt = Number.NEGATIVE_INFINITY
     const press = (event: KeyboardEvent) => {
-      const { selectedId, threadIds, composeOpen, select, jumpTo, does } = latest.current
+      const { threadIds, composeOpen, select, jumpTo, does } = latest.current
+      const selectedId = latest.current.selectedId()
       const { target, key } = event
       if (event.ctrlKey || event.metaKey || event.altKey || event.defaultPrevented) return
       if (composeOpen || isEditable(target)) return

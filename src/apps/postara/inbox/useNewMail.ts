@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router'
 import { supabase } from '#core/data/client.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { refreshTables } from '#core/data/queries.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import { readBoolean, readList, readObject, readText } from '#lib/read.ts'
 import { useMailAccounts } from '../records/accounts.ts'
 import type { MailAccount } from '../records/mail.ts'
@@ -12,6 +13,7 @@ import { type AlertPrefs, filterAlertMessages } from './alerts.ts'
 
 /** Each call listens to the mailbox for a little longer than this. */
 const rhythm = 50_000
+const newsAge = 3_600_000
 
 export const readAlertPrefs = ({ alerts }: MailAccount): AlertPrefs => {
   const stored = readObject(alerts)
@@ -31,11 +33,14 @@ export function isQuietHour(now: Date, start: string, end: string): boolean {
 
 /** Brings new mail as it comes, for as long as the app is open, and tells of it where nobody looks. */
 export function useNewMail(): void {
-  const { accountId, account } = useMailAccounts()
+  const { accountId, accounts, setActiveAccountId } = useMailAccounts()
+  const { user } = useAuth()
   const { preferences } = useMailPreferences()
   const navigate = useNavigate()
-  const latest = useRef({ account, preferences, navigate })
-  latest.current = { account, preferences, navigate }
+  // Whichever mailbox is shown, somebody's own ones tell, too.
+  const telling = accounts.filter(({ id, user_id }) => id === accountId || user_id === user?.id)
+  const latest = useRef({ telling, preferences, navigate, setActiveAccountId })
+  latest.current = { telling, preferences, navigate, setActiveAccountId }
   useEffect(() => {
     if (!accountId) return
     let lastSeq: number | undefined
@@ -45,14 +50,20 @@ export function useNewMail(): void {
         .select(
           'id, seq, thread_id, account_id, is_read, from_email, from_name, subject, postara_threads!inner (is_muted)',
         )
-        .match({ account_id: accountId, box: 'inbox', is_sent: false })
+        .match({ box: 'inbox', is_sent: false })
+        .in(
+          'account_id',
+          latest.current.telling.map(({ id }) => id),
+        )
+        // Years of mail come in after a mailbox was connected, and none of it is news.
+        .gt('sent_at', new Date(Date.now() - newsAge).toISOString())
         .order('seq', { ascending: false })
         .limit(5)
       const newest = data?.[0]?.seq
       const before = lastSeq
-      lastSeq = newest ?? lastSeq ?? 0
-      const { account: now, preferences: wishes } = latest.current
-      if (before === undefined || !now || !document.hidden || !wishes.desktopNotifications) return
+      lastSeq = Math.max(newest ?? 0, before ?? 0)
+      const { telling: boxes, preferences: wishes } = latest.current
+      if (before === undefined || !document.hidden || !wishes.desktopNotifications) return
       if (
         wishes.quietHoursEnabled &&
         isQuietHour(new Date(), wishes.quietHoursStart, wishes.quietHoursEnd)
@@ -64,7 +75,7 @@ export function useNewMail(): void {
         .map(({ thread_id }) => thread_id)
       for (const mail of filterAlertMessages(fresh, {
         mutedThreadIds: new Set(muted),
-        prefsByAccount: new Map([[accountId, readAlertPrefs(now)]]),
+        prefsByAccount: new Map(boxes.map((each) => [each.id, readAlertPrefs(each)])),
       })) {
         if (!('Notification' in globalThis) || Notification.permission !== 'granted') return
         const note = new Notification(mail.from_name || mail.from_email, {
@@ -74,6 +85,7 @@ export function useNewMail(): void {
         })
         note.onclick = () => {
           window.focus()
+          latest.current.setActiveAccountId(mail.account_id)
           void latest.current.navigate(`/postara/inbox/${mail.thread_id}`)
         }
       }

@@ -72,17 +72,19 @@ export default function AttachmentsBrowser() {
     shown === 'all' || attachmentKind(content_type, filename).kind === shown
   const openMail = ({ threadId }: FiledAttachment) => void open(`all/${threadId}`)
   return (
-    <div className="grid min-h-0 flex-1 auto-rows-max gap-4 overflow-y-auto p-4">
-      <div className="flex flex-wrap items-center gap-2">
-        <SegmentedControl
-          label={t('files.kind')}
-          value={shown}
-          onValueChange={setShown}
-          options={[
-            { value: 'all' as const, label: t('subheader.all') },
-            ...fileKinds.map(({ kind }) => ({ value: kind, label: t(`files.${kind}`) })),
-          ]}
-        />
+    <div className="grid min-h-0 flex-1 auto-rows-max grid-cols-[minmax(0,1fr)] gap-4 overflow-y-auto p-4">
+      <div className="flex items-center gap-2">
+        <div className="min-w-0 overflow-x-auto">
+          <SegmentedControl
+            label={t('files.kind')}
+            value={shown}
+            onValueChange={setShown}
+            options={[
+              { value: 'all' as const, label: t('subheader.all') },
+              ...fileKinds.map(({ kind }) => ({ value: kind, label: t(`files.${kind}`) })),
+            ]}
+          />
+        </div>
         <IconButton
           variant="ghost"
           icon={isList ? LayoutGrid : List}

@@ -2,6 +2,7 @@ import { ArrowLeft, Pencil, Plus, Trash2, UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
+import { cn } from '#core/ui/cn.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -49,6 +50,15 @@ export function SequenceDetail({
     await sequences.remove(sequence.id)
     onBack()
   }
+  const removeStep = async ({ id, subject }: SequenceStep) => {
+    const isSure = await confirm({
+      title: t('settings.deleteTitle', { name: subject || t('sequences.type.email') }),
+      description: t('sequences.deleteStepDesc'),
+      confirmLabel: t('common.delete'),
+      destructive: true,
+    })
+    if (isSure) await sequenceSteps.remove(id)
+  }
   return (
     <div className="grid min-h-0 flex-1 auto-rows-max gap-5 overflow-y-auto p-6">
       <header className="flex flex-wrap items-center gap-2">
@@ -67,7 +77,18 @@ export function SequenceDetail({
       </header>
       <ol className="grid gap-2">
         {own.map((step, at) => (
-          <li key={step.id} className="flex items-start gap-3 rounded-lg border p-3">
+          <li
+            key={step.id}
+            className={cn(
+              'relative flex items-start gap-3 rounded-lg border p-3',
+              at > 0 && 'mt-5',
+            )}
+          >
+            {at > 0 && (
+              <span className="absolute start-3 -top-6 w-6 text-center text-muted-foreground text-xs">
+                +{step.delay_days}d
+              </span>
+            )}
             <span className="grid size-6 shrink-0 place-items-center rounded-full bg-accent text-xs">
               {at + 1}
             </span>
@@ -102,7 +123,7 @@ export function SequenceDetail({
               size="icon-sm"
               icon={Trash2}
               label={t('common.deleteNamed', { name: step.subject })}
-              onClick={() => sequenceSteps.remove(step.id)}
+              onClick={() => removeStep(step)}
             />
           </li>
         ))}
@@ -220,7 +241,12 @@ function StepDialog({ sequence, step, last, onClose }: StepDialogProps) {
           onValueChange={(subject) => setForm({ ...form, subject })}
         />
       </Field>
-      <Field label={t('snippets.body')} name="body" help={t('snippets.bodyHelp')}>
+      <Field
+        label={t('snippets.body')}
+        name="body"
+        className="col-span-full"
+        help={t('snippets.bodyHelp')}
+      >
         <Textarea
           rows={8}
           value={form.body}
@@ -271,7 +297,7 @@ function EnrollDialog({
       onSubmit={save}
       onClose={onClose}
     >
-      <Field label={t('sequences.people')} name="people">
+      <Field label={t('sequences.people')} name="people" className="col-span-full">
         <Textarea
           rows={5}
           placeholder="Ann Lee <ann@example.com>"

@@ -547,6 +547,7 @@ export const ar: Record<MailText, string> = {
   'sequences.connectFirst': 'صِل حساب بريد أولًا',
   'sequences.dayAfter': 'في اليوم التالي',
   'sequences.delay': 'أيام بعد الرسالة السابقة',
+  'sequences.deleteStepDesc': 'من ينتظرها يتلقى الرسالة التالية بدلًا منها.',
   'sequences.deleteTitle': 'حذف المتتالية {name}؟',
   'sequences.editStep': 'تعديل الرسالة',
   'sequences.emptyDesc': 'رسائل تتوالى حتى يرد أحد.',

@@ -553,6 +553,7 @@ export const en = {
   'sequences.connectFirst': 'Connect a mail account first',
   'sequences.dayAfter': 'The next day',
   'sequences.delay': 'Days after the letter before',
+  'sequences.deleteStepDesc': 'Whoever waits for it gets the next letter instead.',
   'sequences.deleteTitle': 'Delete the sequence {name}?',
   'sequences.editStep': 'Change the letter',
   'sequences.emptyDesc': 'Letters that follow each other until somebody answers.',

@@ -61,7 +61,7 @@ export function QuickReplyBox({
   return (
     <div className="grid gap-2 rounded-lg border bg-card p-3">
       <p className="truncate text-muted-foreground text-xs">
-        {t('quickReply.replyTo')} {recipient}
+        {t('quickReply.replyTo')} <bdi>{recipient}</bdi>
       </p>
       <Textarea
         ref={box}

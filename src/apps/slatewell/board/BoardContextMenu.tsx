@@ -5,15 +5,13 @@ import { MenuAt, MenuSeparator } from '#core/ui/Menu.tsx'
 import { useBoard } from './boardContext.ts'
 
 const forSelection = [
+  ['cut', 'copyThese', 'paste'],
   ['duplicate', 'lock', 'group', 'ungroup'],
   ['front', 'back', 'convert', 'library'],
   ['copyPng', 'copySvg'],
   ['delete'],
 ]
-const forBoard = [
-  ['think', 'chat', 'present'],
-  ['png', 'svg', 'save', 'import'],
-]
+const forBoard = [['paste'], ['think', 'chat', 'present'], ['png', 'svg', 'save', 'import']]
 
 interface BoardContextMenuProps {
   at: { x: number; y: number }

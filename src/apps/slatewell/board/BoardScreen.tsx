@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useDeviceRecord } from '#core/data/deviceRecord.ts'
 import { useFonts } from '#core/fonts/fonts.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -118,6 +119,8 @@ export function BoardScreen({ board: row }: { board: Board }) {
   const pointer = useRef<Point>({ x: 300, y: 300 })
   const isOver = useRef(false)
   const notePointer = (event: React.PointerEvent) => {
+    // Over a menu it is still where that was opened.
+    if (!canvas.current!.contains(event.target as Element)) return
     const box = canvas.current!.getBoundingClientRect()
     pointer.current = { x: event.clientX - box.left, y: event.clientY - box.top }
     isOver.current = (event.target as Element).closest('[data-stage]') !== null
@@ -230,7 +233,11 @@ export function BoardScreen({ board: row }: { board: Board }) {
                 if (isEditable(event.target)) return
                 event.preventDefault()
                 const under = stage.elementAt(toBoard(view.get(), pointer.current))
-                if (under && !stage.selected.get().has(under.id)) stage.select([under.id])
+                // The menu asks the commands, which have to know of it by then.
+                if (!under) flushSync(() => stage.select([]))
+                else if (!stage.selected.get().has(under.id)) {
+                  flushSync(() => stage.select([under.id]))
+                }
                 setMenuAt({ x: event.clientX, y: event.clientY })
               }}
               onDragOver={(event) => canEdit && event.preventDefault()}

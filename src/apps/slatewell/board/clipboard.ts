@@ -21,11 +21,13 @@ export function copySelected(board: BoardControl, data: DataTransfer): boolean {
     .connectors.filter(
       ({ fromElementId, toElementId }) => ids.has(fromElementId) && ids.has(toElementId),
     )
-  data.setData(format, JSON.stringify({ elements, connectors }))
+  copied = { text: '', elements: JSON.stringify({ elements, connectors }) }
+  data.setData(format, copied.elements)
   const texts = elements.map(({ content }) =>
     readText(content.text ?? content.title ?? content.markdown ?? content.code, ''),
   )
-  data.setData('text/plain', texts.filter(Boolean).join('\n'))
+  copied.text = texts.filter(Boolean).join('\n')
+  data.setData('text/plain', copied.text)
   return true
 }
 
@@ -132,6 +134,42 @@ export function paste(board: BoardControl, data: DataTransfer, at: Point): boole
   return true
 }
 
+/** What was copied on a board last: a menu may read the clipboard's text, and not what else stands there. */
+let copied: { text: string; elements: string } | undefined
+/** A menu that is still open is no reason to leave its own command alone. */
+let isAsked = false
+
+/** Copies or cuts from a menu, as the keys do. */
+export function copyByMenu(kind: 'copy' | 'cut'): void {
+  isAsked = true
+  document.execCommand(kind)
+  isAsked = false
+}
+
+/** Pastes from a menu. */
+export async function pasteByMenu(board: BoardControl, at: Point): Promise<void> {
+  const data = new DataTransfer()
+  try {
+    for (const item of await navigator.clipboard.read()) {
+      const picture = item.types.find((type) => type.startsWith('image/'))
+      if (picture) {
+        const file = new File([await item.getType(picture)], 'picture.png', { type: picture })
+        data.items.add(file)
+      } else if (item.types.includes('text/plain')) {
+        data.setData('text/plain', await (await item.getType('text/plain')).text())
+      }
+    }
+  } catch {
+    toast.info('Press Ctrl+V to paste', {
+      description: 'This browser doesn’t let a menu read the clipboard.',
+    })
+    return
+  }
+  const isOurs = copied && !data.files.length && data.getData('text/plain') === copied.text
+  if (copied && isOurs) data.setData(format, copied.elements)
+  paste(board, data, at)
+}
+
 /** The clipboard's own events, so that what was copied elsewhere arrives, too. */
 export function followClipboard(
   board: BoardControl,
@@ -139,7 +177,8 @@ export function followClipboard(
   at: () => Point,
 ): () => void {
   const copy = (event: ClipboardEvent) => {
-    if (isBusy(event) || !getSelection()?.isCollapsed || !event.clipboardData) return
+    if (!isAsked && (isBusy(event) || !getSelection()?.isCollapsed)) return
+    if (!event.clipboardData) return
     if (!copySelected(board, event.clipboardData)) return
     event.preventDefault()
     // What lies in a frame was copied with it.

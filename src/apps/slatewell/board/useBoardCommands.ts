@@ -1,5 +1,7 @@
 import {
   ClipboardCopy,
+  ClipboardPaste,
+  Copy,
   FileDown,
   FileImage,
   FileUp,
@@ -8,6 +10,7 @@ import {
   MessageCircle,
   Play,
   RefreshCcw,
+  Scissors,
   Smile,
   Sparkles,
   Star,
@@ -31,7 +34,7 @@ import {
 import type { BoardLight } from './BoardScreen.tsx'
 import type { BoardControl } from './boardControl.ts'
 import { importInto, saveBoardFile } from './boardFile.ts'
-import { followClipboard } from './clipboard.ts'
+import { copyByMenu, followClipboard, pasteByMenu } from './clipboard.ts'
 import {
   bringToFront,
   convertType,
@@ -150,8 +153,28 @@ export function useBoardCommands(board: BoardControl, means: ScreenMeans): void 
         run: () => tool.set(id),
       })),
     ),
+    {
+      id: 'board.copyThese',
+      label: 'Copy',
+      icon: Copy,
+      available: selected > 0,
+      run: () => copyByMenu('copy'),
+    },
     ...editing(quickCommands(board)),
     ...editing([
+      {
+        id: 'board.cut',
+        label: 'Cut',
+        icon: Scissors,
+        available: selected > 0,
+        run: () => copyByMenu('cut'),
+      },
+      {
+        id: 'board.paste',
+        label: 'Paste',
+        icon: ClipboardPaste,
+        run: () => pasteByMenu(board, means.at()),
+      },
       {
         id: 'board.front',
         label: 'Bring to Front',

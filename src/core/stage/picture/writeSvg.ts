@@ -62,6 +62,17 @@ function ascentOf({ fontStyle, fontWeight, fontSize, fontFamily }: CSSStyleDecla
   return ascent
 }
 
+/** As much of a text as has room, with a sign that there is more. */
+function cutOff(text: string, room: number, style: CSSStyleDeclaration): string {
+  const { fontStyle, fontWeight, fontSize, fontFamily } = style
+  ruler ??= document.createElement('canvas').getContext('2d')
+  if (!ruler) return text
+  ruler.font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`
+  let end = text.length
+  while (end > 0 && ruler.measureText(`${text.slice(0, end)}…`).width > room) end -= 1
+  return `${text.slice(0, end)}…`
+}
+
 function noteFont({ fonts }: Writer, fontFamily: string, text: string) {
   const letters = fonts.get(fontFamily) ?? new Set()
   for (const letter of text) letters.add(letter.codePointAt(0)!)
@@ -84,10 +95,7 @@ function writeText(writer: Writer, node: Text, style: CSSStyleDeclaration, most:
   return textLines(node)
     .map(({ text, left, right, top }) => {
       let shown = inCase(text, style.textTransform).replace(unwritable, '').replace(/\n/g, '')
-      if (isCut && right > most + 1 && !isRight) {
-        const share = (most - left) / (right - left)
-        shown = `${shown.slice(0, Math.max(0, Math.floor(shown.length * share) - 1))}…`
-      }
+      if (isCut && right > most + 1 && !isRight) shown = cutOff(shown, most - left, style)
       noteFont(writer, style.fontFamily, shown)
       return tag(
         'text',
@@ -101,6 +109,10 @@ function writeText(writer: Writer, node: Text, style: CSSStyleDeclaration, most:
           'letter-spacing': style.letterSpacing === 'normal' ? undefined : style.letterSpacing,
           'text-decoration':
             style.textDecorationLine === 'none' ? undefined : style.textDecorationLine,
+          // Figures of one width, as columns have them.
+          style: /tabular-nums/.test(style.fontVariantNumeric)
+            ? 'font-variant-numeric:tabular-nums'
+            : undefined,
           direction: isRight ? 'rtl' : undefined,
           'xml:space': 'preserve',
           ...ink,
