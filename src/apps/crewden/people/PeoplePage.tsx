@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { UserPlus, Users } from 'lucide-react'
+import { SearchX, UserPlus, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -147,7 +147,7 @@ export default function PeoplePage() {
         fill
         empty={
           isFiltered ? (
-            <EmptyState icon={Users} title="Nobody found" />
+            <EmptyState icon={SearchX} title="Nobody found" />
           ) : (
             <EmptyState
               icon={Users}

@@ -138,7 +138,7 @@ export function DecksHome() {
           }
           empty={
             decks.length > 0 ? (
-              <EmptyState icon={SearchX} title="No presentation fits this search" />
+              <EmptyState icon={SearchX} title="No presentations found" />
             ) : (
               <EmptyState
                 isSecondOffer

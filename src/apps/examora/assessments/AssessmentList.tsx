@@ -1,4 +1,13 @@
-import { Archive, ArchiveRestore, ClipboardList, Copy, Lock, Plus, Trash2 } from 'lucide-react'
+import {
+  Archive,
+  ArchiveRestore,
+  ClipboardList,
+  Copy,
+  Lock,
+  Plus,
+  SearchX,
+  Trash2,
+} from 'lucide-react'
 import { useMemo } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
@@ -145,7 +154,7 @@ function AssessmentList() {
         rowCommands={assessmentCommands}
         empty={
           rows.length > 0 ? (
-            <EmptyState icon={ClipboardList} title="No assessments found" />
+            <EmptyState icon={SearchX} title="No assessments found" />
           ) : (
             <EmptyState
               icon={ClipboardList}

@@ -1,4 +1,4 @@
-import { Download, FileUp, Mail, Plus, Send, Trash2, Users } from 'lucide-react'
+import { Download, FileUp, Mail, Plus, SearchX, Send, Trash2, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
@@ -232,7 +232,7 @@ function CandidateList() {
           selectionCommands={withPicked}
           empty={
             search || status ? (
-              <EmptyState icon={Users} title="No candidates found" />
+              <EmptyState icon={SearchX} title="No candidates found" />
             ) : (
               <EmptyState
                 icon={Users}

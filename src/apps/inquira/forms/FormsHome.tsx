@@ -211,7 +211,7 @@ export function FormsHome() {
         }
         empty={
           forms.length > 0 ? (
-            <EmptyState icon={SearchX} title="No form fits this search" />
+            <EmptyState icon={SearchX} title="No forms found" />
           ) : (
             <EmptyState
               icon={ListChecks}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Archive, FileText, Search, Star } from 'lucide-react'
+import { Archive, FileText, SearchX, Star } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -134,7 +134,7 @@ export default function DocumentsView() {
               onRetry={textSearch.refetch}
             />
           ) : here?.length ? (
-            <EmptyState icon={Search} title="No documents found" description="Try other words." />
+            <EmptyState icon={SearchX} title="No documents found" description="Try other words." />
           ) : (
             <NoDocuments view={view} onCreate={canCreate ? create : undefined} />
           )

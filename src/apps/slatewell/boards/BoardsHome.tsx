@@ -96,7 +96,7 @@ export function BoardsHome() {
         }
         empty={
           boards.length > 0 ? (
-            <EmptyState icon={SearchX} title="No board fits this search" />
+            <EmptyState icon={SearchX} title="No boards found" />
           ) : (
             <EmptyState
               isSecondOffer
