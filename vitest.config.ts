@@ -27,9 +27,10 @@ export default defineConfig({
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
           globalSetup: 'tests/ground/serveBuiltPage.ts',
-          testTimeout: 120_000,
-          expect: { poll: { timeout: 15_000 } },
-          hookTimeout: 60_000,
+          // Waiting ends with what is awaited; a busy machine may take long for it.
+          testTimeout: 180_000,
+          expect: { poll: { timeout: 30_000 } },
+          hookTimeout: 120_000,
           // Each file drives a browser of its own; a few at a time, after the others, leave it room.
           maxWorkers: 4,
           // A browser on a busy machine now and then misses a press; a fault fails both times.

@@ -29,7 +29,7 @@ describe.runIf(canOpenDesktop)('a product in its window', { timeout: 90_000 }, (
   })
 
   test('opens maximized, and tells the page of every change', async () => {
-    await expect.poll(isMaximized, { timeout: 10_000 }).toBe(true)
+    await expect.poll(isMaximized).toBe(true)
     const heard = await desktop.page.run(async () => {
       const bridge = window.desktopBridge!
       const changes: unknown[] = []
@@ -69,7 +69,7 @@ describe.runIf(canOpenDesktop)('a product in its window', { timeout: 90_000 }, (
     await follow('https://example.com/new-window', '_blank')
     await follow('https://example.com/same-window')
     await expect
-      .poll(desktop.openedLinks, { timeout: 10_000 })
+      .poll(desktop.openedLinks)
       .toEqual(['https://example.com/new-window', 'https://example.com/same-window'])
 
     const printed = await desktop.page.run(() => {
@@ -118,13 +118,13 @@ describe.runIf(canOpenDesktop)('a product in its window', { timeout: 90_000 }, (
       window.moveTo(120, 90)
     })
     const place = { x: 120, y: 90, width: 1100, height: 700 }
-    await expect.poll(stored, { timeout: 10_000 }).toEqual({ isMaximized: false, ...place })
+    await expect.poll(stored).toEqual({ isMaximized: false, ...place })
     await leave()
 
     running = start()
     await page.nextLoad()
     const placeNow = () => page.run(() => [screenX, screenY, outerWidth, outerHeight])
-    await expect.poll(placeNow, { timeout: 10_000 }).toEqual(Object.values(place))
+    await expect.poll(placeNow).toEqual(Object.values(place))
     await page.run(() => window.desktopBridge!.maximize())
     await leave()
     expect(await stored()).toEqual({ isMaximized: true, width: 1100, height: 700 })

@@ -117,20 +117,19 @@ test('whose access has ended hears nothing more', async () => {
   const owner = await backend.user('ann')
   const workspaceId = await backend.workspace(owner)
   const { socket, ask, replies } = await open()
-  const exp = Math.floor(Date.now() / 1000) + 1
+  const exp = Math.floor(Date.now() / 1000) + 3
   const claims = { sub: owner.id, role: 'authenticated', exp }
   const access_token = await sign(claims, backend.context.secret, 'HS256')
   const table = { event: '*', schema: 'public', table: 'sharewick_companies' }
   const payload = { access_token, config: { postgres_changes: [table] } }
   await ask(JSON.stringify(['1', '1', 'realtime:x', 'phx_join', payload]))
-  await new Promise((done) => setTimeout(done, 1100))
+  await new Promise((done) => setTimeout(done, exp * 1000 + 100 - Date.now()))
   await backend.context.engine.asOwner((db) =>
     db.query("insert into sharewick_companies (workspace_id, name) values ($1, 'Late')", [
       workspaceId,
     ]),
   )
-  await new Promise((done) => setTimeout(done, 100))
-  expect(replies.at(-1)).toMatchObject(['1', null, 'realtime:x', 'phx_error', {}])
+  await expect.poll(() => replies.at(-1)).toMatchObject(['1', null, 'realtime:x', 'phx_error', {}])
   expect(JSON.stringify(replies)).not.toContain('Late')
   socket.close()
 })

@@ -53,7 +53,7 @@ export function openBrowser({ url }: { url: string } = inject('site'), target?: 
       extraHTTPHeaders: { 'x-forwarded-for': ownAddress() },
     })
     const page = await context.newPage()
-    page.setDefaultTimeout(15_000)
+    page.setDefaultTimeout(30_000)
     page.on('pageerror', (error) => complaints.push(error.message))
     if (target) await openAs({ page }, target)
     await page.goto(url + path)
@@ -117,17 +117,22 @@ export async function clientOf(
   { page }: Pick<Traveller, 'page'>,
   { url, anonKey }: { url: string; anonKey: string } = inject('site'),
 ): Promise<SupabaseClient<Database>> {
-  const stored = await page.evaluate(() => {
+  // Right after a sign-up the session may still be on its way.
+  const stored = await page.waitForFunction(() => {
     const key = Object.keys(localStorage).find((name) => /^sb-.*-auth-token$/.test(name))
     return key && localStorage.getItem(key)
   })
-  const { access_token } = JSON.parse(stored ?? '{}') as { access_token: string }
+  const { access_token } = JSON.parse((await stored.jsonValue())!) as { access_token: string }
   return createClient<Database>(url, anonKey, { accessToken: async () => access_token })
 }
 
 /** Has a second person join the workspace of the first, as an editor. Both use the real client library, too. */
-export async function bringTogether(owner: Traveller, guest: Traveller) {
-  const [db, theirs] = [await clientOf(owner), await clientOf(guest)]
+export async function bringTogether(
+  owner: Traveller,
+  guest: Traveller,
+  site: { url: string; anonKey: string } = inject('site'),
+) {
+  const [db, theirs] = [await clientOf(owner, site), await clientOf(guest, site)]
   const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
   await expect.poll(workspaces).toBeTruthy()
   const workspace_id = (await workspaces())!
@@ -141,7 +146,7 @@ export async function bringTogether(owner: Traveller, guest: Traveller) {
 /** The link in the latest message to an address, waiting until it has arrived. */
 export async function linkMailedTo(email: string, wanted = /./): Promise<string> {
   const { folder } = inject('site')
-  for (const end = Date.now() + 10_000; Date.now() < end; await pause(100)) {
+  for (const end = Date.now() + 30_000; Date.now() < end; await pause(100)) {
     for (const file of globSync(join(folder, 'mail/*.eml')).sort().reverse()) {
       // Not one that is only to be answered to them.
       if (!(await readFile(file, 'utf8')).includes(`\nTo: ${email}`)) continue

@@ -38,13 +38,15 @@ async function invitationFor(email: string): Promise<string> {
       .lettersTo(email)
       .map((letter) => letter.replace(/=\r?\n/g, '').replaceAll('=3D', '='))
       .flatMap((letter) => /\/auth\?invitation=\w+/.exec(letter) ?? [])
-  await expect.poll(() => found().length, { timeout: 15_000 }).toBeGreaterThan(0)
+  await expect.poll(() => found().length).toBeGreaterThan(0)
   return found()[0]!
 }
 
 it('looks after a system: who comes in, which AI answers, and when it is closed', async () => {
   const { page: admin } = await signUp('Maya Chen', '/wardel/dashboard')
-  await admin.getByRole('switch', { name: /Anyone can create an account/ }).click()
+  const open = { name: /Anyone can create an account/ }
+  await admin.getByRole('switch', open).click()
+  await admin.getByRole('switch', { ...open, checked: false }).waitFor()
 
   await admin.goto(`${backend.url}/suitery`)
   await admin.getByRole('button', { name: 'Set up an organization' }).click()
@@ -89,9 +91,8 @@ it('looks after a system: who comes in, which AI answers, and when it is closed'
   await admin.goto(`${backend.url}/wardel/ai/usage`)
   const calls = admin.getByRole('grid', { name: 'AI calls' })
   const call = calls.getByRole('row').filter({ hasText: 'suitery' })
-  await call.waitFor()
   // A thousand tokens there and a hundred back, at the price of a model that has none of its own.
-  expect(await call.textContent()).toContain('$0.0225')
+  await expect.poll(() => call.textContent()).toContain('$0.0225')
 
   await ben.goto(`${backend.url}/suitery/goals/list`)
   await ben.getByRole('button', { name: 'Check in' }).first().click()

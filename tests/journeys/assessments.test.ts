@@ -55,7 +55,7 @@ it('begins on a phone, loses the connection and the window, and ends at a laptop
   const again = await context.newPage()
   await again.goto(page.url().replace(/\/examora.*/, `/quiz/${token}`))
   await goTo(again, 'A team of 6')
-  expect(await again.getByRole('textbox').inputValue()).toBe('15')
+  await expect.poll(() => again.getByRole('textbox').inputValue()).toBe('15')
 
   const laptop = await arrive('Ida at home', `/quiz/${token}`)
   await answer(laptop.page, 'Of 250 people', '88')
@@ -65,7 +65,7 @@ it('begins on a phone, loses the connection and the window, and ends at a laptop
   // The phone still shows what it knew, and doesn’t put it in the place of the newer answer.
   await answer(again, 'A team of 6', '16')
   await again.getByText('You have gone on in another window.').waitFor()
-  expect(await again.getByRole('textbox').inputValue()).toBe('14')
+  await expect.poll(() => again.getByRole('textbox').inputValue()).toBe('14')
 
   const questions = laptop.page.getByRole('navigation', { name: 'Questions' }).getByRole('button')
   await questions.last().click()

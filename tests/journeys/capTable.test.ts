@@ -84,174 +84,173 @@ it('shows who owns a company, issued, diluted and with its SAFEs, and guards its
   await classes.getByText('Series Seed').waitFor({ state: 'detached' })
 })
 
-// Three people take part, so it lasts longer than others.
-const withThree = { timeout: 120_000 }
-it(
-  'closes a round with two SAFEs, sells shares, undoes the sale and exports the ledger',
-  withThree,
-  async () => {
-    const ann = await signUp('Ann Founder', '/sharewick')
-    const { page } = ann
-    await page.getByText('What brings you here?').waitFor()
-    const vic = await signUp('Vic Viewer', '/sharewick')
-    const { client: db } = await behindThePage(ann)
-    const viewer = await behindThePage(vic)
-    const stranger = await behindThePage(await signUp('Sam Stranger'))
+it('closes a round with two SAFEs, sells shares, undoes the sale and exports the ledger', async () => {
+  const ann = await signUp('Ann Founder', '/sharewick')
+  const { page } = ann
+  await page.getByText('What brings you here?').waitFor()
+  const vic = await signUp('Vic Viewer', '/sharewick')
+  const { client: db } = await behindThePage(ann)
+  const viewer = await behindThePage(vic)
+  const stranger = await behindThePage(await signUp('Sam Stranger'))
 
-    const workspace = (await db.from('workspaces').select('id').single()).data!.id
-    const invited = await db.rpc('invite_to_workspace', {
-      p_workspace_id: workspace,
-      p_email: vic.email,
-      p_role: 'viewer',
+  const workspace = (await db.from('workspaces').select('id').single()).data!.id
+  const invited = await db.rpc('invite_to_workspace', {
+    p_workspace_id: workspace,
+    p_email: vic.email,
+    p_role: 'viewer',
+  })
+  const { token } = invited.data as { token: string }
+  await viewer.client.rpc('accept_workspace_invitation', { p_token: token })
+  const company = await db
+    .from('sharewick_companies')
+    .insert({ workspace_id: workspace, name: 'Halden Robotics' })
+    .select()
+    .single()
+  const own = { company_id: company.data!.id }
+  const common = await db
+    .from('sharewick_share_classes')
+    .insert({ ...own, name: 'Common', authorized_shares: 10_000_000 })
+    .select()
+    .single()
+  const maya = await db
+    .from('sharewick_shareholders')
+    .insert({
+      ...own,
+      name: 'Maya Chen',
+      type: 'founder',
+      shares: 5_000_000,
+      share_class_id: common.data!.id,
     })
-    const { token } = invited.data as { token: string }
-    await viewer.client.rpc('accept_workspace_invitation', { p_token: token })
-    const company = await db
-      .from('sharewick_companies')
-      .insert({ workspace_id: workspace, name: 'Halden Robotics' })
-      .select()
-      .single()
-    const own = { company_id: company.data!.id }
-    const common = await db
-      .from('sharewick_share_classes')
-      .insert({ ...own, name: 'Common', authorized_shares: 10_000_000 })
-      .select()
-      .single()
-    const maya = await db
-      .from('sharewick_shareholders')
-      .insert({
-        ...own,
-        name: 'Maya Chen',
-        type: 'founder',
-        shares: 5_000_000,
-        share_class_id: common.data!.id,
-      })
-      .select()
-      .single()
-    const terms = { valuation_cap: 10_000_000, cap_type: 'post_money' }
-    await db.from('sharewick_safes').insert([
-      { ...own, ...terms, investor_name: 'Harbor Ventures', investment_amount: 1_000_000 },
-      { ...own, ...terms, investor_name: 'Lena Ortiz', investment_amount: 500_000 },
-    ])
-    const open = async (place: string) => {
-      await page.goto(`${url}/sharewick#view=${place}`)
-      await page.reload()
-    }
-    const holdings = async () => {
-      const { data } = await db.from('sharewick_shareholders').select('name, shares').order('name')
-      return Object.fromEntries(data!.map(({ name, shares }) => [name, shares]))
-    }
-    /** Neither someone who may only look nor someone from elsewhere can make this change. */
-    const refuses = async (change: object) => {
-      const before = await holdings()
-      for (const { client } of [viewer, stranger]) {
-        const { error } = await client.functions.invoke('sharewick-change-cap-table', {
-          body: { companyId: own.company_id, change },
-        })
-        expect(error?.context.status).toBe(403)
-      }
-      expect(await holdings()).toEqual(before)
-    }
-
-    await open('stakeholders')
+    .select()
+    .single()
+  const terms = { valuation_cap: 10_000_000, cap_type: 'post_money' }
+  await db.from('sharewick_safes').insert([
+    { ...own, ...terms, investor_name: 'Harbor Ventures', investment_amount: 1_000_000 },
+    { ...own, ...terms, investor_name: 'Lena Ortiz', investment_amount: 500_000 },
+  ])
+  const open = async (place: string) => {
+    await page.goto(`${url}/sharewick#view=${place}`)
+    await page.reload()
+  }
+  const holdings = async () => {
+    const { data } = await db.from('sharewick_shareholders').select('name, shares').order('name')
+    return Object.fromEntries(data!.map(({ name, shares }) => [name, shares]))
+  }
+  /** Neither someone who may only look nor someone from elsewhere can make this change. */
+  const refuses = async (change: object) => {
+    const before = await holdings()
     for (const { client } of [viewer, stranger]) {
-      const { error } = await client.from('sharewick_shareholders').insert({ ...own, name: 'Me' })
-      expect(error?.code).toBe('42501')
+      const { error } = await client.functions.invoke('sharewick-change-cap-table', {
+        body: { companyId: own.company_id, change },
+      })
+      expect(error?.context.status).toBe(403)
     }
-    await page.getByRole('button', { name: 'Add stakeholder' }).first().click()
-    const dialog = page.getByRole('dialog')
-    await dialog.getByLabel('Name').click()
-    await page.getByPlaceholder('Search or type a new name…').fill('Tom Weber')
-    await page.keyboard.press('Enter')
-    await dialog.getByRole('tab', { name: 'What they hold' }).click()
-    await dialog.getByLabel('Share class').click()
-    await page.getByRole('option', { name: 'Common' }).click()
-    await dialog.getByLabel('Shares', { exact: true }).fill('3500000')
-    await dialog.getByRole('button', { name: 'Add stakeholder' }).click()
-    await expect.poll(holdings).toEqual({ 'Maya Chen': 5_000_000, 'Tom Weber': 3_500_000 })
+    expect(await holdings()).toEqual(before)
+  }
 
-    await open('rounds')
-    await page.getByRole('button', { name: 'Plan a round' }).first().click()
-    await dialog.getByLabel('Name').fill('Series A')
-    await dialog.getByLabel('Status').click()
-    await page.getByRole('option', { name: 'Open' }).click()
-    await dialog.getByLabel('Amount raised').fill('5000000')
-    await dialog.getByLabel('Pre-money valuation', { exact: true }).fill('20000000')
-    await dialog.getByLabel('Lead investor', { exact: true }).fill('Northwind Capital')
-    await dialog.getByRole('button', { name: 'Add round' }).click()
-    await page.getByText('2 SAFEs and notes convert when it closes.').waitFor()
+  await open('stakeholders')
+  for (const { client } of [viewer, stranger]) {
+    const { error } = await client.from('sharewick_shareholders').insert({ ...own, name: 'Me' })
+    expect(error?.code).toBe('42501')
+  }
+  await page.getByRole('button', { name: 'Add stakeholder' }).first().click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Name').click()
+  await page.getByPlaceholder('Search or type a new name…').fill('Tom Weber')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('tab', { name: 'What they hold' }).click()
+  await dialog.getByLabel('Share class').click()
+  await page.getByRole('option', { name: 'Common' }).click()
+  await dialog.getByLabel('Shares', { exact: true }).fill('3500000')
+  await dialog.getByRole('button', { name: 'Add stakeholder' }).click()
+  await expect.poll(holdings).toEqual({ 'Maya Chen': 5_000_000, 'Tom Weber': 3_500_000 })
 
-    // The SAFEs take 10 % and 5 % of what stands before the new money: 8,500,000 / 0.85 shares. Each
-    // is worth 20,000,000 / 10,000,000, so the new money buys 2,500,000.
-    await page.getByRole('button', { name: 'Close Series A' }).click()
-    await expect.poll(() => dialog.getByLabel('New shares').inputValue()).toBe('2,500,000')
-    await dialog.getByRole('button', { name: 'Close round' }).click()
-    // The company has 10,000,000 authorized shares, of which 8,500,000 are issued.
-    await page.getByRole('button', { name: 'Issue anyway' }).click()
-    await page.getByText('4,000,000 shares issued, 2 SAFEs converted').waitFor()
-    const afterRound = {
-      'Harbor Ventures': 1_000_000,
-      'Lena Ortiz': 500_000,
-      'Maya Chen': 5_000_000,
-      'Northwind Capital': 2_500_000,
-      'Tom Weber': 3_500_000,
-    }
-    expect(await holdings()).toEqual(afterRound)
+  await open('rounds')
+  await page.getByRole('button', { name: 'Plan a round' }).first().click()
+  await dialog.getByLabel('Name').fill('Series A')
+  await dialog.getByLabel('Status').click()
+  await page.getByRole('option', { name: 'Open' }).click()
+  await dialog.getByLabel('Amount raised').fill('5000000')
+  await dialog.getByLabel('Pre-money valuation', { exact: true }).fill('20000000')
+  await dialog.getByLabel('Lead investor', { exact: true }).fill('Northwind Capital')
+  await dialog.getByRole('button', { name: 'Add round' }).click()
+  await page.getByText('2 SAFEs and notes convert when it closes.').waitFor()
 
-    await open('history/ledger')
-    const sale = { type: 'transfer', mode: 'repurchase', sellerId: maya.data!.id, shares: 1 }
-    await refuses({ ...sale, pricePerShare: 0 })
-    await page.getByRole('button', { name: 'Record a transfer' }).first().click()
-    await dialog.getByLabel('Seller').click()
-    await page.getByRole('option', { name: 'Maya Chen' }).click()
-    await dialog.getByLabel('Buyer').click()
-    await page.getByRole('option', { name: 'Tom Weber' }).click()
-    await dialog.getByLabel('Shares', { exact: true }).fill('250000')
-    await dialog.getByLabel('Price per share').fill('1.5')
-    await dialog.getByText('Total $375,000.00').waitFor()
-    await dialog.getByRole('button', { name: 'Transfer shares' }).click()
-    await page.getByText('Transferred 250,000 shares').waitFor()
-    expect(await holdings()).toMatchObject({ 'Maya Chen': 4_750_000, 'Tom Weber': 3_750_000 })
+  // The SAFEs take 10 % and 5 % of what stands before the new money: 8,500,000 / 0.85 shares. Each
+  // is worth 20,000,000 / 10,000,000, so the new money buys 2,500,000.
+  await page.getByRole('button', { name: 'Close Series A' }).click()
+  await expect.poll(() => dialog.getByLabel('New shares').inputValue()).toBe('2,500,000')
+  await dialog.getByRole('button', { name: 'Close round' }).click()
+  // The company has 10,000,000 authorized shares, of which 8,500,000 are issued.
+  await page.getByRole('button', { name: 'Issue anyway' }).click()
+  await page.getByText('4,000,000 shares issued, 2 SAFEs converted').waitFor()
+  const afterRound = {
+    'Harbor Ventures': 1_000_000,
+    'Lena Ortiz': 500_000,
+    'Maya Chen': 5_000_000,
+    'Northwind Capital': 2_500_000,
+    'Tom Weber': 3_500_000,
+  }
+  expect(await holdings()).toEqual(afterRound)
 
-    const transfers = db
-      .from('sharewick_transactions')
-      .select('id')
-      .eq('transaction_type', 'transfer')
-    await refuses({ type: 'reversal', transactionId: (await transfers.single()).data!.id })
-    await page.getByText('Maya Chen → Tom Weber').click({ button: 'right' })
-    await page.getByRole('menuitem', { name: 'Undo this transaction' }).click()
-    await dialog.getByRole('button', { name: 'Undo' }).click()
-    await page.getByText('Took back 250,000 shares').waitFor()
-    expect(await holdings()).toEqual(afterRound)
+  await open('history/ledger')
+  const sale = { type: 'transfer', mode: 'repurchase', sellerId: maya.data!.id, shares: 1 }
+  await refuses({ ...sale, pricePerShare: 0 })
+  await page.getByRole('button', { name: 'Record a transfer' }).first().click()
+  await dialog.getByLabel('Seller').click()
+  await page.getByRole('option', { name: 'Maya Chen' }).click()
+  await dialog.getByLabel('Buyer').click()
+  await page.getByRole('option', { name: 'Tom Weber' }).click()
+  await dialog.getByLabel('Shares', { exact: true }).fill('250000')
+  await dialog.getByLabel('Price per share').fill('1.5')
+  await dialog.getByText('Total $375,000.00').waitFor()
+  await dialog.getByRole('button', { name: 'Transfer shares' }).click()
+  await page.getByText('Transferred 250,000 shares').waitFor()
+  expect(await holdings()).toMatchObject({ 'Maya Chen': 4_750_000, 'Tom Weber': 3_750_000 })
 
-    const download = page.waitForEvent('download')
-    await page.getByRole('button', { name: 'Export' }).click()
-    const file = await readFile(await (await download).path(), 'utf8')
-    const [, undone, sold, ...round] = file.split('\n').map((line) => line.slice(11))
-    const words = 'Secondary transfer: Maya Chen → Tom Weber'
-    expect(undone).toBe(`reversal,,250000,1.5000,375000.00,Reversal: ${words}`)
-    expect(sold).toBe(`transfer,,250000,1.5000,375000.00,${words}`)
-    expect(round.sort()).toEqual([
-      'conversion,Harbor Ventures,1000000,1.0000,1000000.00,Series A: SAFE converted',
-      'conversion,Lena Ortiz,500000,1.0000,500000.00,Series A: SAFE converted',
-      'issuance,Northwind Capital,2500000,2.0000,5000000.00,Series A: new shares',
-    ])
+  const transfers = db
+    .from('sharewick_transactions')
+    .select('id')
+    .eq('transaction_type', 'transfer')
+  await refuses({ type: 'reversal', transactionId: (await transfers.single()).data!.id })
+  await page.getByText('Maya Chen → Tom Weber').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Undo this transaction' }).click()
+  await dialog.getByRole('button', { name: 'Undo' }).click()
+  await page.getByText('Took back 250,000 shares').waitFor()
+  expect(await holdings()).toEqual(afterRound)
 
-    // The page offers the viewer nothing that would be refused.
-    await vic.page.evaluate(
-      (id) => localStorage.setItem('orvane-current-workspace-id', id),
-      workspace,
-    )
-    for (const [place, command] of [
-      ['stakeholders', 'Add stakeholder'],
-      ['rounds', 'Plan a round'],
-      ['history/ledger', 'Record a transfer'],
-    ] as const) {
-      await vic.page.goto(`${url}/sharewick#view=${place}`)
-      await vic.page.reload()
-      await vic.page.getByRole('row').nth(1).waitFor()
-      const offered = vic.page.getByRole('button', { name: command, disabled: false })
-      expect(await offered.count()).toBe(0)
-    }
-  },
-)
+  await page
+    .getByRole('row')
+    .filter({ hasText: /reversal/i })
+    .first()
+    .waitFor()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Export' }).click()
+  const file = await readFile(await (await download).path(), 'utf8')
+  const [, undone, sold, ...round] = file.split('\n').map((line) => line.slice(11))
+  const words = 'Secondary transfer: Maya Chen → Tom Weber'
+  expect(undone).toBe(`reversal,,250000,1.5000,375000.00,Reversal: ${words}`)
+  expect(sold).toBe(`transfer,,250000,1.5000,375000.00,${words}`)
+  expect(round.sort()).toEqual([
+    'conversion,Harbor Ventures,1000000,1.0000,1000000.00,Series A: SAFE converted',
+    'conversion,Lena Ortiz,500000,1.0000,500000.00,Series A: SAFE converted',
+    'issuance,Northwind Capital,2500000,2.0000,5000000.00,Series A: new shares',
+  ])
+
+  // The page offers the viewer nothing that would be refused.
+  await vic.page.evaluate(
+    (id) => localStorage.setItem('orvane-current-workspace-id', id),
+    workspace,
+  )
+  for (const [place, command] of [
+    ['stakeholders', 'Add stakeholder'],
+    ['rounds', 'Plan a round'],
+    ['history/ledger', 'Record a transfer'],
+  ] as const) {
+    await vic.page.goto(`${url}/sharewick#view=${place}`)
+    await vic.page.reload()
+    await vic.page.getByRole('row').nth(1).waitFor()
+    const offered = vic.page.getByRole('button', { name: command, disabled: false })
+    expect(await offered.count()).toBe(0)
+  }
+})

@@ -106,4 +106,4 @@ it('makes a chart of a table in two presses, and a dashboard whose filter is the
   await south.getByRole('button', { name: 'Moen', exact: true }).waitFor()
   await page.keyboard.press('Control+z')
   await south.getByRole('button', { name: 'Moen', exact: true }).waitFor({ state: 'detached' })
-}, 90_000)
+})

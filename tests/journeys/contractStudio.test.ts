@@ -55,16 +55,14 @@ it('writes an option agreement from its grant, files it and sends it to be signe
   await other.getByRole('button', { name: 'Write an agreement' }).click()
   await other.getByRole('button', { name: `Option Grant Agreement ${recipient}` }).click()
   await other.getByLabel('Document title').fill('From the second window')
-  await other.getByText('Saving…').waitFor()
-  await other.getByText('Saved', { exact: true }).waitFor()
+  const drafts = async () =>
+    (await client.from('sharewick_studio_drafts').select('title').order('title')).data
+  await expect.poll(drafts).toEqual([{ title: 'From the second window' }])
   await page.getByLabel('Document title').fill('From the first window')
   await page.getByRole('button', { name: 'Save mine as a copy' }).click()
-  await page.getByText('Saved', { exact: true }).waitFor()
-  const { data: drafts } = await client.from('sharewick_studio_drafts').select('title')
-  expect(drafts?.map(({ title }) => title).sort()).toEqual([
-    'From the first window (my version)',
-    'From the second window',
-  ])
+  await expect
+    .poll(drafts)
+    .toEqual([{ title: 'From the first window (my version)' }, { title: 'From the second window' }])
 
   // On to the signers, each with a place in the text: the optionee, whose options they are, and the company.
   await page.getByRole('button', { name: 'Send for signature' }).click()

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
 import { readCsv } from '../../src/lib/csv.ts'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { bringTogether, clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
 
 const backend = await startBackend({
   data: 'memory',
@@ -36,14 +36,9 @@ const importFile = async ({ page }: Partner, kind: string, name: string, text: s
 it('lets two partners work on one pipeline, one of them on a train, and makes one holding of an investment', async () => {
   const ann = await signUp('Ann Partner')
   const ben = await signUp('Ben Partner')
-  const [db, theirs] = [await clientOf(ann, backend), await clientOf(ben, backend)]
+  const { workspace_id, db } = await bringTogether(ann, ben, backend)
   await ann.page.goto(`${url}/purselo/pipeline`)
   await ann.page.getByText('No deals yet').waitFor()
-  const { data: workspace } = await db.from('workspaces').select('id').single()
-  const workspace_id = workspace!.id
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
   await ben.page.evaluate(
     (id) => localStorage.setItem('orvane-current-workspace-id', id),
     workspace_id,

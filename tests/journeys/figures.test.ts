@@ -83,7 +83,7 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   const { data: workspace } = await shop.from('workspaces').select('id').single()
   // A click counts once it is clear that no program made it.
   const clicks = async () => (await shop.from('heraldo_link_clicks').select('id')).data
-  await expect.poll(clicks, { timeout: 10_000 }).toHaveLength(1)
+  await expect.poll(clicks).toHaveLength(1)
   const purchase = { key: 'purchase', email: buyer!.to, amount: 80, currency: 'USD' }
   const { error } = await shop.rpc('heraldo_report_event', {
     p_workspace_id: workspace!.id,

@@ -3,7 +3,7 @@ import { PDFDocument } from '@cantoo/pdf-lib'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
 import { readCsv } from '../../src/lib/csv.ts'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { bringTogether, openBrowser, type Traveller } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
 const server = await openMailServer()
@@ -40,7 +40,7 @@ const log = async ({ page }: Founder, what: string, amount: string) => {
 it('runs a round from the first name to the last wire, and begins the next one at nothing', async () => {
   const ann = await signUp('Ann Founder')
   const ben = await signUp('Ben Founder')
-  const [db, theirs] = [await clientOf(ann, backend), await clientOf(ben, backend)]
+  const { workspace_id, db } = await bringTogether(ann, ben, backend)
   await ann.page.goto(`${url}/capitra`)
   await ann.page.getByRole('button', { name: 'Set up your own round' }).click()
   const form = ann.page.getByRole('dialog', { name: 'Add round' })
@@ -52,10 +52,6 @@ it('runs a round from the first name to the last wire, and begins the next one a
   await form.getByRole('button', { name: 'Add round' }).click()
   await ann.page.getByText('Seed has no investors yet').waitFor()
 
-  const workspace_id = (await db.from('capitra_rounds').select().single()).data!.workspace_id
-  await db.from('workspace_invitations').insert({ workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await db.from('workspace_invitations').select('token').single()
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
   await ben.page.evaluate(
     (id) => localStorage.setItem('orvane-current-workspace-id', id),
     workspace_id,
@@ -94,6 +90,8 @@ it('runs a round from the first name to the last wire, and begins the next one a
   for (const founder of [ann, ben]) {
     await expect.poll(() => figures(founder).textContent()).toBe('€390K committed')
   }
+  await openInvestor(ann, 'Investor 11')
+  await ann.page.getByText('€50,000', { exact: true }).first().waitFor()
   const [download] = await Promise.all([
     ann.page.waitForEvent('download'),
     (async () => {

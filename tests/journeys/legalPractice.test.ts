@@ -2,24 +2,14 @@ import { expect, it } from 'vitest'
 import { writeDocx } from '../../src/lib/papers/writeDocx.ts'
 import { docText } from '../../src/lib/richText/docText.ts'
 import type { RichDocument } from '../../src/lib/richText/document.ts'
-import { clientOf, openBrowser } from '../ground/journey.ts'
+import { bringTogether, openBrowser } from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser(undefined, 'orvane')
 
 it('takes a matter from the first call to its invoice, with a colleague and the other side’s draft', async () => {
   const ann = await signUp('Ann Lawyer', '/juriva/matters')
   const ben = await signUp('Ben Lawyer', '/juriva/matters')
-  const db = await clientOf(ann)
-  const { data: workspaces } = await db.from('workspaces').select('id').limit(1)
-  const workspace_id = workspaces![0]!.id
-  const { data: invited } = await db
-    .from('workspace_invitations')
-    .insert({ workspace_id, email: ben.email, role: 'editor' })
-    .select('token')
-    .single()
-    .throwOnError()
-  const theirs = await clientOf(ben)
-  await theirs.rpc('accept_workspace_invitation', { p_token: invited.token }).throwOnError()
+  const { workspace_id, db } = await bringTogether(ann, ben)
   await db
     .from('ledgra_companies')
     .insert({ workspace_id, name: 'Lind & Roe', base_currency: 'USD' } as never)
@@ -80,9 +70,7 @@ it('takes a matter from the first call to its invoice, with a colleague and the 
   await texts[1]!.getByText('The tenant insures').click()
   await ben.page.keyboard.press('End')
   await ben.page.keyboard.type(' Ben was here.')
-  await expect
-    .poll(text, { timeout: 15_000 })
-    .toMatch(/May\. Ann was here\.\n.*mill\. Ben was here\./)
+  await expect.poll(text).toMatch(/May\. Ann was here\.\n.*mill\. Ben was here\./)
 
   const theirDraft = await writeDocx({
     title: 'Lease',
@@ -111,5 +99,5 @@ it('takes a matter from the first call to its invoice, with a colleague and the 
   await page.getByText('1 of these is billed once somebody approved it.').waitFor()
   await page.goto(`${url}/juriva/billing`)
   await page.getByText('Lease of the mill').waitFor()
-  expect(await page.getByText('$450.00').first().isVisible()).toBe(true)
+  await page.getByText('$450.00').first().waitFor()
 })

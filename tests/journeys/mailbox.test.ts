@@ -71,7 +71,7 @@ it('connects a mailbox, reads its mail, and sends an answer though the window cl
   await page.keyboard.press('Control+Enter')
   await page.getByText('Your letter leaves in a moment').waitFor()
   await page.close()
-  await expect.poll(() => letters.lettersTo('zoe@x.example').length, { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => letters.lettersTo('zoe@x.example').length).toBe(1)
   expect(letters.lettersTo('zoe@x.example')[0]).toMatch(
     /The first one\.[\s\S]*In-Reply-To: <Two-offers@x\.example>|In-Reply-To: <Two-offers@x\.example>[\s\S]*The first one\./,
   )

@@ -93,7 +93,7 @@ it('keeps a page as it was written, through leaving, a lost connection and anoth
   await page.getByRole('button', { name: '1 unsaved text' }).click()
   await page.getByRole('button', { name: 'Save as a new page' }).click()
   await expect.poll(() => line(ann).textContent()).toContain('and the tiles ')
-  expect(await page.getByRole('button', { name: '1 unsaved text' }).count()).toBe(0)
+  await page.getByRole('button', { name: '1 unsaved text' }).waitFor({ state: 'detached' })
 })
 
 it('hides a private page and what lies below it from a colleague', async () => {

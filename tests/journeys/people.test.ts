@@ -52,9 +52,12 @@ it('brings seven people, each invited from another app, to what they came for', 
   for (const [app, role, sight] of ways) {
     const { address, path } = await invite(owner, app, role)
     const guest = await signUp(`Gus ${app}`, path, address)
-    await guest.page.getByText(sight).first().waitFor()
+    // The welcome goes by itself, and an app may take longer to open than it stays.
+    await Promise.all([
+      guest.page.getByText('Joined Lindenhof').waitFor(),
+      guest.page.getByText(sight).first().waitFor(),
+    ])
     expect(new URL(guest.page.url()).pathname).toBe(`/${app}`)
-    await guest.page.getByText('Joined Lindenhof').waitFor()
     guests.set(app, guest)
   }
 

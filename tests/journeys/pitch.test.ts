@@ -66,6 +66,6 @@ it('opens a video where it can, and gives the focus back', async () => {
   expect(await link.getAttribute('href')).toMatch(/\/watch\?v=a%2Fb$/)
   await page.keyboard.press('Escape')
   await expect.poll(() => intro.evaluate((button) => button === document.activeElement)).toBe(true)
-  expect(await link.count()).toBe(0)
+  await expect.poll(() => link.count()).toBe(0)
   await rm(folder, { recursive: true })
 })

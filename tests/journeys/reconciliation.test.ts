@@ -104,7 +104,7 @@ it('takes a month at two banks from statement to seal, and tells when either is 
           .order('closing_balance'),
       )
     ).filter(({ pdf_url }) => pdf_url)
-  await expect.poll(archived, { timeout: 15_000 }).toHaveLength(2)
+  await expect.poll(archived).toHaveLength(2)
   const [operating, savings] = await archived()
 
   // Someone with the keys of the house changes a file of one month, and behind its seal a line of the other.

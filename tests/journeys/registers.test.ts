@@ -26,7 +26,7 @@ it('corrects a mistyped valuation, gives its value to the grants and takes it ba
   await page.getByRole('button', { name: 'Rollback' }).click()
   await page.getByRole('button', { name: 'Restore prior FMV' }).click()
   await page.getByText('Rolled back').waitFor()
-  expect(await page.getByRole('button', { name: 'Rollback' }).count()).toBe(0)
+  await page.getByRole('button', { name: 'Rollback' }).waitFor({ state: 'detached' })
 })
 
 it('keeps a SAFE in euros beside those in dollars, and asks about unusual terms', async () => {

@@ -89,6 +89,7 @@ it('has two people translate one file, one of them on a train, and hands it back
     .click()
   await expect.poll(stored).toEqual(['Senden', 'Nachricht senden', '', '', 'Auf Wiedersehen, %s!'])
 
+  await page.getByText('Auf Wiedersehen, %s!').first().waitFor()
   await page.getByRole('button', { name: 'Export' }).click()
   const [download] = await Promise.all([
     page.waitForEvent('download'),

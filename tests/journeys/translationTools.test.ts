@@ -48,9 +48,6 @@ function translationsOf(
 
 it.each(catalogues)(
   'gives %s back in each form, and in another language as gettext takes it',
-  {
-    timeout: 120_000,
-  },
   (path) => {
     writeFileSync(at('a.po'), run('msgunfmt', path))
     run('po2xliff', '--progress=none', at('a.po'), at('a.xlf'))

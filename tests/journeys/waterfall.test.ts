@@ -38,11 +38,12 @@ it('moves the price of a sale, tries other terms, and hands over what it pays', 
   await page.getByRole('button', { name: 'Try these terms' }).click()
   await expect.poll(() => lineOf('Series B').textContent()).toMatch(/Yours.*\$41,600,000.00/)
 
-  const download = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Export' }).click()
-  await page.getByRole('menuitem', { name: 'Breakpoints by holder as PDF' }).click()
-  const file = await download
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByText('Exported 6 breakpoints (PDF by shareholder)').waitFor(),
+    page.getByRole('menuitem', { name: 'Breakpoints by holder as PDF' }).click(),
+  ])
   expect(file.suggestedFilename()).toMatch(/^Northgate_Robotics_Inc_Breakpoints_by-shareholder_/)
   expect((await readFile(await file.path())).subarray(0, 5).toString()).toBe('%PDF-')
-  await page.getByText('Exported 6 breakpoints (PDF by shareholder)').waitFor()
 })

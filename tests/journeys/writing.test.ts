@@ -48,4 +48,4 @@ it('mends a page with a click, and offers there the blocks that its writer has c
   await expect
     .poll(() => text.innerText())
     .toContain('We receive a lot of mail. Priya Raman reads all of it.')
-}, 120_000)
+})

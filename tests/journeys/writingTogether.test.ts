@@ -72,7 +72,7 @@ it('has every word once that two people type into one list and table, also witho
   const once = words.map(() => 1)
   await expect.poll(() => found(0), { timeout: 60_000 }).toEqual(once)
   await expect.poll(() => found(1), { timeout: 60_000 }).toEqual(once)
-}, 180_000)
+})
 
 it('closes a document in an open window as soon as a colleague locks it', async () => {
   const ann = await signUp('Ann Locked')

@@ -38,7 +38,7 @@ export default function SharewickShell() {
 
   if (!company) {
     return (
-      <StartShell>
+      <StartShell isPassing={isLoading && !query.error}>
         {query.error ? (
           <LoadFailure
             title="Your companies could not be loaded."

@@ -39,7 +39,7 @@ it('closes for everyone but super administrators', async () => {
     (await ask(who, '/rest/v1/profiles?select=user_id')).status
   expect(await status(ann)).toBe(200)
   await close(true)
-  await expect.poll(() => status(ann), { timeout: 10_000 }).toBe(503)
+  await expect.poll(() => status(ann)).toBe(503)
   const refused = await ask(ann, '/functions/v1/ai-status', { method: 'POST', body: '{}' })
   expect(await refused.json()).toMatchObject({ code: 'PT503', details: 'maintenance' })
   expect([await join(ann), await join(root)]).toEqual(['CHANNEL_ERROR', 'SUBSCRIBED'])
@@ -52,7 +52,7 @@ it('closes for everyone but super administrators', async () => {
   expect((await ask(ann, '/auth/v1/user')).status).toBe(200)
   expect(await status(root)).toBe(200)
   await close(false)
-  await expect.poll(() => status(ann), { timeout: 10_000 }).toBe(200)
+  await expect.poll(() => status(ann)).toBe(200)
   const { data } = await root.client.from('admin_audit_log').select('event_type, user_id, metadata')
   expect(data).toContainEqual({
     event_type: 'setting_updated',

@@ -115,6 +115,7 @@ function look() {
   unseen.clear()
 }
 
+const longestRest = 3000
 const changed = new Set<AnnouncedTable>()
 let timer: ReturnType<typeof setTimeout> | undefined
 let rested = 0
@@ -131,8 +132,9 @@ async function refresh() {
   changed.clear()
   const begun = performance.now()
   await refreshTables(tables)
-  // While thousands of rows come in, reading a long list after each would take all the time.
-  rested = performance.now() + 4 * (performance.now() - begun)
+  // While thousands of rows come in, reading a long list after each would take all the time. Where only the
+  // connection is slow, people still hear of each other soon.
+  rested = performance.now() + Math.min(4 * (performance.now() - begun), longestRest)
   timer = undefined
   refreshSoon([])
 }

@@ -12,6 +12,11 @@ interface Write<T> {
   success?: string | ((result: T) => string)
   /** The title of the failure toast, with the reason below; without it the reason alone. False is silent. */
   failure?: string | false
+  /**
+   * Succeeds only once the screen shows the change. For what the next step is compared with: whoever corrects a figure
+   * and approves at once would be told that somebody else has changed it, and a second list would add people again.
+   */
+  untilShown?: boolean
   /** Shows the expected result at once and takes it back when the write fails. */
   expect?: { key: QueryKey; update: (cached: unknown) => unknown }
 }
@@ -26,10 +31,14 @@ export function write<T>(options: Write<T>): Promise<T> {
   return result
 }
 
-async function perform<T>({ run, changes, success, failure, expect }: Write<T>): Promise<T> {
+async function perform<T>(options: Write<T>): Promise<T> {
+  const { run, changes, success, failure, untilShown, expect } = options
   const undo = expect && (await showExpected(expect))
+  let isShown = false
   try {
     const result = await run()
+    if (untilShown) await refreshTables(changes)
+    isShown = Boolean(untilShown)
     if (success) toast.success(typeof success === 'string' ? success : success(result))
     return result
   } catch (cause) {
@@ -40,7 +49,7 @@ async function perform<T>({ run, changes, success, failure, expect }: Write<T>):
     throw error
   } finally {
     // After a failure too: the page may have shown rows that are no longer there.
-    void refreshTables(changes)
+    if (!isShown) void refreshTables(changes)
   }
 }
 

@@ -21,12 +21,14 @@ const ProfileDialog = lazyView(async () => ({
 }))
 
 interface AccountMenuProps extends Inviting {
+  /** Another frame takes this one's place in a moment, and what was opened here would go with it. */
+  isPassing?: boolean
   /** The app's own entries. */
   children?: ReactNode
 }
 
 /** Who is signed in, their colleagues, an app's own entries about them, and the way out. */
-export function AccountMenu({ children, ...inviting }: AccountMenuProps) {
+export function AccountMenu({ isPassing = false, children, ...inviting }: AccountMenuProps) {
   const { user, profile, signOut } = useAuth()
   const name = profile?.display_name || user?.email || 'You'
   const { currentWorkspace } = useWorkspace()
@@ -37,14 +39,14 @@ export function AccountMenu({ children, ...inviting }: AccountMenuProps) {
     label: 'Invite people…',
     icon: UserPlus,
     group: 'Workspace',
-    available: reaches(currentWorkspace?.role, 'admin'),
+    available: !isPassing && reaches(currentWorkspace?.role, 'admin'),
     run: () => setPeopleShown(true),
   }
   const ownProfile: Command = {
     id: 'profile.open',
     label: 'Your profile',
     icon: CircleUser,
-    available: Boolean(user),
+    available: !isPassing && Boolean(user),
     run: () => setProfileShown(true),
   }
   useCommands([people, ownProfile])
@@ -54,7 +56,12 @@ export function AccountMenu({ children, ...inviting }: AccountMenuProps) {
         align="end"
         className="w-60"
         trigger={
-          <Button variant="ghost" size="icon-sm" aria-label={`Your account: ${name}`}>
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label={`Your account: ${name}`}
+            disabled={isPassing}
+          >
             <Avatar name={name} src={profile?.avatar_url} className="size-6" />
           </Button>
         }

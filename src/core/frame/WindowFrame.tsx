@@ -13,6 +13,8 @@ interface WindowFrameProps extends Omit<TitleBarProps, 'children'>, Inviting {
   accountItems?: ReactNode
   /** The element to which a keyboard can skip. */
   mainId?: string
+  /** Stands only until the app knows what to show in a frame of its own. */
+  isPassing?: boolean
   children: ReactNode
 }
 
@@ -23,6 +25,7 @@ export function WindowFrame({
   invitingApp,
   invite,
   mainId,
+  isPassing,
   children,
   ...bar
 }: WindowFrameProps) {
@@ -42,7 +45,7 @@ export function WindowFrame({
         <LeftBehind />
         {buttons}
         <ThemeToggle variant="icon" className="text-muted-foreground" />
-        <AccountMenu invitingApp={invitingApp} invite={invite}>
+        <AccountMenu invitingApp={invitingApp} invite={invite} isPassing={isPassing}>
           {accountItems}
         </AccountMenu>
       </TitleBar>

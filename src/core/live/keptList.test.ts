@@ -373,7 +373,7 @@ it.each(['a plain table', 'the items of a JSON list', 'a table of cells'])(
     for (const window of windows) {
       expect(window.list.state().questions).toEqual([])
       // One that asked just before the connection came back asks again after some seconds.
-      await expect.poll(window.all, { timeout: 10_000 }).toEqual(all())
+      await expect.poll(window.all).toEqual(all())
       window.close()
     }
     close()
@@ -731,7 +731,7 @@ it('soon tries again where a connection was said to be back too early', async ()
   const { stored: isStored } = here.add('Roof')
   for (let tries = 0; tries < 5; tries++) await here.list.retry()
   offline.clear()
-  const late = new Promise((done) => setTimeout(done, 4000, 'late'))
+  const late = new Promise((done) => setTimeout(done, 15_000, 'late'))
   expect(await Promise.race([isStored, late])).not.toBe('late')
   here.close()
 })

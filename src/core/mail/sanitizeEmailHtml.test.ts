@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import { workTime } from '../../../tests/ground/workTime.ts'
 import { hasOwnColours, mailPage, wantsOutsidePictures } from './mailPage.ts'
 import { sanitizeEmailHtml } from './sanitizeEmailHtml.ts'
 
@@ -42,11 +43,11 @@ it('shows a picture as often as a page bears, and nothing for a name that no pic
 })
 
 it('looks through a mail at once that is written to be looked through for ever', () => {
-  const start = performance.now()
+  const start = workTime()
   expect(wantsOutsidePictures(`<!--${'<img '.repeat(60_000)}--><p>${'url( '.repeat(20_000)}`)).toBe(
     false,
   )
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(workTime() - start).toBeLessThan(2000)
 })
 
 it('loads nothing from outside until somebody asks for it, and puts in what came along', () => {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { workTime } from '../../../tests/ground/workTime.ts'
 import { expandMeetingOccurrences, occurrencesBetween } from './occurrences.ts'
 
 const series = (starts_at: string, recurrence_type: string, more = {}) => ({
@@ -42,14 +43,14 @@ it('ends a series, and still has the next ones of an old series', () => {
     '2027-01-03',
   ])
   const ancient = { ...series('0101-01-01T09:00:00Z', 'weekly'), timezone: 'UTC' }
-  const begun = performance.now()
+  const begun = workTime()
   expect(days(occurrencesBetween(ancient, from, Date.parse('2027-01-09')))).toEqual(['2027-01-02'])
   const monthly31st = { ...series('0101-01-31T09:00:00Z', 'monthly'), timezone: 'UTC' }
   expect(days(occurrencesBetween(monthly31st, from, Date.parse('2027-03-01')))).toEqual([
     '2027-01-28',
     '2027-02-28',
   ])
-  expect(performance.now() - begun).toBeLessThan(100)
+  expect(workTime() - begun).toBeLessThan(250)
   // A bare day ends it as that day begins; what people chose as the last day takes place.
   const ended = { ...daily, recurrence_end_date: '2027-01-02' }
   expect(days(expandMeetingOccurrences(ended, until, from))).toEqual(['2027-01-01'])

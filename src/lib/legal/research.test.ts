@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { workTime } from '../../../tests/ground/workTime.ts'
 import { decisionsIn } from './decisions.ts'
 import { countPractice, loadOf, onSchedule } from './figures.ts'
 import { groupTime, type LegalTimeEntry } from './hours.ts'
@@ -66,7 +67,7 @@ it('names the decisions in a text without the words that lead to them', () => {
   quoted.push('T-201/04', 'ECLI:EU:C:2019:123', '2020 SCC 5', 'R (Miller) v Prime Minister')
   expect(quoted.flatMap((name) => decisionsIn(`So ${name}, said on 12/03/2020.`))).toEqual(quoted)
   // Nor does a text that is made to take long hold up everybody else.
-  const start = performance.now()
+  const start = workTime()
   expect(decisionsIn(`1 ${'A'.repeat(20_000)}`)).toEqual([])
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(workTime() - start).toBeLessThan(1000)
 })

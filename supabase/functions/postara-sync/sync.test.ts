@@ -163,7 +163,7 @@ it('runs filters on what is new alone, and tells of an absence once', async () =
   expect((await listed('archive')).map(({ labels }) => labels)).toEqual([['Money'], ['Money']])
   await backend.service.functions.invoke('run-due-work')
   const sent = () => [letters.lettersTo('zoe@x.example'), letters.lettersTo('books@y.example')]
-  await expect.poll(() => sent().map(({ length }) => length), { timeout: 10_000 }).toEqual([1, 1])
+  await expect.poll(() => sent().map(({ length }) => length)).toEqual([1, 1])
   // A program's answer makes no thread a conversation.
   const told = (await listed('inbox')).find(({ subject }) => subject === 'Hello')
   expect(told).toMatchObject({ message_count: 2, ai_priority: 'normal' })
@@ -247,7 +247,7 @@ it('sends without a window what was pressed, and nothing that was taken back', a
   await queue('e')
   await new Promise((done) => setTimeout(done, 350))
   await sync()
-  await expect.poll(() => letters.lettersTo('e@y.example').length, { timeout: 10_000 }).toBe(1)
+  await expect.poll(() => letters.lettersTo('e@y.example').length).toBe(1)
 })
 
 it('sends a letter as it was last written, and only that', async () => {
@@ -346,7 +346,7 @@ it('counts who answers the last letter of a sequence', async () => {
   const status = async () => (await people.select('status').match(ours).single()).data?.status
   const got = () => letters.lettersTo('cat@y.example')
   const work = () => backend.service.functions.invoke('run-due-work')
-  await expect.poll(() => work().then(() => got().length), { timeout: 10_000 }).toBe(2)
+  await expect.poll(() => work().then(() => got().length)).toBe(2)
   expect(got()[1]).toMatch(/^Subject: Re: The fair\r?$/m)
   expect(await status()).toBe('completed')
   const last = /^Message-ID: (.+?)\r?$/im.exec(got()[1]!)![1]!
@@ -358,5 +358,5 @@ it('counts who answers the last letter of a sequence', async () => {
 it('shows new mail at once in an open page', async () => {
   await call('postara-sync', { accountId, listens: true })
   await arrive('Now')
-  await expect.poll(() => subjects(), { timeout: 5000 }).toContain('Now')
+  await expect.poll(() => subjects()).toContain('Now')
 })

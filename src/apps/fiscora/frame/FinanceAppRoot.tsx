@@ -72,7 +72,7 @@ export function FinanceAppRoot() {
   }
   if (!query.data) {
     return (
-      <Waiting>
+      <Waiting isPassing>
         <FinanceLoadingState tone="brand" label="Opening your books" />
       </Waiting>
     )
@@ -81,8 +81,8 @@ export function FinanceAppRoot() {
   return <FinanceFrame appearance={appearance} />
 }
 
-const Waiting = ({ children }: { children: ReactNode }) => (
-  <WindowFrame name="Fiscora" mark={<AppIcon appId="fiscora" className="size-5" />}>
+const Waiting = ({ children, ...props }: { isPassing?: boolean; children: ReactNode }) => (
+  <WindowFrame {...props} name="Fiscora" mark={<AppIcon appId="fiscora" className="size-5" />}>
     <div className="m-auto">{children}</div>
   </WindowFrame>
 )

@@ -13,16 +13,27 @@ interface ContactPickerProps {
   kind: 'customer' | 'vendor'
   value: string | null
   onValueChange: (contact: FinanceContact | null) => void
+  /** A new one is on its way: whoever saves at once waits for it. Ends with nothing if it was refused. */
+  onAdding?: (added: Promise<FinanceContact | undefined>) => void
   id?: string
   autoFocus?: boolean
   'aria-label'?: string
 }
 
 /** A customer or vendor, found by name, company or address. A name that is new becomes one at once. */
-export function ContactPicker({ kind, value, onValueChange, ...field }: ContactPickerProps) {
+export function ContactPicker({
+  kind,
+  value,
+  onValueChange,
+  onAdding,
+  ...field
+}: ContactPickerProps) {
   const { companyId } = useCompanyContext()
-  const { rows } = contacts.useList(companyId)
-  const chosen = rows.find(({ id }) => id === value)
+  const { rows, query } = contacts.useList(companyId)
+  const isRead = query.data !== undefined
+  const [latest, setLatest] = useState<FinanceContact>()
+  // One that was just added is known before the list has it.
+  const chosen = [...rows, ...(latest ? [latest] : [])].find(({ id }) => id === value)
   const [typed, setTyped] = useState<string>()
   const name = typed?.trim() ?? ''
   const isKnown = rows.some((contact) => contact.name.toLowerCase() === name.toLowerCase())
@@ -39,19 +50,27 @@ export function ContactPicker({ kind, value, onValueChange, ...field }: ContactP
         keywords: [contact.company_name, contact.email].filter(Boolean).join(' '),
         detail: contact.email,
       }))
-    if (!name || isKnown) return known
+    // Until all are read, somebody who is there already would be added once more.
+    if (!name || isKnown || !isRead) return known
     const icon = <UserPlus aria-hidden className="size-4 text-primary" />
     return [...known, { id: adding, text: `Add “${name}”`, keywords: name, isNew: true, icon }]
-  }, [rows, kind, name, isKnown])
+  }, [rows, kind, name, isKnown, isRead])
 
-  const pick = async (id: string) => {
-    if (id !== adding) {
-      setTyped(undefined)
-      return onValueChange(rows.find((contact) => contact.id === id) ?? null)
-    }
+  const add = async () => {
     const added = await contacts.add({ company_id: companyId!, name, contact_type: kind })
+    setLatest(added)
     setTyped(undefined)
     onValueChange(added)
+    return added
+  }
+  const pick = (id: string) => {
+    if (id === adding) {
+      const added = add().catch(() => undefined)
+      onAdding?.(added)
+      return
+    }
+    setTyped(undefined)
+    onValueChange(rows.find((contact) => contact.id === id) ?? null)
   }
 
   return (
@@ -64,7 +83,7 @@ export function ContactPicker({ kind, value, onValueChange, ...field }: ContactP
         // A name that is being changed is nobody's yet.
         if (chosen && text !== chosen.name) onValueChange(null)
       }}
-      onPick={(id) => void pick(id)}
+      onPick={pick}
       suggestions={suggestions}
     />
   )

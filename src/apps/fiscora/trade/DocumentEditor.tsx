@@ -154,6 +154,8 @@ export function DocumentEditor<K extends DocumentKind>({
   /** The draft as this window knows it. */
   const known = useRef(stored && writtenParts(stored))
   const page = useRef<HTMLDivElement>(null)
+  /** A contact who was typed a moment ago. */
+  const added = useRef<Promise<FinanceContact | undefined>>(undefined)
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
@@ -176,6 +178,7 @@ export function DocumentEditor<K extends DocumentKind>({
       ...changes,
     }))
   const pickContact = (contact: FinanceContact | null) => {
+    added.current = undefined
     const days = contact?.payment_terms ?? second?.days ?? 0
     setTerm(days)
     set({
@@ -216,7 +219,7 @@ export function DocumentEditor<K extends DocumentKind>({
     const kept = linesToSave(lines)
     const document = {
       ...(old?.id && { id: old.id }),
-      contact_id: head.contact_id,
+      contact_id: head.contact_id ?? (await added.current)?.id ?? null,
       currency: head.currency,
       exchange_rate: isForeign ? (rate ?? null) : null,
       [firstColumn]: head.first,
@@ -295,6 +298,9 @@ export function DocumentEditor<K extends DocumentKind>({
             kind={side === 'sales' ? 'customer' : 'vendor'}
             value={head.contact_id}
             onValueChange={pickContact}
+            onAdding={(contact) => {
+              added.current = contact
+            }}
             autoFocus={!stored}
           />
         </Field>

@@ -3,7 +3,9 @@ import { useEffect, useMemo, useRef } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { SuggestInput } from '#core/ui/SuggestInput.tsx'
 import { bookedDigits } from '#lib/currency.ts'
 import { readFinanceSettings } from '#lib/ledger/financeSettings.ts'
@@ -55,7 +57,23 @@ interface LineEditorProps {
  * The lines of a document, typed without the mouse: an item's first letters, Tab, the quantity, Tab. Below
  * the last line there is always an empty one.
  */
-export function LineEditor({
+export function LineEditor(props: LineEditorProps) {
+  const { companyId } = useCompanyContext()
+  const rates = taxRateRecords.useList(companyId).query
+  const contacts = contactRecords.useList(companyId).query
+  return (
+    // Typed before its tax is known, a line would go out without any.
+    <QueryView
+      query={(rates.data ? contacts : rates) as QueryState<unknown>}
+      loading={<Skeleton className="h-40 rounded-lg" />}
+      failure="Taxes and contacts could not be loaded."
+    >
+      {() => <Lines {...props} />}
+    </QueryView>
+  )
+}
+
+function Lines({
   lines,
   onChange,
   currency,

@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import type { TestUser } from '../../../../tests/ground/backend.ts'
 import { openTestCompany, type TestCompany } from '../../../../tests/ground/financeCompany.ts'
 import { tradeFaults } from '../../../../tests/ground/tradeFaults.ts'
+import { workTime } from '../../../../tests/ground/workTime.ts'
 
 let c: TestCompany
 let customer: string
@@ -226,9 +227,9 @@ it('numbers on behind thousands of imported documents at once, and fills what th
      select $1, 'JE-' || $2::int + n, '2026-01-01', '' from generate_series(1, 20000) n where n <> 15000`,
     [c.companyId, last],
   )
-  const began = performance.now()
+  const began = workTime()
   expect([await next(), await next()]).toEqual([`JE-${last + 15_000}`, `JE-${last + 20_001}`])
-  expect(performance.now() - began).toBeLessThan(1000)
+  expect(workTime() - began).toBeLessThan(1000)
 })
 
 it('changes what is owed by invoices, bills and their payments alone', async () => {

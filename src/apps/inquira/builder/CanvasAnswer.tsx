@@ -34,7 +34,9 @@ export function CanvasAnswer(props: CanvasAnswerProps) {
     : ['scale', 'nps'].includes(type)
       ? // Its labels stand below, where they are written.
         { ...question, validation: { ...validation, startLabel: '', midLabel: '', endLabel: '' } }
-      : question
+      : type === 'dropdown'
+        ? { ...question, placeholder: question.placeholder || 'Select an option...' }
+        : question
   return (
     <>
       {type !== 'multiple_choice' && type !== 'checkbox' && type !== 'ranking' && (

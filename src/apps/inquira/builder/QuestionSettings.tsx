@@ -20,7 +20,7 @@ export interface SectionProps {
   questions: Questions
 }
 
-const texts = ['short_text', 'long_text', 'email', 'url', 'number', 'phone']
+const texts = ['short_text', 'long_text', 'email', 'url', 'number', 'phone', 'dropdown']
 /** An answer of the one type is also one of the other. */
 const kin = [
   ['short_text', 'long_text', 'email', 'url', 'number'],

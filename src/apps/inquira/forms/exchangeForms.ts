@@ -12,18 +12,27 @@ import { formFileName, importedForm, readFormExport, readLanguages } from './for
 
 /**
  * Everything that makes a form, in a file that can be read back here or anywhere else: its languages and pictures, too. What
- * is too large for that is named before.
+ * stays behind is named before.
  */
-export async function downloadFormExport({ id, ...form }: Form): Promise<void> {
+export async function downloadFormExport({
+  id,
+  responseCount = 0,
+  ...form
+}: Form & { responseCount?: number }): Promise<void> {
   const { title, description, questions, theme, settings, logic_rules, tags, language } = form
   const own = { title, description, questions, theme, settings, logic_rules, tags, language }
   const { languages, translations } = await queryClient.fetchQuery(formTexts(id))
   const { media, leftOut } = await heldMedia(own)
+  const staying = [
+    responseCount > 0 && 'answers, versions and comments',
+    leftOut > 0 &&
+      `${plural(leftOut, 'film or recording', 'films or recordings')} of more than ${mostHeldMB} MB`,
+  ].filter(Boolean)
   const isSure =
-    leftOut === 0 ||
+    staying.length === 0 ||
     (await confirm({
-      title: `Save without ${plural(leftOut, 'film or recording', 'films or recordings')}?`,
-      description: `A file of a form holds media of up to ${mostHeldMB} MB each. Add the others again where you read it.`,
+      title: 'Save the form as a file?',
+      description: `Questions, look, rules, languages and pictures are in it, and “Read a form from a file” brings them back. It leaves out ${staying.join(', and ')}.`,
       confirmLabel: 'Save the file',
     }))
   if (!isSure) return

@@ -141,7 +141,7 @@ export function QuestionAnswer(props: AnswerProps) {
           onChange={(event) => onAnswer(event.target.value || undefined)}
           className={cn(answerFieldClass, 'h-13')}
         >
-          <option value="">…</option>
+          <option value="">{shown.placeholder || '…'}</option>
           {choices.map(({ id, label: text }) => (
             <option key={id} value={id}>
               {text}

@@ -107,6 +107,19 @@ it('tells of several answers in one letter, and of none twice', async () => {
   expect(letters('desk@example.com')[1]).toContain('1 new answer')
 })
 
+it('keeps news for whoever has had many letters until they may have another', async () => {
+  const form = await publish({ settings: { submissionAlertRecipients: 'busy@example.com' } })
+  for (let i = 0; i < 7; i += 1) {
+    await answer(form, { name: `Visitor ${i}` })
+    await work()
+  }
+  const before = letters('busy@example.com').length
+  expect(before).toBeLessThan(7)
+  await sql(`update app.letters set since = since - interval '2 hours'`)
+  await work()
+  expect(letters('busy@example.com')[before]).toContain(`${7 - before} new answer`)
+})
+
 it('carries nobody’s advertisement to an address that a visitor typed', async () => {
   const form = await publish()
   await addRule(

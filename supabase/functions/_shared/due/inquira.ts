@@ -24,6 +24,8 @@ async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void
     .map((address) => address.trim())
     .filter(isEmail)
     .slice(0, 20)
+  let isTold = false
+  let pause: unknown
   for (const to of new Set(recipients)) {
     try {
       await countLetter(host, {
@@ -32,9 +34,9 @@ async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void
         about: `form ${formId}`,
       })
     } catch (error) {
-      // They hear of these with the next ones.
-      if (isThrottled(error)) continue
-      throw error
+      if (!isThrottled(error)) throw error
+      pause = error
+      continue
     }
     await host.sendMail(
       letter({
@@ -53,7 +55,10 @@ async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void
         from: 'Inquira',
       }),
     )
+    isTold = true
   }
+  // Who gets letters of many forms has to wait for some, and hears of these answers later.
+  if (pause && !isTold) throw pause
   dataOf(
     await db.rpc('inquira_told_news', { p_form_id: formId, p_until: readText(news.until, '') }),
   )

@@ -138,7 +138,7 @@ it('counts opens and clicks, and leads nowhere but to where the letter said', as
   )
   expect(await news()).toEqual(['opened ann@a.example', 'sent ann@a.example'])
   // Once it is clear that no program opens all there is.
-  await expect.poll(news, { timeout: 5000 }).toContain('clicked ann@a.example')
+  await expect.poll(news).toContain('clicked ann@a.example')
 })
 
 it.each<[string, (link: string, other: string) => Promise<unknown>]>([
@@ -165,7 +165,7 @@ it.each<[string, (link: string, other: string) => Promise<unknown>]>([
   // A person at the same time.
   const there = await open(linksTo('bo@a.example')[0]!, 'GET', 'Mozilla/5.0 (CUBOT NOTE 20)')
   expect(there.status).toBe(302)
-  await expect.poll(news, { timeout: 5000 }).toContain('clicked bo@a.example')
+  await expect.poll(news).toContain('clicked bo@a.example')
   expect(await news()).not.toContain('clicked ann@a.example')
 })
 

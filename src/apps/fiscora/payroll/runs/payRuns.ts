@@ -198,6 +198,7 @@ export const changePayRunLines = (
     },
     changes: changed,
     success,
+    untilShown: true,
   })
 
 /** Leaves someone out of a draft. A later pay run for the same days offers them again. */
@@ -206,6 +207,7 @@ export const takeOut = ({ id, employee_name }: PayRunLine) =>
     run: () => callDatabase('ledgra_drop_pay_run_line', { p_line_id: id }),
     changes: changed,
     success: `${employee_name} was taken out`,
+    untilShown: true,
   })
 
 /** Saves the figures of one payslip. */
@@ -214,6 +216,7 @@ export const savePayRunLine = (line: { id: string } & Partial<PayRunLine>) =>
     run: () => callDatabase('ledgra_save_pay_run_line', { p_line: line as unknown as Json }),
     changes: changed,
     success: 'Payslip saved',
+    untilShown: true,
   })
 
 interface MoveDetails {

@@ -17,7 +17,7 @@ export function CompanyGate({ children }: { children: ReactNode }) {
   const { refetch } = useEquitySettings(company.id)
   if (!isLoading && !error) return children
   return (
-    <ShellFrame>
+    <ShellFrame isPassing={isLoading}>
       <div className="w-58 shrink-0 border-r bg-card p-2">
         <CompanySwitcher />
         {isLoading && <ListSkeleton items={6} showAvatar={false} className="px-2 py-4" />}

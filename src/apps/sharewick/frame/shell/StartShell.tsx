@@ -9,7 +9,8 @@ import { readViewFromAddress } from '../navigation/viewAddress.ts'
 import { ShellFrame } from './ShellFrame.tsx'
 
 /** The frame before there is a company: what is shown instead, and the user's own account. */
-export function StartShell({ children }: { children: ReactNode }) {
+export function StartShell(props: { isPassing: boolean; children: ReactNode }) {
+  const { isPassing, children } = props
   const { hash, pathname } = useLocation()
   const address = readViewFromAddress(hash)
   const open = useOpenPlace()
@@ -21,7 +22,7 @@ export function StartShell({ children }: { children: ReactNode }) {
   )
   if (address?.view !== 'account') {
     return (
-      <ShellFrame title={isLearningPath(pathname) && back}>
+      <ShellFrame title={isLearningPath(pathname) && back} isPassing={isPassing}>
         <main className="flex min-w-0 flex-1 flex-col overflow-y-auto">{children}</main>
       </ShellFrame>
     )

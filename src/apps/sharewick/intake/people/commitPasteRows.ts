@@ -110,6 +110,7 @@ export async function commitPasteRows({
       }
     },
     changes: changedByHolders,
+    untilShown: true,
   })
 
   const counts = {

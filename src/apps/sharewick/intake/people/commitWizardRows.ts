@@ -154,4 +154,5 @@ export const commitWizardRows = ({
     },
     changes: changedByHolders,
     success: summaryOf,
+    untilShown: true,
   })

@@ -51,6 +51,7 @@ export const importRecords = (
       'sharewick_audit_log',
     ],
     success: texts.success,
+    untilShown: true,
   })
 
 /** Sends the lists that the user keeps. What the plan skips goes along, marked, so that it is counted. */
