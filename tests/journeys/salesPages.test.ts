@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openBrowser } from '../ground/journey.ts'
+import { giveName, openBrowser } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser()
 
@@ -22,9 +22,7 @@ it('publishes a section, sends a link to it and sees that it was read', async ()
   await page.getByRole('button', { name: 'New link' }).first().click()
   await page.getByLabel('Title').fill('For Fjord AS')
   await page.getByRole('button', { name: 'Create and copy' }).click()
-  // Strangers read whose it is.
-  await page.getByLabel('Name of your company').fill('Lamps & Co')
-  await page.getByRole('button', { name: 'Save and go on' }).click()
+  await giveName(page)
   const row = page.getByRole('row', { name: /For Fjord AS/ })
   await row.click({ button: 'right' })
   const [opened] = await Promise.all([
