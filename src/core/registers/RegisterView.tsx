@@ -178,6 +178,7 @@ export function RegisterView<Row extends Entry>({
           columns={columns}
           rows={rows}
           query={query}
+          groups={register.groups}
           fill
           order={isLong ? { sort: sort ?? unsorted, onSort: setSort } : undefined}
           rowId={idOf}
