@@ -100,7 +100,7 @@ export default function BoardManagement() {
         )}
       />
       <Section title="Documents">
-        <EntryList register={documents} />
+        <EntryList register={documents} isPart />
       </Section>
       {edited && (
         <RegisterDialog
@@ -145,9 +145,9 @@ interface MeetingBodyProps {
 }
 
 function MeetingBody({ meeting, members }: MeetingBodyProps) {
-  const { id, agenda, attendees = [], absentees = [] } = meeting
+  const { id, agenda, status, attendees = [], absentees = [] } = meeting
   const people = [
-    ['Present', attendees],
+    [status === 'completed' ? 'Present' : 'Invited', attendees],
     ['Absent', absentees],
   ] as const
   return (

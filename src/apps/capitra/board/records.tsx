@@ -136,8 +136,11 @@ export const meetingsOf = (members: readonly BoardMember[]) => ({
       ? boardMeetings.fields
       : [
           ...boardMeetings.fields,
-          severalField(idChoices(members), { key: 'attendees', label: 'Present' }),
-          severalField(idChoices(members), { key: 'absentees', label: 'Absent' }),
+          severalField(idChoices(members), { key: 'attendees', label: 'Attendees' }),
+          {
+            ...severalField(idChoices(members), { key: 'absentees', label: 'Absent' }),
+            form: 'change' as const,
+          },
         ],
 })
 

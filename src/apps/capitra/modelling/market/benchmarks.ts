@@ -97,7 +97,7 @@ export const metricBenchmarks = defineRegister({
       initial: 'at',
       cell: PositionBadge,
     },
-    { key: 'note', label: 'Source or note', isWide: true },
+    { key: 'note', label: 'Source or note', isWide: true, list: 'more' },
   ],
 })
 
