@@ -115,7 +115,7 @@ it('keeps news for whoever has had many letters until they may have another', as
   }
   // A colleague hears at once, and only once, of what the other one has to wait for.
   await sql(
-    `update inquira_forms set settings = settings || '{"submissionAlertRecipients": "free@example.com, busy@example.com"}' where id = '${form}'`,
+    `update inquira_forms set settings = settings || '{"submissionAlertRecipients": "free@example.com, busy@example.com"}' where id = '${form.id}'`,
   )
   await answer(form, { name: 'Ida' })
   await work()

@@ -11,6 +11,25 @@ drop function inquira_told_news(uuid,timestamp with time zone);
 
 drop function inquira_news(uuid);
 
+create or replace function app.when_given_up(p_kind text, p_ender text, p_subject text) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform format('%s(uuid,text)', p_ender)::regprocedure;
+  execute format('create trigger %I after update of status on public.due_work for each row
+    when (new.status = ''failed'' and old.status <> ''failed'' and new.kind = %L) execute function app.end_given_up(%L, %L)',
+    'end_' || p_kind, p_kind, p_ender, p_subject);
+end $$;
+
+create or replace function app.end_given_up() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  execute format('select %s($1, $2)', tg_argv[0]) using (new.payload ->> tg_argv[1])::uuid, new.last_error;
+  return null;
+exception when others then
+  -- Everybody else's work goes on.
+  raise warning '%', sqlerrm;
+  return null;
+end $$;
+
 create or replace function public.examora_running(p_workspace_id uuid) returns table (
   id uuid, candidate text, assessment text, started_at timestamptz, ends_at timestamptz, seen_at timestamptz, device text, answered bigint, questions int, signals bigint, total int
 ) language sql stable set search_path = '' as $$
@@ -41,6 +60,10 @@ begin
   perform app.hand_on_recordings(workspace_id, old.id) from public.workspace_members where user_id = old.id;
   return old;
 end $$;
+
+create or replace function app.heraldo_fail_export(p_export_id uuid, p_reason text) returns void language sql security definer set search_path = '' as $$
+  update public.heraldo_exports set status = 'failed', error_message = p_reason where id = p_export_id and status in ('pending', 'processing')
+$$;
 
 create or replace function public.inquira_take_answers(
   p_version_id uuid, p_visit text, p_network text, p_step int, p_is_final boolean, p_response jsonb
@@ -117,6 +140,11 @@ $$;
 
 select app.offer('public.juriva_has_begun(uuid)', 'authenticated');
 
+create or replace function app.patternly_end_run(p_run_id uuid, p_reason text) returns void language sql security definer set search_path = '' as $$
+  select public.keep_patternly_rows(p_run_id, jsonb_agg(jsonb_build_object('id', id, 'error', coalesce(p_reason, 'It was stopped.'))))
+  from public.patternly_bulk_run_items where bulk_run_id = p_run_id and status = 'waiting' having count(*) > 0
+$$;
+
 create or replace function app.versalo_said(p_text text) returns text language sql immutable parallel safe set search_path = '' as $$
   select md5(lower(btrim(p_text, E' \t\r\n')))
 $$;
@@ -154,3 +182,6 @@ create policy "members- heard" on realtime.messages for select to authenticated
   using ((select app.topic_record('members-')) = any ((select app.my_workspaces())::uuid[]));
 create policy "members- spoken" on realtime.messages for insert to authenticated
   with check ((select app.topic_record('members-')) = any ((select app.my_workspaces())::uuid[]));
+
+select app.when_given_up('heraldo-send', 'public.heraldo_fail_job', 'job_id'), app.when_given_up('heraldo-export', 'app.heraldo_fail_export', 'export_id'),
+  app.when_given_up('patternly-run', 'app.patternly_end_run', 'run_id'), app.when_given_up('versalo-machine', 'public.versalo_end_machine', 'run_id');
