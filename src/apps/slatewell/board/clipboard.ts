@@ -6,6 +6,7 @@ import { kinds } from '../elements/kinds.ts'
 import { type BoardConnector, toConnectorRow, toConnectorView } from '../records/connectors.ts'
 import { withOwnPictures } from '../records/pictures.ts'
 import { type BoardControl, type NewElement, newOfKind } from './boardControl.ts'
+import { holdingCopies } from './heldEnds.ts'
 import { addPictures } from './pictures.ts'
 import { inDrawingOrder } from './selectionCommands.ts'
 
@@ -87,6 +88,7 @@ export async function putElements(
     moved.map((element) => ({
       ...element,
       id: ids.get(element.id)!,
+      content: holdingCopies(element.content ?? {}, ids),
       group_id: groups.get(element.group_id) ?? null,
       x: element.x + by.x,
       y: element.y + by.y,
