@@ -4,12 +4,10 @@ import type { StageView } from './stageView.ts'
 
 /** Brings a box into view, where it isn't. */
 function reveal(view: StageView, box: Box): void {
-  const seen = view.seen()
-  const end = { x: box.x + box.width, y: box.y + box.height }
-  if (holds(seen, box) && holds(seen, end)) return
+  const middle = middleOf(box)
+  if (holds(view.seen(), middle)) return
   const { zoom } = view.get()
   const { width, height } = view.size.get()
-  const middle = middleOf(box)
   view.animateTo({ x: width / 2 - middle.x * zoom, y: height / 2 - middle.y * zoom, zoom }, 200)
 }
 

@@ -36,7 +36,7 @@ it('lets an arrow follow what it holds, and let go when it is moved itself', () 
   const hold = { elementId: 'a', port: 'right' as const }
   const line = newRow(board, { ...drawn, id: 'line', content: drawn.content! }, 2)
   line.content = { ...line.content, ...withHolds([hold, undefined]) }
-  const after = (changed: Record<string, object>) => {
+  const after = (changed: Record<string, Partial<BoardElement>>) => {
     const change = withHeldEnds({ changed: new Map(Object.entries(changed)) }, [a, b, line])
     return { ...line, ...change.changed!.get('line') } as BoardElement
   }
