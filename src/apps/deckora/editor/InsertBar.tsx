@@ -29,8 +29,8 @@ import {
   makeChartElement,
   makeCodeElement,
   makeIconElement,
-  makeTableElement,
   makeTextElement,
+  tableOf,
 } from '../model/factories.ts'
 import { iconCategories, popularIconIds } from '../model/icons.ts'
 import { isLineShape, type ShapeKind, shapeCatalogue } from '../model/shapes.ts'
@@ -136,10 +136,7 @@ export function InsertBar({ drawing, onPicture, onGif, onCards }: InsertBarProps
           const cells = Array.from({ length: rows }, (_, row) =>
             Array.from({ length: columns }, (__, column) => (row ? '' : `Column ${column + 1}`)),
           )
-          const width = Math.min(1600, columns * 260)
-          const table = makeTableElement(0, 0, width, rows * 72, cells, colors.primary)
-          const style = { ...table.style, fontSize: 24, color: colors.text, fontFamily: fonts.body }
-          add({ ...table, style })
+          add(tableOf(cells, theme))
         }}
       />
       <SmartArtPicker />

@@ -216,6 +216,8 @@ export function openBoardControl(
     ink: openValue<Ink | undefined>(undefined),
     nextZ,
     endEditing: () => edited.set(undefined),
+    grow: (id, height) =>
+      height === undefined ? stage.live.clear() : stage.live.patch(new Map([[id, { height }]])),
     update(id, change, seen) {
       lists().changeElements(
         { changed: new Map([[id, change]]) },
