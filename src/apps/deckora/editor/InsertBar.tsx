@@ -26,6 +26,7 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { ShapeDrawing } from '../elements/ShapeDrawing.tsx'
 import { composeSlide } from '../model/composeSlide.ts'
 import {
+  centred,
   makeChartElement,
   makeCodeElement,
   makeIconElement,
@@ -34,7 +35,7 @@ import {
 } from '../model/factories.ts'
 import { iconCategories, popularIconIds } from '../model/icons.ts'
 import { isLineShape, type ShapeKind, shapeCatalogue } from '../model/shapes.ts'
-import { type NewElement, slideHeight, slideWidth } from '../model/slide.ts'
+import type { NewElement } from '../model/slide.ts'
 import type { DeckTheme } from '../model/theme.ts'
 import { DeckColorPicker } from '../panels/DeckColorPicker.tsx'
 import { applyLayout } from './applyLayout.ts'
@@ -43,13 +44,6 @@ import type { Drawing, DrawMode } from './drawing.tsx'
 import { GifSearchPopover } from './GifSearchPopover.tsx'
 import { LayoutPicker } from './LayoutPickers.tsx'
 import { SmartArtPicker } from './SmartArtPicker.tsx'
-
-/** In the middle of the slide, a little beside what was put there before. */
-const centred = (element: NewElement, count: number): NewElement => ({
-  ...element,
-  x: Math.round((slideWidth - element.width) / 2 + (count % 6) * 24),
-  y: Math.round((slideHeight - element.height) / 2 + (count % 6) * 24),
-})
 
 function newShape({ id }: ShapeKind, { colors }: DeckTheme): NewElement {
   const isLine = isLineShape(id)

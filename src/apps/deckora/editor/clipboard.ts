@@ -3,7 +3,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { readTabs } from '#lib/databases/clipboard.ts'
 import { isObject, readList } from '#lib/read.ts'
 import { type ChartData, readChartData } from '../elements/chartData.ts'
-import { makeTextElement, tableOf } from '../model/factories.ts'
+import { centred, makeTextElement, tableOf } from '../model/factories.ts'
 import { pastedFigures } from '../model/pastedFigures.ts'
 import type { SlideElement } from '../model/slide.ts'
 import { withOwnPictures } from '../records/pictures.ts'
@@ -67,7 +67,7 @@ async function paste(deck: DeckControl, data: DataTransfer): Promise<void> {
     deck.add(own.map((element) => ({ ...element, x: element.x + 20, y: element.y + 20 })))
   } else if (text.includes('\t')) {
     const cells = readTabs(text)
-    if (!pasteFigures(deck, cells)) deck.add([tableOf(cells, theme)])
+    if (!pasteFigures(deck, cells)) deck.add([centred(tableOf(cells, theme), 0)])
   } else if (text.trim()) {
     const made = makeTextElement(360, 400, 1200, 280, text.slice(0, 20_000), 32, {
       color: theme.colors.text,

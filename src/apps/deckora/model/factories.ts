@@ -1,4 +1,4 @@
-import type { NewElement, Values } from './slide.ts'
+import { type NewElement, slideHeight, slideWidth, type Values } from './slide.ts'
 import type { DeckTheme } from './theme.ts'
 
 interface TextOptions {
@@ -112,3 +112,10 @@ export const makeIconElement = (
   iconName: string,
   iconColor: string,
 ): NewElement => element('icon', [x, y, size, size], { iconName, iconColor }, { opacity: 1 })
+
+/** In the middle of the slide, a little beside what was put there before. */
+export const centred = (element: NewElement, count: number): NewElement => ({
+  ...element,
+  x: Math.round((slideWidth - element.width) / 2 + (count % 6) * 24),
+  y: Math.round((slideHeight - element.height) / 2 + (count % 6) * 24),
+})
