@@ -96,7 +96,7 @@ export function InsertBar({ drawing, onPicture, onGif, onCards }: InsertBarProps
   const addText = () => {
     const text = makeTextElement(0, 0, 800, 90, 'New text', 48, { color: colors.text })
     const [id] = add({ ...text, style: { ...text.style, fontFamily: fonts.body } })
-    queueMicrotask(() => deck.edited.set({ id: id! }))
+    queueMicrotask(() => deck.edited.set({ id: id!, isNew: true }))
   }
   const sampleChart = () =>
     composeSlide(

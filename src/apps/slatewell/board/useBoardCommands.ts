@@ -75,7 +75,7 @@ const telling = (title: string, work: () => Promise<unknown>) => async () => {
 const toggleToolLock = (board: BoardControl) => {
   const isLocked = !board.isToolLocked.get()
   board.isToolLocked.set(isLocked)
-  toast.info(isLocked ? 'Tool lock on' : 'Tool lock off')
+  toast.info(isLocked ? 'Tool lock on' : 'Tool lock off', { id: 'tool-lock' })
 }
 
 /** What the board's menu offers: files and pictures. */
