@@ -140,7 +140,15 @@ export async function bringTogether(
   await db.from('workspace_invitations').insert(invited)
   const { data: invitation } = await db.from('workspace_invitations').select('token').single()
   await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  // Their page opens their own workspace once it has made it, and would leave one that was chosen before.
+  await guest.page.waitForFunction(() => localStorage.getItem('orvane-current-workspace-id'))
   return { workspace_id, db, theirs }
+}
+
+/** Says what the company is called, as whoever writes to strangers for the first time is asked to. */
+export async function giveName(page: Page) {
+  await page.getByRole('textbox', { name: 'Name of your company' }).fill('Northwind')
+  await page.getByRole('button', { name: 'Save and go on' }).click()
 }
 
 /** The link in the latest message to an address, waiting until it has arrived. */
