@@ -140,7 +140,8 @@ const statusOptions = Object.entries(WORKSTREAM_STATUSES).map(([value, { label }
 }))
 
 function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: CloseWorkstream }) {
-  const { canEdit } = useFundraiseState()
+  const { canEdit, today } = useFundraiseState()
+  const { shortDay } = useNotation()
   const held = heldItems(workstreams.records as never, id, 'tasks', tasks)
   if (tasks.length + blockers.length === 0) return null
   return (
@@ -168,6 +169,18 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
                 {task.task}
               </span>
               <span className="text-muted-foreground text-xs">{task.assignee}</span>
+              {task.dueDate && (
+                <span
+                  className={cn(
+                    'shrink-0 text-xs tabular-nums',
+                    task.status !== 'complete' && task.dueDate < today
+                      ? 'text-destructive'
+                      : 'text-muted-foreground',
+                  )}
+                >
+                  {shortDay(task.dueDate)}
+                </span>
+              )}
               {canEdit && (
                 <Select
                   size="sm"
