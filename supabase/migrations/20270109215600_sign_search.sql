@@ -52,21 +52,6 @@ begin
 end $$;
 
 select app.offer('public.gatheron_search_transcripts(text,int,int,uuid)', 'authenticated');
-
-create or replace function app.keep_source_of_shares() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  -- A company that is being deleted takes its records along.
-  if exists (select from public.sharewick_companies where id = old.company_id) and exists (
-    select from public.sharewick_transactions t
-    where t.company_id = old.company_id and old.id in (t.instrument_id, t.round_id) and t.reversed_transaction_id is null
-      and t.shares > (select coalesce(sum(shares), 0) from public.sharewick_transactions where reversed_transaction_id = t.id)
-  ) then
-    raise exception 'The ledger has shares that came from this (%). Take them back first.', to_jsonb(old) ->> tg_argv[0]
-      using errcode = '23503';
-  end if;
-  return coalesce(new, old);
-end $$;
 set check_function_bodies = on;
 -- End of the functions.
 
