@@ -30,7 +30,7 @@ select app.offer('public.examora_counts(uuid)', 'authenticated');
 -- Reviewers know how much there is to grade, and nothing of whose it is.
 create or replace function app.examora_waiting(p_workspace_id uuid) returns bigint language sql stable security definer set search_path = '' as $$
   select count(*) from public.examora_responses
-  where workspace_id = p_workspace_id and awaits_grade and p_workspace_id = any (app.my_exam_workspaces('reviewer')) and invitation_id <> all (app.my_own_quizzes())
+  where workspace_id = p_workspace_id and awaits_grade and p_workspace_id = any (app.my_exam_workspaces('reviewer')) and invitation_id <> all ((select app.my_own_quizzes())::uuid[])
 $$;
 grant execute on function app.examora_waiting(uuid) to authenticated;
 

@@ -86,8 +86,8 @@ select app.offer('public.note_analysis(uuid,jsonb,jsonb)', 'service_role');
 create or replace function app.heard_transcripts(p_workspace_id uuid, p_most int default null) returns table (id uuid, recording_id uuid, title text, recorded_at timestamptz)
 language sql stable security definer set search_path = '' as $$
   select t.id, r.id, r.title, r.recorded_at from public.gatheron_recordings r join public.gatheron_transcripts t on t.recording_id = r.id
-  where r.workspace_id = any (app.my_workspaces()) and (p_workspace_id is null or r.workspace_id = p_workspace_id) and r.deleted_at is null
-    and (not r.is_private or r.created_by = auth.uid() or r.id = any (app.recordings_shared_with_me()))
+  where r.workspace_id = any ((select app.my_workspaces())::uuid[]) and (p_workspace_id is null or r.workspace_id = p_workspace_id) and r.deleted_at is null
+    and (not r.is_private or r.created_by = auth.uid() or r.id = any ((select app.recordings_shared_with_me())::uuid[]))
   order by r.recorded_at desc, r.id limit p_most
 $$;
 
@@ -103,6 +103,9 @@ declare
     from (select unnest(tsvector_to_array(to_tsvector('simple', left(search_query, 1000)))) as word) w);
   v_words constant text[] := array(
     select '%' || regexp_replace(word, '([\\%_])', '\\\1', 'g') || '%' from regexp_split_to_table(trim(left(search_query, 1000)), '\s+') word);
+  -- Their letters have no case, and without looking for it a text is read four times as fast.
+  v_plain constant text[] := array(select w from unnest(v_words) w where lower(w) = upper(w));
+  v_cased constant text[] := array(select w from unnest(v_words) w where lower(w) <> upper(w));
   v_count int;
 begin
   -- Chinese, Japanese, Thai, Lao, Burmese and Khmer put no blanks between words, which stand anywhere in a text.
@@ -110,7 +113,7 @@ begin
     return query
       select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
       from app.heard_transcripts(only_workspace) t join public.gatheron_segments s on s.transcript_id = t.id
-      where s.text ilike all (v_words)
+      where s.text like all (v_plain) and s.text ilike all (v_cased)
       order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit offset result_offset;
     return;
   end if;
