@@ -139,8 +139,8 @@ const books = `
 `
 
 /** A server has many connections, unlike the embedded host: two people change the same at once. */
-const atOnce = (folder: string) => `
-  create extension dblink;
+const twoPeople = (folder: string) => `
+  create extension if not exists dblink;
   create function pg_temp.at_once(p_first text, p_second text) returns void language plpgsql as $$
   begin
     perform dblink_connect(name, 'host=${folder} dbname=postgres user=admin') from unnest(array['a', 'b']) name;
@@ -150,7 +150,9 @@ const atOnce = (folder: string) => `
     perform from dblink_get_result('b', false) as t (status text);
     perform dblink_disconnect(name) from unnest(array['a', 'b']) name;
   end $$;
+`
 
+const atOnce = `
   select pg_temp.at_once(
     $$ update public.sharewick_shareholders set shares = 200 where name = 'Ada' $$,
     $$ update public.sharewick_shareholders set shares = 200 where name = 'Bo' $$);
@@ -183,6 +185,35 @@ const atOnce = (folder: string) => `
       is distinct from '{JE-1001,JE-1002,JE-1003,JE-1004}' then
       raise exception 'Wrong: entries posted at once are numbered %',
         (select array_agg(entry_number) from public.ledgra_journal_entries); end if;
+  end $$;
+`
+
+/** A form with one place left, and a contract that is about to go out. */
+const lastPlaces = `
+  insert into public.workspaces (id, name, created_by) values
+    ('00000000-0000-4000-8000-00000000000b', 'Bell', '00000000-0000-4000-8000-000000000001');
+  insert into public.inquira_forms (workspace_id, user_id, title, slug, status, settings)
+    values ('00000000-0000-4000-8000-00000000000b', '00000000-0000-4000-8000-000000000001', 'Seats', 'seats', 'published', '{"mostResponses": "1"}');
+  insert into public.inquira_versions (form_id, version_number, form_snapshot) select id, 1, '{}' from public.inquira_forms;
+  insert into public.pactora_contracts (workspace_id, title) values ('00000000-0000-4000-8000-00000000000b', 'Lease');
+`
+
+const takenAtOnce = `
+  select pg_temp.at_once(min(answer), max(answer)) from (
+    select format('do $x$ begin perform public.inquira_take_answers(%L, %L, %2$L, 1, true, $j$ {"answers": {}, "respondent": "Ida"} $j$); end $x$', id, visit) as answer
+    from public.inquira_versions, unnest(array['first', 'second']) visit) two;
+  do $$ begin
+    if (select count(*) from public.inquira_responses) <> 1 then
+      raise exception 'Wrong: the last place of a form went to %', (select count(*) from public.inquira_responses); end if;
+  end $$;
+
+  select pg_temp.at_once(
+    $$ update public.pactora_contracts set status = 'pending_signature' $$,
+    format($$ set request.jwt.claims = '{"role": "authenticated", "sub": "00000000-0000-4000-8000-000000000001"}'; set role authenticated;
+      insert into public.pactora_parties (contract_id, name) values (%L, 'Late') $$, id)) from public.pactora_contracts;
+  do $$ begin
+    if exists (select from public.pactora_parties) then
+      raise exception 'Wrong: a party came in while its contract went out'; end if;
   end $$;
 `
 
@@ -345,9 +376,11 @@ try {
   psql(rights)
   psql(holdings)
   psql(books)
-  psql(atOnce(folder), 'admin')
+  psql(twoPeople(folder) + atOnce, 'admin')
   await checkCrowd(folder)
   await checkReaders(folder)
+  psql(lastPlaces)
+  psql(twoPeople(folder) + takenAtOnce, 'admin')
   const version = psql('show server_version').trim()
   console.log(`Hosted check passed: ${files.length} migrations on PostgreSQL ${version}`)
 } catch (error) {

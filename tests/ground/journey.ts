@@ -143,6 +143,12 @@ export async function bringTogether(
   return { workspace_id, db, theirs }
 }
 
+/** Says what the company is called, as whoever writes to strangers for the first time is asked to. */
+export async function giveName(page: Page) {
+  await page.getByRole('textbox', { name: 'Name of your company' }).fill('Northwind')
+  await page.getByRole('button', { name: 'Save and go on' }).click()
+}
+
 /** The link in the latest message to an address, waiting until it has arrived. */
 export async function linkMailedTo(email: string, wanted = /./): Promise<string> {
   const { folder } = inject('site')

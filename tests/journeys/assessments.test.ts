@@ -1,10 +1,28 @@
 import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
-import { clientOf, openBrowser } from '../ground/journey.ts'
+import { clientOf, giveName, openBrowser, type Traveller } from '../ground/journey.ts'
 
 const { arrive, signUp } = openBrowser(undefined, 'orvane')
 
 const phone = { width: 390, height: 780 }
+
+/** Makes an assessment from a template and invites somebody to it; gives the end of their link. */
+async function invite(sender: Traveller, person: string) {
+  const { page } = sender
+  await page.getByRole('button', { name: 'Numerical Reasoning', exact: true }).click()
+  await page.getByRole('button', { name: 'Make an assessment' }).click()
+  await page.getByRole('button', { name: 'Invite', exact: true }).click()
+  await page.getByRole('textbox', { name: 'People' }).fill(person)
+  await page.getByRole('button', { name: 'Invite 1 person' }).click()
+  await giveName(page)
+  await page.getByText('1 invitation created.').waitFor()
+  const db = await clientOf(sender)
+  const { data: invitation } = await db.from('examora_invitations').select('id').single()
+  const { data: token } = await db
+    .rpc('own_outside_link', { p_kind: 'quiz', p_id: invitation!.id })
+    .throwOnError()
+  return { db, token }
+}
 
 /** Opens the question that begins with these words, wherever it stands for this candidate. */
 async function goTo(page: Page, words: string) {
@@ -27,17 +45,7 @@ async function answer(page: Page, words: string, text: string) {
 it('begins on a phone, loses the connection and the window, and ends at a laptop with every answer', async () => {
   const ann = await signUp('Ann Exam', '/examora/templates')
   const { page } = ann
-  await page.getByRole('button', { name: 'Numerical Reasoning', exact: true }).click()
-  await page.getByRole('button', { name: 'Make an assessment' }).click()
-  await page.getByRole('button', { name: 'Invite', exact: true }).click()
-  await page.getByRole('textbox', { name: 'People' }).fill('Ida Berg, ida@outside.example')
-  await page.getByRole('button', { name: 'Invite 1 person' }).click()
-  await page.getByText('1 invitation created.').waitFor()
-  const db = await clientOf(ann)
-  const { data: invitation } = await db.from('examora_invitations').select('id').single()
-  const { data: token } = await db
-    .rpc('own_outside_link', { p_kind: 'quiz', p_id: invitation!.id })
-    .throwOnError()
+  const { db, token } = await invite(ann, 'Ida Berg, ida@outside.example')
 
   const ida = await arrive('Ida', `/quiz/${token}`, phone)
   await ida.page.getByText('Hello Ida Berg').waitFor()
@@ -83,18 +91,7 @@ it('begins on a phone, loses the connection and the window, and ends at a laptop
 
 it('leaves the end of a test to the server, which may have given more time', async () => {
   const ann = await signUp('Ann Clock', '/examora/templates')
-  const { page } = ann
-  await page.getByRole('button', { name: 'Numerical Reasoning', exact: true }).click()
-  await page.getByRole('button', { name: 'Make an assessment' }).click()
-  await page.getByRole('button', { name: 'Invite', exact: true }).click()
-  await page.getByRole('textbox', { name: 'People' }).fill('bo@outside.example')
-  await page.getByRole('button', { name: 'Invite 1 person' }).click()
-  await page.getByText('1 invitation created.').waitFor()
-  const db = await clientOf(ann)
-  const { data: invitation } = await db.from('examora_invitations').select('id').single()
-  const { data: token } = await db
-    .rpc('own_outside_link', { p_kind: 'quiz', p_id: invitation!.id })
-    .throwOnError()
+  const { db, token } = await invite(ann, 'bo@outside.example')
 
   const bo = await arrive('Bo', `/quiz/${token}`, phone)
   await bo.page.clock.install()

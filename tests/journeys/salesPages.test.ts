@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openBrowser } from '../ground/journey.ts'
+import { giveName, openBrowser } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser()
 
@@ -22,6 +22,7 @@ it('publishes a section, sends a link to it and sees that it was read', async ()
   await page.getByRole('button', { name: 'New link' }).first().click()
   await page.getByLabel('Title').fill('For Fjord AS')
   await page.getByRole('button', { name: 'Create and copy' }).click()
+  await giveName(page)
   const row = page.getByRole('row', { name: /For Fjord AS/ })
   await row.click({ button: 'right' })
   const [opened] = await Promise.all([
@@ -34,6 +35,7 @@ it('publishes a section, sends a link to it and sees that it was read', async ()
 
   const { page: visitor } = await arrive('Visitor', path, { width: 390, height: 844 })
   await visitor.getByRole('heading', { name: 'For Fjord AS' }).waitFor()
+  await visitor.getByText('Nordlys Lager AS', { exact: true }).waitFor()
   await visitor.getByText('A warehouse that runs by itself.', { exact: true }).waitFor()
   const [file] = await Promise.all([
     visitor.waitForEvent('download'),

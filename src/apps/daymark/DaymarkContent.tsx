@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { Onboarding } from './onboarding/Onboarding.tsx'
@@ -15,9 +15,11 @@ export default function DaymarkContent() {
   const open = useCallback((place: string) => void navigate(`/daymark/${place}`), [navigate])
   const notices = useNotices(recordNotices, open, { app: 'daymark', workspace_id: workspaceId })
   const onboarding = useDaymarkOnboarding()
+  // The first steps stand where the calendar will; every other place is open meanwhile.
+  const isAtStart = /^\/daymark(\/schedule)?\/?$/.test(useLocation().pathname)
   return (
     <AppFrame app="calendar" groups={views} notices={notices} tree={<BookingLinkCard />}>
-      {onboarding.showOnboarding ? <Onboarding {...onboarding} /> : undefined}
+      {onboarding.showOnboarding && isAtStart ? <Onboarding {...onboarding} /> : undefined}
     </AppFrame>
   )
 }

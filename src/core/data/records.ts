@@ -54,6 +54,8 @@ interface RecordsOptions<T extends AnnouncedTable> {
   /** Values that a new row gets when the caller gives none. */
   defaults?: () => Partial<NewRow<T>>
   messages?: Messages
+  /** For records that are approved as they were seen: a change succeeds once the screen shows it. */
+  untilShown?: boolean
   /** Further tables that the database changes when these records change. */
   alsoChanges?: TableName[]
 }
@@ -120,6 +122,7 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
     atMost,
     defaults,
     messages = {},
+    untilShown,
     alsoChanges = [],
   } = options
   // The library can't type a table that is itself a type parameter; the types above do that here.
@@ -147,6 +150,7 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
       changes,
       success,
       failure: messages.refused,
+      untilShown,
     })
 
   const add = (row: NewRow<T>) =>

@@ -1,9 +1,10 @@
 import { Settings } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { appOf } from '#core/apps/suiteApps.ts'
 import { CommandPalette } from '#core/ui/CommandPalette.tsx'
+import { forgetOtherLists } from '#core/ui/keptInList.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { ShownTitleContext } from '#core/ui/Page.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
@@ -28,6 +29,7 @@ import type { SettingsGroup, SettingsPanel } from './settings/settingsPanels.ts'
 import { UnsavedChangesGuard } from './UnsavedChangesGuard.tsx'
 import { confirmLeave } from './unsavedChanges.ts'
 import { type OwnPlace, useAppPlace } from './useAppPlace.ts'
+import { useFocusAfterMoving } from './useFocusAfterMoving.ts'
 import { FrameContext } from './useFrame.ts'
 import { useFrameCommands } from './useFrameCommands.ts'
 import { type SidebarControl, useSidebarMode } from './useSidebarMode.ts'
@@ -125,6 +127,8 @@ export function AppFrame({
   const isOpen = useOpenApps().some(({ id }) => id === appId)
   const { place, addressOf, open } = useAppPlace(route, at)
   const navigate = useNavigate()
+  const main = useRef<HTMLElement>(null)
+  useFocusAfterMoving(main, place)
   const isNarrow = useMediaQuery('(max-width: 768px)')
   const storedSidebar = useSidebarMode(appId)
   const { mode, toggle, label } = ownSidebar ?? storedSidebar
@@ -147,6 +151,11 @@ export function AppFrame({
   const { view, tab, detail = '' } = found ?? {}
   const current = view?.key ?? ''
   const tabs = offered.flatMap(({ views }) => views).find(({ key }) => key === current)?.tabs ?? []
+
+  const listInFront = view && !view.isUnlisted && !detail ? place : undefined
+  useEffect(() => {
+    if (listInFront !== undefined) forgetOtherLists()
+  }, [listInFront])
 
   const title = heading ?? tab?.title ?? view?.title ?? view?.label ?? name
 
@@ -257,6 +266,7 @@ export function AppFrame({
           mode !== 'hidden' && navigation(mode === 'collapsed')
         )}
         <main
+          ref={main}
           id={`${appId}-main-content`}
           tabIndex={-1}
           aria-label={view?.label ?? name}

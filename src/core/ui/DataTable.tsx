@@ -1,4 +1,13 @@
-import { type MouseEvent, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
+import {
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { sum } from '#lib/number.ts'
 import { CommandItem } from './CommandControls.tsx'
 import { cn } from './cn.ts'
@@ -8,6 +17,7 @@ import { DataHead, DataTotals, type Sort } from './DataHead.tsx'
 import { type Column, rowHeight, SkeletonRow } from './DataRow.tsx'
 import { DataRows } from './DataRows.tsx'
 import { SecondOfferContext } from './EmptyState.tsx'
+import { keep, nameInList, readKept } from './keptInList.ts'
 import { MenuAt } from './Menu.tsx'
 import { LoadFailure, type QueryState } from './QueryView.tsx'
 import { countUpTo, groupHeads } from './rowGroups.ts'
@@ -183,6 +193,14 @@ export function DataTable<Row>({
   }
 
   useEffect(markEdges)
+
+  const [name] = useState(() => nameInList(label))
+  const isReady = rows !== undefined && room > 0
+  useLayoutEffect(() => {
+    if (!scroller || !isReady) return
+    scroller.scrollTop = readKept<number>(name) ?? 0
+    return () => keep(name, scroller.scrollTop)
+  }, [scroller, isReady, name])
 
   const look = { columns, selectable, hasEnd }
 

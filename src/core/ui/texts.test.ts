@@ -39,6 +39,8 @@ it.each([
   // A heading is read whole where there is room for it, and never makes the table scroll.
   [[{}, { width: 60, header: 'Quantity' }], 484, [394, 90]],
   [[{}, { width: 60, header: 'Quantity' }], 240, [180, 60]],
+  // A figure that needs more gets it from the name.
+  [[{}, { width: 100, figure: 130 }], 400, [270, 130]],
 ])('columns %j in %i pixels are %j wide', (columns, room, widths) => {
   expect(columnWidths(columns, room)).toEqual(widths)
 })

@@ -80,7 +80,7 @@ begin
     start_date, target_close_date, currency, notes, details)
   select p_workspace_id, r.name, coalesce(r.type, ''), 'active', coalesce(r.target_amount, 0), r.pre_money_valuation,
     r.post_money_valuation, r.min_check_size, r.max_check_size, coalesce(r.start_date, app.workspace_day(p_workspace_id)),
-    r.target_close_date, coalesce(r.currency, 'USD'), coalesce(r.notes, ''), coalesce(r.details, '{}')
+    r.target_close_date, coalesce(r.currency, app.company_currency(p_workspace_id), 'USD'), coalesce(r.notes, ''), coalesce(r.details, '{}')
   from jsonb_populate_record(null::public.capitra_rounds, p_round) r
   returning id into v_id;
   insert into public.capitra_investors (

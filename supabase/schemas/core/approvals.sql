@@ -331,3 +331,24 @@ begin
     '“%s” has changed: its approval no longer counts');
   execute format('select %s($1, ''lapsed'')', v.follows) using p_record_id;
 end $$;
+
+-- Who left decides nothing any more. Whoever asked hears of it, and admins, who ask somebody else.
+create or replace function app.tell_of_left_approver() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v app.approval_kinds;
+  v_asked record;
+  v_admins constant uuid[] := array(
+    select user_id from public.workspace_members where workspace_id = old.workspace_id and role in ('owner', 'admin') and user_id <> old.user_id);
+begin
+  if tg_op = 'UPDATE' and new.role <> 'guest' or not exists (select from public.workspaces where id = old.workspace_id) then return null; end if;
+  for v in select * from app.approval_kinds loop
+    for v_asked in execute format('select %1$I as record_id, array_agg(distinct requested_by) as askers from public.%2$I a
+      join public.%3$I r on r.id = a.%1$I and r.workspace_id = $1 where approver_id = $2 and a.status in (''pending'', ''waiting'') group by 1',
+      v.record_column, v.approvals, v.records) using old.workspace_id, old.user_id
+    loop
+      perform app.tell_of_request(v, app.approved_record(v, v_asked.record_id), 'approver_left', v_admins || v_asked.askers,
+        '“%s” waits for somebody who has left', 'Ask somebody else for the approval.', false);
+    end loop;
+  end loop;
+  return null;
+end $$;

@@ -90,6 +90,14 @@ begin
 end $$;
 select app.offer('public.open_delivery(uuid)', 'service_role');
 
+-- Leaves a receiver alone that gave no answer, with all that waits for it: thousands of tries would take their places from the
+-- webhooks of everybody else.
+create or replace function public.rest_webhook(p_webhook_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.due_work set due_at = now() + interval '5 minutes'
+  where kind = 'webhook-delivery' and lane = p_webhook_id::text and status = 'waiting' and due_at < now() + interval '5 minutes'
+$$;
+select app.offer('public.rest_webhook(uuid)', 'service_role');
+
 -- Tells a delivery's app how an attempt went.
 create or replace function public.note_attempt(p_delivery_id uuid, p_attempt jsonb) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -132,6 +132,15 @@ begin
   return null;
 end $$;
 
+-- A place in the team ends with that in the workspace, and doesn't come back with it.
+create or replace function app.examora_end_place() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' or new.role = 'guest' then
+    delete from public.examora_team_members where workspace_id = old.workspace_id and user_id = old.user_id;
+  end if;
+  return null;
+end $$;
+
 -- Pictures of questions lie below "<workspace>/examora/images/". Candidates get addresses of their own.
 create or replace function app.examora_may_use_images(p_paths text[], p_write boolean) returns boolean
 language sql stable security definer set search_path = '' as $$

@@ -32,7 +32,6 @@ begin
   perform app.pactora_remind_of_dates(p_workspace_id, v_since, v_today);
   perform app.pactora_remind_of_obligations(p_workspace_id, v_since, v_today);
   perform app.pactora_remind_of_approvals(p_workspace_id, v_today);
-  perform app.pactora_tell_of_left_approvers(p_workspace_id);
   perform app.start_day_rules('pactora', p_workspace_id, 'contract_expiring_soon', 'expiration_date', v_since, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'renewal_deadline_approaching', 'renewal_notice_date', v_since, v_today);
   perform app.start_day_rules('pactora', p_workspace_id, 'contract_expired', 'expiration_date', v_since, v_today);
@@ -195,24 +194,5 @@ begin
     where c.workspace_id = p_workspace_id and c.status = 'pending_approval' and waited.day > p_since and extract(isodow from waited.day) < 6
   loop
     perform app.start_rules('pactora', p_workspace_id, v.contract, 'approval_pending_too_long', jsonb_build_object('days_pending', v.days));
-  end loop;
-end $$;
-
--- Who left decides nothing any more. Admins hear of it once, and ask somebody else.
-create or replace function app.pactora_tell_of_left_approvers(p_workspace_id uuid) returns void language plpgsql security definer set search_path = '' as $$
-declare
-  v record;
-  v_admins constant uuid[] := array(select user_id from public.workspace_members where workspace_id = p_workspace_id and role in ('owner', 'admin'));
-begin
-  for v in
-    with left_behind as materialized (
-      select c, a.id, a.created_at::date as day from public.pactora_approvals a join public.pactora_contracts c on c.id = a.contract_id
-      where c.workspace_id = p_workspace_id and a.status in ('pending', 'waiting') and not exists (
-        select from public.workspace_members where workspace_id = p_workspace_id and user_id = a.approver_id and role <> 'guest')
-    )
-    select c, (c).id, (c).title from left_behind where app.pactora_is_new((c).id, id, 'approver_left', day)
-  loop
-    perform app.notify(v.c, 'approver_left', v_admins, jsonb_build_object('severity', 'warning', 'place', format('contracts/%s/approvals', v.id),
-      'notice', format('“%s” waits for somebody who has left', v.title), 'message', 'Ask somebody else for the approval.'));
   end loop;
 end $$;

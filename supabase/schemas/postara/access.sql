@@ -146,6 +146,15 @@ begin
 end $$;
 select app.offer('public.postara_invite_delegate(uuid,text,jsonb)', 'authenticated');
 
+-- Whoever was taken out comes back as a colleague one day, and not into the mail of those who once let them in.
+create or replace function app.postara_end_delegates() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.postara_delegates d where old.user_id in (d.delegate_user_id, d.granter_user_id) and not exists (
+    select from public.workspace_members own join public.workspace_members theirs using (workspace_id)
+    where own.user_id = d.granter_user_id and theirs.user_id = d.delegate_user_id and own.role <> 'guest' and theirs.role <> 'guest');
+  return null;
+end $$;
+
 create or replace function public.postara_may(p_account_id uuid, p_right text) returns boolean language sql stable set search_path = '' as $$
   select p_account_id = any (app.postara_mine(p_right))
 $$;

@@ -153,7 +153,7 @@ export function TicketList({ openId, onOpen }: TicketListProps) {
     isFiltered && (tickets.length > 0 || filters.status === 'closed') ? (
       <EmptyState
         icon={filters.searchQuery ? SearchX : Inbox}
-        title={filters.searchQuery ? 'No ticket matches' : 'Nothing to do here'}
+        title={filters.searchQuery ? 'No tickets found' : 'Nothing to do here'}
         description={
           filters.whose === 'mine' ? 'You have answered everybody who is yours.' : undefined
         }

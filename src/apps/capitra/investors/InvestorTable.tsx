@@ -6,6 +6,7 @@ import {
   Merge,
   MoveRight,
   Pencil,
+  SearchX,
   Trash2,
   Undo2,
   Upload,
@@ -301,7 +302,7 @@ export default function InvestorTable() {
         }
         empty={
           investors.length > 0 ? (
-            <EmptyState icon={UserPlus} title="No investors found" />
+            <EmptyState icon={SearchX} title="No investors found" />
           ) : (
             <EmptyState
               icon={UserPlus}

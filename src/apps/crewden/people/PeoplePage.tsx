@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { UserPlus, Users } from 'lucide-react'
+import { SearchX, UserPlus, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -8,6 +8,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -25,9 +26,9 @@ export default function PeoplePage() {
   const { open } = useFrame()
   const { day: writeDay } = useNotation()
   const departmentList = useQuery(departments.list(workspaceId)).data
-  const [search, setSearch] = useState('')
-  const [department, setDepartment] = useState('')
-  const [shown, setShown] = useState('here')
+  const [search, setSearch] = useListState('search', '')
+  const [department, setDepartment] = useListState('department', '')
+  const [shown, setShown] = useListState('shown', 'here')
   const [isHiring, setHiring] = useState(false)
 
   const rows = useMemo(
@@ -146,7 +147,7 @@ export default function PeoplePage() {
         fill
         empty={
           isFiltered ? (
-            <EmptyState icon={Users} title="Nobody found" />
+            <EmptyState icon={SearchX} title="Nobody found" />
           ) : (
             <EmptyState
               icon={Users}

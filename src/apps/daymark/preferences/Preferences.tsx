@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { SettingList } from '#core/frame/settings/SettingList.tsx'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -22,6 +23,7 @@ export default function Preferences() {
   const { userId } = useDaymark()
   const query = useQuery(hostSettings(userId))
   const { resetOnboarding } = useDaymarkOnboarding()
+  const { open } = useFrame()
   return (
     <QueryView query={query} failure="Your settings could not be loaded.">
       {(settings) => (
@@ -53,7 +55,13 @@ export default function Preferences() {
               label="First steps"
               help="Goes through your link, hours and first event type once more"
             >
-              <Button variant="outline" onClick={resetOnboarding}>
+              <Button
+                variant="outline"
+                onClick={() => {
+                  resetOnboarding()
+                  open('schedule')
+                }}
+              >
                 Show again
               </Button>
             </Field>

@@ -5,6 +5,7 @@ import {
   Merge,
   MoveRight,
   Pencil,
+  SearchX,
   ThumbsDown,
   Trash2,
   Trophy,
@@ -403,7 +404,7 @@ export default function DealTable() {
               onAction={() => ask({ kind: 'deal' })}
             />
           ) : (
-            <EmptyState icon={Handshake} title="No deals found" description="Try other words." />
+            <EmptyState icon={SearchX} title="No deals found" description="Try other words." />
           )
         }
       />

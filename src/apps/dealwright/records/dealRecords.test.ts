@@ -73,6 +73,9 @@ it('begins in the currency of the books, else of the shares, until there is a ch
   const ofLate = { p_workspace_id: late }
   const figures = (await fay.client.rpc('pactora_figures', ofLate).throwOnError()).data
   expect(figures).toMatchObject({ currency: 'CHF' })
+  const lease = { p_contract: { workspace_id: late, title: 'Lease' } }
+  const drawn = await fay.client.rpc('pactora_draw_up', lease).throwOnError()
+  expect(drawn.data).toMatchObject({ currency: 'CHF' })
   expect((await ann.client.rpc('company_currency', ofLate)).data).toBeNull()
   expect(await begin(late)).toEqual(['CHF'])
   await addBooks(late)

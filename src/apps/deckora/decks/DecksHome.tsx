@@ -16,6 +16,7 @@ import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -60,7 +61,7 @@ export function DecksHome() {
   const { decks, query, createDeck, deleteDeck } = useDecks()
   const covers = useQuery(coversOf(workspaceId))
   useFonts(useMemo(() => slideFonts(covers.data?.values() ?? []), [covers.data]))
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useListState('search', '')
   const [dialog, setDialog] = useState<'new' | 'import' | 'wizard'>()
   const personOf = usePeople(decks.map(({ created_by }) => created_by))
   const shown = decks.filter(({ title }) => matchesSearch(search, [title]))
@@ -137,7 +138,7 @@ export function DecksHome() {
           }
           empty={
             decks.length > 0 ? (
-              <EmptyState icon={SearchX} title="No presentation fits this search" />
+              <EmptyState icon={SearchX} title="No presentations found" />
             ) : (
               <EmptyState
                 isSecondOffer

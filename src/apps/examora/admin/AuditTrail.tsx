@@ -1,4 +1,4 @@
-import { Download, FileClock } from 'lucide-react'
+import { Download, SearchX } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
@@ -132,7 +132,7 @@ export default function AuditTrail() {
         query={query}
         rowId={({ id }) => String(id)}
         fill
-        empty={<EmptyState icon={FileClock} title="Nothing found" />}
+        empty={<EmptyState icon={SearchX} title="Nothing found" />}
       />
       {query.hasNextPage && (
         <Button variant="outline" className="self-center" onClick={() => query.fetchNextPage()}>

@@ -209,6 +209,7 @@ const Info = ({ built, onChange }: StepProps) => (
   <Card className="flex flex-col gap-4">
     <Field label="Title">
       <Input
+        autoFocus={!built.title}
         maxLength={300}
         placeholder="Full-Stack Developer"
         value={built.title}

@@ -1,5 +1,14 @@
-import { Archive, ArchiveRestore, ClipboardList, Copy, Lock, Plus, Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import {
+  Archive,
+  ArchiveRestore,
+  ClipboardList,
+  Copy,
+  Lock,
+  Plus,
+  SearchX,
+  Trash2,
+} from 'lucide-react'
+import { useMemo } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
@@ -8,6 +17,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -43,8 +53,8 @@ function AssessmentList() {
   const { date, figure } = useNotation()
   const { assessments: rows, query } = useExamoraAssessments(workspaceId)
   const figures = useAssessmentFigures(workspaceId).data
-  const [search, setSearch] = useState('')
-  const [status, setStatus] = useState('open')
+  const [search, setSearch] = useListState('search', '')
+  const [status, setStatus] = useListState('status', 'open')
   const add: Command = {
     id: 'assessment.add',
     label: 'New assessment',
@@ -144,7 +154,7 @@ function AssessmentList() {
         rowCommands={assessmentCommands}
         empty={
           rows.length > 0 ? (
-            <EmptyState icon={ClipboardList} title="No assessments found" />
+            <EmptyState icon={SearchX} title="No assessments found" />
           ) : (
             <EmptyState
               icon={ClipboardList}

@@ -1,4 +1,4 @@
-import { Download, FileUp, Mail, Plus, Send, Trash2, Users } from 'lucide-react'
+import { Download, FileUp, Mail, Plus, SearchX, Send, Trash2, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
@@ -12,6 +12,7 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -78,8 +79,8 @@ function CandidateList() {
   const { date } = useNotation()
   const { exportCandidates } = useExamoraExport()
   const counts = useCounts(workspaceId).data?.candidates
-  const [search, setSearch] = useState('')
-  const [status, setStatus] = useState('')
+  const [search, setSearch] = useListState('search', '')
+  const [status, setStatus] = useListState('status', '')
   const [look, setLook] = useStoredValue('examora-candidates-look', (stored) =>
     stored === 'board' ? ('board' as const) : ('list' as const),
   )
@@ -231,7 +232,7 @@ function CandidateList() {
           selectionCommands={withPicked}
           empty={
             search || status ? (
-              <EmptyState icon={Users} title="No candidates found" />
+              <EmptyState icon={SearchX} title="No candidates found" />
             ) : (
               <EmptyState
                 icon={Users}

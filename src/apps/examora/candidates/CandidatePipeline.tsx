@@ -7,7 +7,7 @@ import { CandidateBoard } from './CandidateBoard.tsx'
 export default function CandidatePipeline() {
   const [search, setSearch] = useState('')
   return (
-    <div className="flex h-full min-h-0 flex-col gap-4 py-5">
+    <div className="flex h-full min-h-0 flex-col gap-5 pt-4 pb-5">
       <Toolbar className="px-6">
         <SearchField label="Search candidates" value={search} onValueChange={setSearch} />
       </Toolbar>

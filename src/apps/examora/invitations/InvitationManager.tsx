@@ -1,4 +1,4 @@
-import { Clock, Link2, Mail, RotateCw, Send, Undo2 } from 'lucide-react'
+import { Clock, Link2, Mail, RotateCw, SearchX, Send, Undo2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -181,7 +181,7 @@ export default function InvitationManager({ assessmentId }: InvitationManagerPro
         ]}
         empty={
           search || status ? (
-            <EmptyState icon={Mail} title="No invitations found" />
+            <EmptyState icon={SearchX} title="No invitations found" />
           ) : (
             <EmptyState
               icon={Mail}

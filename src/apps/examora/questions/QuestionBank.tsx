@@ -1,4 +1,12 @@
-import { ClipboardPaste, FileQuestion, FlaskConical, Plus, Sparkles, Trash2 } from 'lucide-react'
+import {
+  ClipboardPaste,
+  FileQuestion,
+  FlaskConical,
+  Plus,
+  SearchX,
+  Sparkles,
+  Trash2,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useAiReady } from '#core/ai/useAiReady.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -186,7 +194,7 @@ export default function QuestionBank() {
         ]}
         empty={
           isNarrowed ? (
-            <EmptyState icon={FileQuestion} title="No questions found" />
+            <EmptyState icon={SearchX} title="No questions found" />
           ) : (
             <EmptyState
               icon={FileQuestion}

@@ -80,7 +80,7 @@ export function Tests({ only }: { only?: TestCategory }) {
         empty={
           <EmptyState
             icon={Library}
-            title={search || chosen !== 'all' ? 'None of your tests fits' : 'No tests yet'}
+            title={search || chosen !== 'all' ? 'No tests found' : 'No tests yet'}
             description="A test is a set of questions. An assessment is made of one or several."
             command={add}
             secondaryAction={{ label: 'See templates', onClick: () => open('templates') }}

@@ -30,7 +30,12 @@ export async function changeExpenses<T>(
   run: () => Promise<T>,
   success?: string | ((result: T) => string),
 ): Promise<T> {
-  const result = await write({ run: () => run().catch(sayClosed), changes, success })
+  const result = await write({
+    run: () => run().catch(sayClosed),
+    changes,
+    success,
+    untilShown: true,
+  })
   invalidateFinanceSummaries(queryClient)
   return result
 }

@@ -9,6 +9,7 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { writeDate } from '#core/ui/dayText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { counted, writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -75,8 +76,8 @@ export default function ReaderList() {
   const { workspaceId, canEdit } = useMarketing()
   const { open } = useFrame()
   const lists = audiences.useList(workspaceId).rows
-  const [search, setSearch] = useState('')
-  const [audienceId, setAudienceId] = useState('')
+  const [search, setSearch] = useListState('search', '')
+  const [audienceId, setAudienceId] = useListState('audienceId', '')
   const [from, setFrom] = useState(0)
   const [dialog, setDialog] = useState<'add' | 'import'>()
   const query = useReaders(workspaceId, {

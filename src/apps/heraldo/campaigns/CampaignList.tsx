@@ -17,6 +17,7 @@ import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { runOffered } from '#core/ui/runOffered.ts'
@@ -51,9 +52,9 @@ export default function CampaignList() {
   const { rows, query } = campaigns.useList(workspaceId)
   const { data: figures } = useQuery(figuresOf(workspaceId))
   const { data: mail } = useMailState()
-  const [search, setSearch] = useState('')
-  const [status, setStatus] = useState('')
-  const [look, setLook] = useState<'list' | 'cards'>('list')
+  const [search, setSearch] = useListState('search', '')
+  const [status, setStatus] = useListState('status', '')
+  const [look, setLook] = useListState<'list' | 'cards'>('look', 'list')
   const { data: revenue } = useQuery(revenueOf(workspaceId))
   const [cloned, setCloned] = useState<Campaign>()
   const file = useRef<HTMLInputElement>(null)

@@ -103,7 +103,7 @@ export default function InksealDocuments() {
                 hasChoice ? (
                   <EmptyState
                     icon={SearchX}
-                    title="No agreement fits"
+                    title="No agreements found"
                     description="Search looks at titles, file names and signers. Narrow it with status:, signer:, tag: or type:."
                     actionLabel="Show all"
                     onAction={() => choose({})}

@@ -16,7 +16,7 @@ export function AgreementPicker({ agreements, ...props }: AgreementPickerProps) 
       aria-label="Agreement"
       placeholder="Choose an agreement"
       searchPlaceholder="Search agreements"
-      emptyText="No agreement fits."
+      emptyText="No agreements found."
       options={agreements.map(({ id, title, status }) => ({
         value: id,
         text: title,

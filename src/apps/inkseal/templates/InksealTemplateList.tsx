@@ -103,7 +103,7 @@ export default function InksealTemplateList() {
               matchesSearch(search, [each.name, each.description]),
           )
           if (shown.length === 0) {
-            return <p className="text-muted-foreground">No template fits.</p>
+            return <p className="text-muted-foreground">No templates found.</p>
           }
           return (
             <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-4">

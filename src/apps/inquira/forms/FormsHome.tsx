@@ -11,7 +11,7 @@ import {
   SearchX,
   Sparkles,
 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -21,6 +21,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { KpiCard } from '#core/ui/KpiCard.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
@@ -74,7 +75,7 @@ export function FormsHome() {
   const { forms, query, createForm } = useForms()
   const { data: month = [] } = useQuery(days(workspaceId || undefined))
   const [look, setLook] = useStoredValue('inquira-forms', readLook)
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useListState('search', '')
   const file = useRef<HTMLInputElement>(null)
   const openForm = ({ id }: Pick<FormView, 'id'>) => open(`forms/${id}`)
   const shown = forms.filter(
@@ -129,7 +130,7 @@ export function FormsHome() {
     <Page className="relative isolate">
       <AmbientBackdrop intensity="subtle" />
       {forms.length > 0 && (
-        <div className="grid shrink-0 grid-cols-[repeat(auto-fit,minmax(11rem,1fr))] gap-3">
+        <div className="grid shrink-0 @2xl/view:grid-cols-4 grid-cols-2 gap-3">
           <KpiCard
             label="Forms"
             value={forms.length}
@@ -210,7 +211,7 @@ export function FormsHome() {
         }
         empty={
           forms.length > 0 ? (
-            <EmptyState icon={SearchX} title="No form fits this search" />
+            <EmptyState icon={SearchX} title="No forms found" />
           ) : (
             <EmptyState
               icon={ListChecks}

@@ -225,7 +225,7 @@ export function ResponseTable({ form, asked, canEdit, openId, choice }: Response
           selectionCommands={selectionCommands}
           empty={
             search || kind !== 'all' ? (
-              <EmptyState icon={SearchX} title="No answer fits this search" />
+              <EmptyState icon={SearchX} title="No answers found" />
             ) : (
               <EmptyState
                 icon={Inbox}

@@ -1,4 +1,4 @@
-import { LayoutTemplate, Plus, Sparkles } from 'lucide-react'
+import { Plus, SearchX, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -66,7 +66,7 @@ export default function TemplatesView() {
         />
       )}
       {shown.length === 0 ? (
-        <EmptyState icon={LayoutTemplate} title="No template fits this search" />
+        <EmptyState icon={SearchX} title="No templates found" />
       ) : (
         <ul className="grid shrink-0 grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-3">
           {shown.map((template) => (

@@ -1,4 +1,4 @@
-import { Clock, TriangleAlert } from 'lucide-react'
+import { SearchX, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -66,7 +66,7 @@ export function JurivaActivityFeed({ compact = false, maxItems }: JurivaActivity
       <QueryView
         query={{ ...query, data: shown }}
         failure="The activity could not be loaded."
-        empty={<EmptyState icon={Clock} title="No activity found" />}
+        empty={<EmptyState icon={SearchX} title="No activity found" />}
       >
         {(acts) => (
           <ol className="flex flex-col gap-1">

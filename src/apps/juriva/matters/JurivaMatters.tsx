@@ -1,11 +1,12 @@
 import { BriefcaseBusiness, Plus, SearchX, Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DataTable, type Sort } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -30,9 +31,9 @@ export default function JurivaMatters() {
   const { workspaceId, scopeId, userId, canEdit } = useJuriva()
   const { open, detail } = useFrame()
   const write = useNotation()
-  const [search, setSearch] = useState('')
-  const [only, setOnly] = useState<{ status?: string; practice_area?: string }>({})
-  const [sort, setSort] = useState<Sort>({ column: '', direction: 'asc' })
+  const [search, setSearch] = useListState('search', '')
+  const [only, setOnly] = useListState<{ status?: string; practice_area?: string }>('only', {})
+  const [sort, setSort] = useListState<Sort>('sort', { column: '', direction: 'asc' })
   const text = useSettled(search)
   const wish = useMemo(
     () => ({ search: { text, columns }, only, ...(sort.column && { sort }) }),

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { DoorOpen } from 'lucide-react'
+import { SearchX } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -61,7 +61,7 @@ export default function JurivaClientPortal() {
       <QueryView
         query={query}
         failure="The matters could not be loaded."
-        empty={<EmptyState icon={DoorOpen} title="No matters found" />}
+        empty={<EmptyState icon={SearchX} title="No matters found" />}
       >
         {(shown) => (
           <ul className="flex flex-col gap-3">

@@ -8,7 +8,7 @@ import { LoadingFigures } from '#core/ui/Figure.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { plural } from '#lib/text.ts'
-import { NewLinkDialog } from '../links/NewLinkDialog.tsx'
+import { LinkDialog } from '../links/LinkDialog.tsx'
 import { FigureTotals } from '../parts/FigureTotals.tsx'
 import { type PageKey, pages } from '../parts/pages.ts'
 import { useOfferly } from '../parts/useOfferly.ts'
@@ -82,11 +82,7 @@ export default function Dashboard() {
         </Section>
       )}
       {shared && workspaceId && (
-        <NewLinkDialog
-          workspaceId={workspaceId}
-          page={shared}
-          onClose={() => setShared(undefined)}
-        />
+        <LinkDialog workspaceId={workspaceId} page={shared} onClose={() => setShared(undefined)} />
       )}
     </>
   )

@@ -26,8 +26,16 @@ import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
+import type { PageKey } from '../parts/pages.ts'
 import { useOfferly } from '../parts/useOfferly.ts'
-import { deleteSections, publish, type Section, sections, takeOff } from '../records/sections.ts'
+import {
+  commentCounts,
+  deleteSections,
+  publish,
+  type Section,
+  sections,
+  takeOff,
+} from '../records/sections.ts'
 import { keeperOf, sectionText } from '../records/sectionText.ts'
 import { templates } from '../records/templates.ts'
 import { ContentScheduleButton } from './ContentScheduleButton.tsx'
@@ -94,7 +102,10 @@ function Reading({ section, text, onBack }: Omit<WritingProps, 'userId'>) {
 function Writing({ section, text, userId, onBack }: WritingProps) {
   const { id, workspace_id, title, status, page } = section
   const [keeper] = useState(() => keeperOf({ id, workspace_id }, text, userId))
-  const [showsTalk, setShowsTalk] = useState(true)
+  const { data: counts } = useQuery(commentCounts(workspace_id, page as PageKey))
+  const [talkWish, setTalkWish] = useState<boolean>()
+  // An empty thread below each text would only be in the way.
+  const showsTalk = talkWish ?? Boolean(counts?.get(id))
   const naming = useRef<Promise<unknown>>(undefined)
   const rename = (typed: string) => {
     const next = typed.trim()
@@ -179,7 +190,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
           <IconButton
             icon={MessageSquare}
             label={showsTalk ? 'Hide comments' : 'Show comments'}
-            onClick={() => setShowsTalk(!showsTalk)}
+            onClick={() => setTalkWish(!showsTalk)}
           />
           <ContentScheduleButton
             publishAt={section.publish_at}
@@ -199,7 +210,7 @@ function Writing({ section, text, userId, onBack }: WritingProps) {
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
         <SectionText keeper={keeper} revision={section.body_revision} workspaceId={workspace_id} />
-        {showsTalk && <SectionCommentThread sectionId={id} onClose={() => setShowsTalk(false)} />}
+        {showsTalk && <SectionCommentThread sectionId={id} onClose={() => setTalkWish(false)} />}
       </div>
     </>
   )

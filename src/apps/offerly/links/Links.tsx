@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Copy, ExternalLink, Link2, Link2Off, Plus } from 'lucide-react'
+import { Copy, ExternalLink, Link2, Link2Off, Pencil, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
@@ -21,7 +21,7 @@ import {
   links,
   type SharedLink,
 } from '../records/links.ts'
-import { NewLinkDialog } from './NewLinkDialog.tsx'
+import { LinkDialog } from './LinkDialog.tsx'
 
 /** Every link that was handed out, with what came of it. */
 export default function Links() {
@@ -30,6 +30,7 @@ export default function Links() {
   const { data: figures } = useQuery({ ...linkFigures(workspaceId), refetchInterval: 30_000 })
   const { date, shortMoment, figure } = useNotation()
   const [isAdding, setAdding] = useState(false)
+  const [edited, setEdited] = useState<SharedLink>()
   const add: Command = {
     id: 'offerly.link.add',
     label: 'New link',
@@ -108,6 +109,13 @@ export default function Links() {
       run: () => void window.open(linkAddress(link), '_blank', 'noopener'),
     },
     {
+      id: `offerly.link.edit.${link.id}`,
+      label: 'Edit',
+      icon: Pencil,
+      available: canEdit && isOpen(link),
+      run: () => setEdited(link),
+    },
+    {
       id: `offerly.link.end.${link.id}`,
       label: 'End link',
       icon: Link2Off,
@@ -152,7 +160,10 @@ export default function Links() {
         }
       />
       {isAdding && workspaceId && (
-        <NewLinkDialog workspaceId={workspaceId} onClose={() => setAdding(false)} />
+        <LinkDialog workspaceId={workspaceId} onClose={() => setAdding(false)} />
+      )}
+      {edited && workspaceId && (
+        <LinkDialog workspaceId={workspaceId} link={edited} onClose={() => setEdited(undefined)} />
       )}
     </>
   )

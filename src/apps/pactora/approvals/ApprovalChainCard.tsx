@@ -6,7 +6,9 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { DropdownMenu, MenuItem } from '#core/ui/Menu.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Switch } from '#core/ui/Switch.tsx'
+import { writeMoney } from '#lib/notation.ts'
 import { typeLabel } from '../parts/looks.tsx'
+import { useContractFigures } from '../records/figures.ts'
 import { type ApprovalChain, readSteps, readTriggers } from './chains.ts'
 
 interface ApprovalChainCardProps {
@@ -18,13 +20,15 @@ interface ApprovalChainCardProps {
 }
 
 export function ApprovalChainCard({ chain, onToggle, onEdit, onDelete }: ApprovalChainCardProps) {
-  const { figure, date } = useNotation()
+  const { notation, date } = useNotation()
+  const { data: figures } = useContractFigures()
   const { id, name, description, is_active, created_at } = chain
   const steps = readSteps(chain.steps)
   const { contract_types, min_value, min_risk_score } = readTriggers(chain.trigger_rules)
   const triggers = [
     contract_types.length > 0 && `Types: ${contract_types.map(typeLabel).join(', ')}`,
-    min_value > 0 && `Value ≥ ${figure(min_value)}`,
+    min_value > 0 &&
+      `Value ≥ ${writeMoney(min_value, figures?.currency ?? 'USD', notation, { least: 0 })}`,
     min_risk_score > 0 && `Risk ≥ ${min_risk_score}`,
   ].filter((text) => text !== false)
 

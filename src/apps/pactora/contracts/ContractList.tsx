@@ -23,6 +23,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
@@ -59,7 +60,7 @@ export function ContractList({ isAdding }: { isAdding: boolean }) {
   const write = useNotation()
   const [look, setLook] = useStoredValue('pactora-list', readListLook)
   const layout = look.layout ?? (isNarrow ? 'cards' : 'table')
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useListState('search', '')
   const settled = useSettled(search)
   const wish = useMemo(() => wishFor(look, settled), [look, settled])
   const { query, readOn } = contracts.usePages(workspaceId, wish)

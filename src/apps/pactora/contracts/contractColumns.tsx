@@ -15,7 +15,7 @@ export const contractColumns = ({ day }: Writers): Column<Contract>[] => [
   {
     id: 'title',
     header: 'Contract',
-    minWidth: 240,
+    minWidth: 200,
     sort: ({ title }) => title,
     cell: ({ title }) => <span className="font-medium">{title}</span>,
   },

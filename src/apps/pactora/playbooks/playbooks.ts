@@ -20,6 +20,7 @@ const listed = {
   key: 'pactora-playbooks',
   scope: 'workspace_id',
   order: [['updated_at', 'desc']],
+  untilShown: true,
 } satisfies Parameters<typeof defineRecords<'pactora_playbooks'>>[0]
 
 export const playbooks = defineRecords({

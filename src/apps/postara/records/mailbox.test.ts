@@ -155,6 +155,10 @@ it('is open to its owner, and to colleagues whom they let in, but for letters th
   const left = { workspace_id: workspaceId, user_id: ben.id }
   await backend.service.from('workspace_members').delete().match(left).throwOnError()
   expect(await threads(ben)).toEqual([])
+  // Back for another job, he isn't back in her mail.
+  const again = { ...left, role: 'viewer' } as const
+  await backend.service.from('workspace_members').insert(again).throwOnError()
+  expect(await threads(ben)).toEqual([])
 })
 
 it('closes when somebody else sets the owner’s password, until it is connected anew', async () => {

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { Archive, FileText, Search, Star } from 'lucide-react'
+import { Archive, FileText, SearchX, Star } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -54,11 +55,11 @@ export default function DocumentsView() {
   const mayHire = useMayHire()
   const query = useQuery(documentList(currentWorkspace?.id))
   const { rows: folders } = folderRecords.useList(currentWorkspace?.id)
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useListState('search', '')
   const sought = useSettled(search.trim(), 250)
   const textSearch = useQuery(documentsWith(currentWorkspace?.id, sought))
   const inText = textSearch.data ?? none
-  const [status, setStatus] = useState('')
+  const [status, setStatus] = useListState('status', '')
   const [isImporting, setImporting] = useState(false)
 
   const folder = folders.find(({ id }) => id === folderId)
@@ -133,7 +134,7 @@ export default function DocumentsView() {
               onRetry={textSearch.refetch}
             />
           ) : here?.length ? (
-            <EmptyState icon={Search} title="No documents found" description="Try other words." />
+            <EmptyState icon={SearchX} title="No documents found" description="Try other words." />
           ) : (
             <NoDocuments view={view} onCreate={canCreate ? create : undefined} />
           )

@@ -155,7 +155,7 @@ function NoRequests({ isPending, none }: { isPending: boolean; none: boolean }) 
   ) : (
     <EmptyState
       icon={KeyRound}
-      title="No request fits"
+      title="No requests found"
       description="Try another name or fewer filters."
     />
   )

@@ -205,7 +205,7 @@ export function GrantRegister({ onOpenStudio }: { onOpenStudio: () => void }) {
           grants.length > 0 ? (
             <EmptyState
               icon={BadgePlus}
-              title="No grant fits"
+              title="No grants found"
               description="Try another name or show all grants."
             />
           ) : (

@@ -1,4 +1,4 @@
-import { CircleCheck, Users } from 'lucide-react'
+import { CircleCheck, SearchX, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -172,7 +172,7 @@ export default function CrewdenSyncView() {
           rowId={(employee) => employee.id}
           empty={
             search ? (
-              <EmptyState icon={Users} title="Nobody found" />
+              <EmptyState icon={SearchX} title="Nobody found" />
             ) : (
               <EmptyState
                 icon={Users}

@@ -7,6 +7,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -27,7 +28,7 @@ export function BoardsHome() {
   const { open } = useFrame()
   const { canEdit, userId } = useSlatewell()
   const { boards, query, createBoard, deleteBoard } = useBoards()
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useListState('search', '')
   const [isNew, setNew] = useState(false)
   const personOf = usePeople(boards.map(({ created_by }) => created_by))
   const shown = boards.filter(({ title }) => matchesSearch(search, [title]))
@@ -95,7 +96,7 @@ export function BoardsHome() {
         }
         empty={
           boards.length > 0 ? (
-            <EmptyState icon={SearchX} title="No board fits this search" />
+            <EmptyState icon={SearchX} title="No boards found" />
           ) : (
             <EmptyState
               isSecondOffer

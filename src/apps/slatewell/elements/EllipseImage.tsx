@@ -16,13 +16,19 @@ export function imageLook(content: Record<string, unknown>) {
   }
 }
 
+interface EllipseImageProps {
+  content: Record<string, unknown>
+  /** As wide as the outline, which stays around it. */
+  inset: number
+}
+
 /** The picture within an ellipse. */
-export function EllipseImage({ content }: { content: Record<string, unknown>; size: number }) {
+export function EllipseImage({ content, inset }: EllipseImageProps) {
   const src = readFilled(content.imageUrl)
   if (!src) return null
   const { fit, posX, posY, scale, rotation, isFlippedX, isFlippedY } = imageLook(content)
   return (
-    <span className="pointer-events-none absolute inset-0 overflow-hidden rounded-[50%]">
+    <span className="pointer-events-none absolute overflow-hidden rounded-[50%]" style={{ inset }}>
       <Picture
         src={src}
         className="size-full"

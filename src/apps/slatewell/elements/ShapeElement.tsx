@@ -24,7 +24,7 @@ const alwaysSolid = [
 /** A shape with an outline, filled or hatched, plain or as if drawn by hand, and its text. */
 export function ShapeElement({ element }: DrawnProps) {
   const isSketchy = useContext(SketchContext)
-  const { id, type, width, height, content } = element
+  const { id, type, content } = element
   const look = lookOf(element)
   const parts = isSketchy ? sketchParts(type, element, look) : shapeParts(type, element, look)
   const color = look.fillType === 'solid' ? look.fill : look.gradientFrom
@@ -60,7 +60,12 @@ export function ShapeElement({ element }: DrawnProps) {
           />
         ))}
       </svg>
-      {type === 'ellipse' && <EllipseImage content={content} size={Math.min(width, height)} />}
+      {type === 'ellipse' && (
+        <EllipseImage
+          content={content}
+          inset={look.stroke === 'transparent' ? 0 : look.strokeWidth}
+        />
+      )}
       <div
         data-text-box
         className="absolute inset-0 overflow-hidden"

@@ -3,6 +3,7 @@ import { keptElements } from '../records/elements.ts'
 import { cssColor, parseColor } from './colors.ts'
 import { withText } from './contentRows.ts'
 import { readEmbedAddress, toEmbedUrl } from './embed/toEmbedUrl.ts'
+import { fittedLines } from './frameworks/FittedText.tsx'
 import { pointsOf } from './LineElement.tsx'
 import {
   addLine,
@@ -125,4 +126,13 @@ it('draws a line whose points nobody can read as a straight one', () => {
       [100, 10],
     ])
   }
+})
+
+it.each([
+  ['Late deliveries in spring', 9, 3, ['Late deliveries', 'in spring']],
+  ['New competitor from abroad', 8, 1, ['New competito…']],
+  ['日本語のとても長い名前', 6, 2, ['日本語のと…']],
+  ['', 10, 2, []],
+])('fits “%s” into a drawing', (text, width, most, lines) => {
+  expect(fittedLines(text, width, most)).toEqual(lines)
 })

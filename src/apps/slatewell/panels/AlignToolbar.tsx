@@ -23,7 +23,7 @@ export function AlignToolbar() {
     <div
       role="toolbar"
       aria-label="Align"
-      className="toolbar-overlay absolute top-16 left-1/2 z-10 flex -translate-x-1/2 items-center gap-0.5 rounded-xl border bg-popover p-1 shadow-popover"
+      className="toolbar-overlay absolute top-16 left-1/2 z-10 flex w-max max-w-[calc(100%-8.5rem)] -translate-x-1/2 flex-wrap items-center gap-0.5 rounded-xl border bg-popover p-1 shadow-popover"
     >
       {alignItems.map(({ id, label, icon, run }) => (
         <span key={id} className="flex items-center gap-0.5">

@@ -79,11 +79,13 @@ export function SelectionBar({ box, onOpenProperties }: SelectionBarProps) {
       aria-label="Selection"
       data-slatewell-quick-actions
       data-stage-own
-      className="quick-actions pointer-events-auto absolute z-20 flex items-center gap-0.5 rounded-xl border bg-popover p-1 shadow-popover"
+      className="quick-actions pointer-events-auto absolute z-20 flex w-max flex-wrap items-center justify-center gap-0.5 rounded-xl border bg-popover p-1 shadow-popover"
       style={{
         left: (x - left) / zoom,
         top: (y - top) / zoom,
         translate: '-50% -50%',
+        // On a phone it takes a second line.
+        maxWidth: room - 12,
         scale: 'calc(var(--px) / 1px)',
       }}
     >

@@ -16,7 +16,9 @@ export function ReactionMarks() {
   const board = useBoard()
   const { summaries, toggleReaction } = useElementReactions(board.lists().board.id)
   const selected = useValue(board.stage.selected)
-  const chosen = selected.size === 1 ? [...selected][0] : undefined
+  // Where somebody writes, the tools for that stand.
+  const edited = useValue(board.edited)
+  const chosen = selected.size === 1 && !edited ? [...selected][0] : undefined
   const shown = new Set([...summaries.keys(), ...(chosen ? [chosen] : [])])
   return [...shown].map((id) => {
     const element = board.stage.element(id)

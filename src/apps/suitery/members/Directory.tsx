@@ -1,4 +1,4 @@
-import { Users } from 'lucide-react'
+import { SearchX } from 'lucide-react'
 import { useState } from 'react'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
@@ -32,7 +32,7 @@ export default function Directory() {
       <Toolbar>
         <SearchField label="Search people" value={search} onValueChange={setSearch} />
       </Toolbar>
-      {people.length === 0 && <EmptyState icon={Users} title="Nobody found" />}
+      {people.length === 0 && <EmptyState icon={SearchX} title="Nobody found" />}
       <div className="grid grid-cols-1 gap-3 sm:grid-cols-2 xl:grid-cols-3">
         {people.map(({ id, profile, email, role, teams: own }) => (
           <Card

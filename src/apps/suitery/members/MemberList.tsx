@@ -1,4 +1,4 @@
-import { Download, LogOut, Shield, Trash, UserPlus, Users } from 'lucide-react'
+import { Download, LogOut, SearchX, Shield, Trash, UserPlus } from 'lucide-react'
 import { useDeferredValue, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -232,7 +232,7 @@ export default function MemberList() {
                 ]
               : undefined
           }
-          empty={<EmptyState icon={Users} title="No members found" />}
+          empty={<EmptyState icon={SearchX} title="No members found" />}
         />
       )}
       {isOrgAdmin && <Invitations organizationId={organization.id} />}

@@ -5,6 +5,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
+import { useListState } from '#core/ui/keptInList.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
@@ -36,8 +37,8 @@ export function ProjectsHome() {
   const { query } = projects.useList(workspaceId)
   const { rows: allFiles } = files.useList(workspaceId)
   const { rows: allTranslations } = translations.useList(workspaceId)
-  const [search, setSearch] = useState('')
-  const [shown, setShown] = useState<'open' | 'archived'>('open')
+  const [search, setSearch] = useListState('search', '')
+  const [shown, setShown] = useListState<'open' | 'archived'>('shown', 'open')
   const [edited, setEdited] = useState<Project | 'new'>()
   const [dropped, setDropped] = useState<File[]>()
   const byProject = useMemo(

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Download, KeyRound, ShieldMinus, ShieldPlus, Users } from 'lucide-react'
+import { Download, KeyRound, SearchX, ShieldMinus, ShieldPlus } from 'lucide-react'
 import { useDeferredValue, useState } from 'react'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -172,7 +172,7 @@ export default function PeopleList() {
             run: () => changeAll(people, false),
           },
         ]}
-        empty={<EmptyState icon={Users} title="No users found" />}
+        empty={<EmptyState icon={SearchX} title="No users found" />}
       />
       <Pager from={from} size={peoplePerPage} total={total} onChange={setFrom} />
       {passwordFor && (

@@ -282,3 +282,25 @@ it('deletes old candidates only where a workspace wants it, and nobody who was h
   expect(data).toEqual([{ record_title: 'A former candidate' }])
   expect(await sql(`select from history where history::text like '%Old%'`)).toEqual([])
 })
+
+it('ends a place in the team with that in the workspace, for good', async () => {
+  const eva = await backend.user('eva')
+  const place = { workspace_id, user_id: eva.id }
+  const join = (role: 'editor' | 'viewer') =>
+    backend.service
+      .from('workspace_members')
+      .insert({ ...place, role })
+      .throwOnError()
+  await assessment('Selling')
+  await join('editor')
+  await ann.client
+    .from('examora_team_members')
+    .insert({ ...place, role: 'manager' })
+    .throwOnError()
+  const seen = async () =>
+    (await eva.client.from('examora_assessments').select().throwOnError()).data.length > 0
+  expect(await seen()).toBe(true)
+  await ann.client.from('workspace_members').delete().match(place).throwOnError()
+  await join('viewer')
+  expect(await seen()).toBe(false)
+})

@@ -18,7 +18,8 @@ export async function deliverWebhook(payload: unknown, host: FunctionHost): Prom
   const id = readText(readObject(payload).delivery_id, '')
   const opened = dataOf(await db.rpc('open_delivery', { p_id: id }))
   if (!isObject(opened)) return
-  const { app, event, created_at, workspace_id, payload: data, attempts, webhook } = opened
+  const { app, event, created_at, workspace_id, payload: data, attempts } = opened
+  const { webhook_id, webhook } = opened
   const { url, secret, headers, is_active, enabled } = readObject(webhook)
   const note = async (change: { status?: string; status_code?: number; error: string | null }) => {
     const delivered_at = change.status === 'delivered' ? new Date().toISOString() : null
@@ -75,6 +76,7 @@ export async function deliverWebhook(payload: unknown, host: FunctionHost): Prom
   // What arrived isn't sent again for the log's sake.
   if (logged.error) console.error('A webhook could not be logged:', logged.error)
   if (!outcome.error) return note({ ...outcome, status: 'delivered' })
+  if (!status) dataOf(await db.rpc('rest_webhook', { p_webhook_id: readText(webhook_id, '') }))
   await note({ ...outcome, ...(isLast && { status: 'failed' }) })
   if (!isLast) throw new Error(outcome.error)
 }

@@ -98,7 +98,7 @@ export function RunEditor({ run, onClose }: RunEditorProps) {
     id: 'reimbursement.save',
     label: chosen.length > 0 ? `Save run of ${formats.money(total, currency)}` : 'Save run',
     shortcut: '⌘Enter',
-    available: chosen.length > 0,
+    available: chosen.length > 0 && terms.isReady,
     run: save,
   }
   useCommands([keep])

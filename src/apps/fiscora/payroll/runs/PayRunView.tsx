@@ -6,10 +6,10 @@ import {
   FileText,
   MailCheck,
   RefreshCw,
+  SearchX,
   Trash2,
   Undo2,
   UserMinus,
-  Users,
 } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -366,7 +366,7 @@ export function PayRunView({ run, lineId, onOpen }: PayRunViewProps) {
         fill
         onOpen={(line) => onOpen(`${id}/${line.id}`)}
         rowCommands={slips.size > 0 || (isDraft && canEdit) ? commandsOf : undefined}
-        empty={<EmptyState icon={Users} title="Nobody found" />}
+        empty={<EmptyState icon={SearchX} title="Nobody found" />}
       />
       {files.length > 0 && (
         <BankFileList

@@ -83,7 +83,7 @@ export function PaymentRunEditor({ onClose }: { onClose: (id?: string) => void }
     id: 'payment-run.pay',
     label: lines.length > 0 ? `Pay ${formats.money(total, currency)}` : 'Pay',
     shortcut: '⌘Enter',
-    available: canPost && lines.length > 0,
+    available: canPost && lines.length > 0 && terms.isReady,
     run: () => save(true),
   }
   useCommands([keep, pay])

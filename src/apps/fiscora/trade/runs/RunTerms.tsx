@@ -8,6 +8,7 @@ import { type Day, localToday } from '#lib/day.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { useCompanyRate } from '../../currencies/useCompanyRate.ts'
 import { useFinanceFormats } from '../../frame/formats.ts'
+import { bankAccounts } from '../choices.ts'
 import { PayFromSelect, usePayingBanks, usualBank } from '../PayFromSelect.tsx'
 
 interface StoredTerms {
@@ -26,6 +27,7 @@ export function useRunTerms(
 ) {
   const { currency: own } = useFinanceFormats()
   const banks = usePayingBanks(companyId)
+  const read = bankAccounts.useList(companyId).query
   const [typed, setTyped] = useState({
     day: stored ? stored.payment_date : (localToday() as Day | null),
     method: stored?.payment_method ?? 'bank_transfer',
@@ -43,6 +45,8 @@ export function useRunTerms(
       currency,
       exchange_rate: currency === own ? null : typedNumber(typed.rate),
     },
+    /** Before that, a run that needs no choice would be refused for having no bank account. */
+    isReady: Boolean(read.data || read.error),
     rate: typed.rate,
     banks,
     currencies,
