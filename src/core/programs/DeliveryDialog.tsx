@@ -32,7 +32,7 @@ export function DeliveryDialog({ webhookId, events, onClose }: DeliveryDialogPro
       title="Latest messages"
       description={
         settled.length > 0 &&
-        `${Math.floor((100 * arrived) / settled.length)}% arrived, ${settled.length - arrived} of ${settled.length} failed`
+        `${Math.floor((100 * arrived) / settled.length)}% arrived: ${arrived} of ${settled.length}`
       }
     >
       <DialogBody className="pb-5">

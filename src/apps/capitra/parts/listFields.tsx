@@ -78,7 +78,7 @@ export const itemsField = <Key extends string>(
           <div
             className={cn(
               'flex flex-wrap items-center gap-2',
-              parts.length < 4 && 'sm:flex-nowrap',
+              parts.length > 3 ? 'pb-2' : 'sm:flex-nowrap',
             )}
           >
             {parts.map(({ key, label, choices, isDay }, i) =>

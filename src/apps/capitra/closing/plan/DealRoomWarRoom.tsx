@@ -154,7 +154,7 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
             <li
               key={task.id}
               className={cn(
-                'flex items-center gap-3 rounded-md bg-accent/50 px-3 py-1.5',
+                'flex flex-wrap items-center gap-x-3 gap-y-1 rounded-md bg-accent/50 px-3 py-1.5',
                 task.status === 'complete' && 'bg-success-tint',
                 task.status === 'blocked' && 'bg-destructive-tint',
               )}
@@ -162,13 +162,15 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
               <Icon aria-hidden className={cn('size-4 shrink-0', color)} />
               <span
                 className={cn(
-                  'min-w-0 flex-1',
+                  'min-w-0 flex-1 @max-xl/view:basis-4/5',
                   task.status === 'complete' && 'text-muted-foreground line-through',
                 )}
               >
                 {task.task}
               </span>
-              <span className="text-muted-foreground text-xs">{task.assignee}</span>
+              <span className="@max-xl/view:ml-7 text-muted-foreground text-xs">
+                {task.assignee}
+              </span>
               {task.dueDate && (
                 <span
                   className={cn(
@@ -185,7 +187,7 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
                 <Select
                   size="sm"
                   aria-label={`Status of “${task.task}”`}
-                  className="w-32"
+                  className="ml-auto w-32"
                   options={statusOptions}
                   value={task.status}
                   onValueChange={(status) => void held.change(task.id, 'status', status)}
