@@ -654,7 +654,8 @@ it('shows what a retention policy would take, then takes that and no running agr
     { document_title: 'Held', outcome: 'held' },
     { document_title: 'Only copy', outcome: 'held' },
   ])
-  const next = () => get(backend.service.rpc('inkseal_next_retained', { p_policy_id: id, p_most: 9 }))
+  const next = () =>
+    get(backend.service.rpc('inkseal_next_retained', { p_policy_id: id, p_most: 9 }))
   expect(await next()).toEqual([])
   await backend.service.from('scrivana_documents').delete().eq('id', paper.id).throwOnError()
   expect(await next()).toEqual([made.needed.id])
