@@ -86,8 +86,8 @@ select app.offer('public.note_analysis(uuid,jsonb,jsonb)', 'service_role');
 create or replace function app.heard_transcripts(p_workspace_id uuid, p_most int default null) returns table (id uuid, recording_id uuid, title text, recorded_at timestamptz)
 language sql stable security definer set search_path = '' as $$
   select t.id, r.id, r.title, r.recorded_at from public.gatheron_recordings r join public.gatheron_transcripts t on t.recording_id = r.id
-  where r.workspace_id = any (app.my_workspaces()) and (p_workspace_id is null or r.workspace_id = p_workspace_id) and r.deleted_at is null
-    and (not r.is_private or r.created_by = auth.uid() or r.id = any (app.recordings_shared_with_me()))
+  where r.workspace_id = any ((select app.my_workspaces())::uuid[]) and (p_workspace_id is null or r.workspace_id = p_workspace_id) and r.deleted_at is null
+    and (not r.is_private or r.created_by = auth.uid() or r.id = any ((select app.recordings_shared_with_me())::uuid[]))
   order by r.recorded_at desc, r.id limit p_most
 $$;
 
