@@ -394,6 +394,15 @@ describe('reversing a transaction', () => {
     expect(company.shareClasses[1]).toMatchObject({ original_issue_price: 1 })
   })
 
+  it('gives a class back the number of shares that it was authorized for', () => {
+    const series = () => company.shareClasses.find(({ id }) => id === 'a')!
+    Object.assign(series(), { authorized_shares: 1000 })
+    closeRound()
+    expect(series().authorized_shares).toBe(2_500_000)
+    write(planReopening(company.rounds[0]!, company, newId))
+    expect(series().authorized_shares).toBe(1000)
+  })
+
   it('leaves a pool as large as it was that stands in the company’s profile', () => {
     const optionPoolAuthorized = 800_000
     const [round] = company.rounds

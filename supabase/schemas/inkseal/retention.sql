@@ -97,7 +97,7 @@ create or replace function public.inkseal_retention_preview(p_policy_id uuid)
 returns table (id uuid, title text, status text, ended_at timestamptz, held_by text)
 language sql stable security definer set search_path = '' as $$
   select r.* from public.inkseal_retention_policies p, lateral app.retention_reach(p) r
-  where p.id = p_policy_id and p.workspace_id = any (app.my_agreement_workspaces()) and r.id <> all (app.my_closed_agreements())
+  where p.id = p_policy_id and p.workspace_id = any ((select app.my_agreement_workspaces())::uuid[]) and r.id <> all ((select app.my_closed_agreements())::uuid[])
 $$;
 select app.offer('public.inkseal_retention_preview(uuid)', 'authenticated');
 
@@ -145,7 +145,7 @@ create or replace function public.inkseal_audit_events(
     join public.inkseal_documents d on d.id = e.document_id
     cross join lateral app.signer_then(e.signer_id, e.metadata, e.created_at) g
     where d.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
-      and (p_action is null or e.action = p_action) and d.id <> all (app.my_closed_agreements())
+      and (p_action is null or e.action = p_action) and d.id <> all ((select app.my_closed_agreements())::uuid[])
   ) found
   where p_text = '' or action = any (p_actions)
     or strpos(lower(concat_ws(' | ', title, actor, recipient, ip_address)), lower(p_text)) > 0

@@ -5,7 +5,22 @@ import type { SlideElement } from '../model/slide.ts'
 import { useWriting, type Writing } from './writing.ts'
 
 const inline = {
-  ALLOWED_TAGS: ['b', 'strong', 'i', 'em', 'u', 's', 'sub', 'sup', 'br', 'font', 'div', 'p'],
+  ALLOWED_TAGS: [
+    'b',
+    'strong',
+    'i',
+    'em',
+    'u',
+    's',
+    'sub',
+    'sup',
+    'big',
+    'small',
+    'br',
+    'font',
+    'div',
+    'p',
+  ],
   // A colour and nothing else: no address, no style.
   ALLOWED_ATTR: ['color'],
 }

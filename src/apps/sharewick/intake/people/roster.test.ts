@@ -100,7 +100,7 @@ describe('the preview', () => {
       { selected: false },
     ])
     expect(validatePreviewRow(built[1]!, none).errors).toEqual([
-      'Invested is in EUR, not in the company’s currency',
+      'Invested is in EUR, not in the company’s',
     ])
   })
 
