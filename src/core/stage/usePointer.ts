@@ -45,6 +45,7 @@ export function usePointer<E extends StageElement>(
     const fingers = new Map<number, Point>()
     let gesture: Gesture | undefined
     let isSpace = false
+    let selectedBefore: ReadonlySet<string> = new Set()
     let stop = () => {}
 
     const pointOf = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {
@@ -92,6 +93,8 @@ export function usePointer<E extends StageElement>(
     }
     const pinch = () => {
       cancel()
+      // The first finger selected what lay below it.
+      stage.select(selectedBefore)
       let [middle, span] = [middleOf([...fingers.values()]), spanOf([...fingers.values()])]
       const end = ({ pointerId }: PointerEvent) => {
         fingers.delete(pointerId)
@@ -118,7 +121,10 @@ export function usePointer<E extends StageElement>(
     const press = (event: PointerEvent) => {
       if (event.pointerType === 'touch') {
         // A finger whose release went elsewhere is no longer there.
-        if (event.isPrimary) fingers.clear()
+        if (event.isPrimary) {
+          fingers.clear()
+          selectedBefore = stage.selected.get()
+        }
         fingers.set(event.pointerId, pointOf(event))
         if (fingers.size === 2) return pinch()
         if (fingers.size > 2) return
@@ -203,6 +209,16 @@ export function usePointer<E extends StageElement>(
       release()
     }
 
+    // The keys go on where somebody wrote, or came from a list that is gone.
+    const takeKeys = () => {
+      if (document.activeElement === document.body) container.focus({ preventScroll: true })
+    }
+    const endWriting = ({ key, target }: KeyboardEvent) => {
+      if ((key === 'Escape' || key === 'Enter') && isEditable(target))
+        requestAnimationFrame(takeKeys)
+    }
+    takeKeys()
+
     const watcher = new ResizeObserver(() => {
       view.size.set({ width: container.clientWidth, height: container.clientHeight })
     })
@@ -213,6 +229,7 @@ export function usePointer<E extends StageElement>(
     container.addEventListener('pointermove', hover)
     container.addEventListener('pointerleave', leave)
     container.addEventListener('dblclick', open)
+    container.addEventListener('keydown', endWriting, true)
     container.addEventListener('wheel', turn, { passive: false })
     addEventListener('keydown', settle, true)
     addEventListener('pointerdown', settle, true)
@@ -227,6 +244,7 @@ export function usePointer<E extends StageElement>(
       container.removeEventListener('pointermove', hover)
       container.removeEventListener('pointerleave', leave)
       container.removeEventListener('dblclick', open)
+      container.removeEventListener('keydown', endWriting, true)
       container.removeEventListener('wheel', turn)
       removeEventListener('keydown', settle, true)
       removeEventListener('pointerdown', settle, true)

@@ -12,6 +12,8 @@ export interface Writing {
   end: () => void
   /** Where on the screen the element was opened. */
   at?: { x: number; y: number }
+  /** All its words are selected: whoever types writes over them. */
+  isNew?: boolean
 }
 
 /** Given to the one element that is being written in. */

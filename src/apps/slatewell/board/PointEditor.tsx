@@ -2,44 +2,28 @@ import { useEffect } from 'react'
 import { useShown } from '#core/stage/live.ts'
 import { followMark } from '#core/stage/SelectionMarks.tsx'
 import { useValue } from '#core/stage/value.ts'
-import { middleOf, type Point, turned } from '#lib/shapes/box.ts'
-import { pointsOf } from '../elements/LineElement.tsx'
+import type { Point } from '#lib/shapes/box.ts'
+import { endPort, portPoint } from '#lib/shapes/connectorPath.ts'
 import type { BoardElement } from '../records/elements.ts'
 import { useBoard } from './boardContext.ts'
+import { holderAt, holdsOf, placedPoints, throughPoints, withHolds } from './heldEnds.ts'
 
-/** Where the points of a line stand on the board. */
-export function placedPoints(element: BoardElement): Point[] {
-  const { x, y, rotation } = element
-  const middle = middleOf(element)
-  return pointsOf(element).map(([px, py]) => turned({ x: x + px, y: y + py }, middle, rotation))
-}
-
-/** A line through other points: its box goes with them, and nothing of it is turned any more. */
-export function throughPoints(
-  { content }: BoardElement,
-  points: readonly Point[],
-): Partial<BoardElement> {
-  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
-  const [x, y] = [Math.min(...xs), Math.min(...ys)]
-  return {
-    x,
-    y,
-    width: Math.max(1, Math.max(...xs) - x),
-    height: Math.max(1, Math.max(...ys) - y),
-    rotation: 0,
-    content: { ...content, points: points.map((point) => [point.x - x, point.y - y]) },
-  }
-}
-
-/** The points of the line that is worked on: pulled, added between two others, and taken away. */
+/**
+ * The points of a line. The ends of the selected one are pulled at once; on the one that is worked on others are added
+ * between them, and taken away.
+ */
 export function PointEditor() {
   const board = useBoard()
-  const element = board.stage.element(useValue(board.edited) ?? '')
+  const editedId = useValue(board.edited)
+  const selected = useValue(board.stage.selected)
+  const isSelecting = useValue(board.tool) === 'select'
+  const element = board.stage.element(editedId ?? (selected.size === 1 ? [...selected][0]! : ''))
   const isLine = element?.type === 'line' || element?.type === 'arrow'
-  return isLine ? <Points key={element.id} element={element} /> : null
+  if (!isLine || element.is_locked || !isSelecting || !board.lists().canEdit) return null
+  return <Points key={element.id} element={element} isEdited={element.id === editedId} />
 }
 
-function Points({ element: stored }: { element: BoardElement }) {
+function Points({ element: stored, isEdited }: { element: BoardElement; isEdited: boolean }) {
   const board = useBoard()
   const { live, view } = board.stage
   const { id } = stored
@@ -47,6 +31,7 @@ function Points({ element: stored }: { element: BoardElement }) {
   const write = (next: readonly Point[]) => board.update(id, throughPoints(stored, next))
 
   useEffect(() => {
+    if (!isEdited) return
     const close = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' && event.key !== 'Escape') return
       event.preventDefault()
@@ -55,23 +40,39 @@ function Points({ element: stored }: { element: BoardElement }) {
     }
     addEventListener('keydown', close, true)
     return () => removeEventListener('keydown', close, true)
-  }, [board])
+  }, [board, isEdited])
+
+  /** An end of an arrow that comes to an element holds there. */
+  const pulledTo = (at: number, to: Point, isFree: boolean) => {
+    const end = at === 0 ? 0 : at === points.length - 1 ? 1 : undefined
+    if (stored.type !== 'arrow' || end === undefined) {
+      return throughPoints(stored, points.with(at, to))
+    }
+    const holds = holdsOf(stored)
+    const holder = isFree ? undefined : holderAt(board.lists().elements, to, view.get().zoom)
+    const isOther = holder && holder.id !== holds[1 - end]?.elementId
+    const port = isOther ? endPort(holder, to, points.at(end ? -2 : 1)!) : undefined
+    const next = holds.with(end, port && { elementId: holder!.id, port })
+    const content = { ...stored.content, startsAt: null, endsAt: null, ...withHolds(next) }
+    return throughPoints({ content }, points.with(at, port ? portPoint(holder!, port) : to))
+  }
 
   const pull = (at: number) => (press: React.PointerEvent) => {
     const { zoom } = view.get()
     const start = points[at]!
-    let next: readonly Point[] | undefined
+    let patch: Partial<BoardElement> | undefined
     followMark(
       press,
       (event) => {
-        next = points.with(at, {
+        const to = {
           x: start.x + (event.clientX - press.clientX) / zoom,
           y: start.y + (event.clientY - press.clientY) / zoom,
-        })
-        live.patch(new Map([[id, throughPoints(stored, next)]]))
+        }
+        patch = pulledTo(at, to, event.ctrlKey || event.metaKey)
+        live.patch(new Map([[id, patch]]))
       },
       () => {
-        if (next) write(next)
+        if (patch) board.update(id, patch)
         live.clear()
       },
       live.clear,
@@ -89,7 +90,7 @@ function Points({ element: stored }: { element: BoardElement }) {
   const round = 'pointer-events-auto absolute rounded-full border-primary'
   return (
     <>
-      {points.slice(1).map((to, i) => {
+      {(isEdited ? points.slice(1) : []).map((to, i) => {
         const from = points[i]!
         const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }
         return (
@@ -105,19 +106,25 @@ function Points({ element: stored }: { element: BoardElement }) {
           />
         )
       })}
-      {points.map((point, i) => (
-        <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place
-          key={i}
-          type="button"
-          aria-label={`Point ${i + 1}`}
-          title="Drag to move, double-click to remove"
-          className={`${round} size-2.5 cursor-grab border-[1.5px] bg-background active:cursor-grabbing`}
-          {...handle(point)}
-          onPointerDown={pull(i)}
-          onDoubleClick={() => points.length > 2 && write(points.toSpliced(i, 1))}
-        />
-      ))}
+      {points.map((point, i) => {
+        const isEnd = i === 0 || i === points.length - 1
+        if (!isEdited && !isEnd) return null
+        return (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place
+            key={i}
+            type="button"
+            aria-label={`Point ${i + 1}`}
+            title={isEdited ? 'Drag to move, double-click to remove' : 'Drag to move'}
+            className="pointer-events-auto absolute grid size-5 cursor-grab place-items-center active:cursor-grabbing"
+            {...handle(point)}
+            onPointerDown={pull(i)}
+            onDoubleClick={() => isEdited && points.length > 2 && write(points.toSpliced(i, 1))}
+          >
+            <span className="size-3 rounded-full border-[1.5px] border-primary bg-background" />
+          </button>
+        )
+      })}
     </>
   )
 }

@@ -6,6 +6,7 @@ import { kinds } from '../elements/kinds.ts'
 import { elementsIn } from '../pictures/boardPicture.tsx'
 import type { BoardElement } from '../records/elements.ts'
 import type { BoardControl, NewConnector, NewElement } from './boardControl.ts'
+import { holdingCopies } from './heldEnds.ts'
 
 /** Elements again, a little further on or where they are wanted; groups and connectors among them stay together. */
 export function copiesOf(
@@ -34,7 +35,7 @@ export function copiesOf(
         height,
         rotation,
         style,
-        content,
+        content: holdingCopies(content, ids),
         group_id: groupOf(group_id),
       }),
     ),
@@ -117,6 +118,10 @@ export function sendToBack(board: BoardControl): void {
 }
 
 const convertible = ['rectangle', 'ellipse', 'diamond', 'triangle', 'hexagon', 'star', 'sticky']
+
+/** Whether something is selected that can be another shape. */
+export const isConvertible = (board: BoardControl): boolean =>
+  board.stage.selection().some(({ type }) => convertible.includes(type))
 
 /** Makes the selected shapes those of the next kind, or the one before. */
 export function convertType(board: BoardControl, by = 1): void {

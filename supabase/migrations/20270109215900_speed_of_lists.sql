@@ -76,45 +76,6 @@ language sql stable security definer set search_path = '' as $$
   order by r.recorded_at desc, r.id limit p_most
 $$;
 
-create or replace function public.gatheron_search_transcripts(search_query text, result_limit int default 20, result_offset int default 0, only_workspace uuid default null)
-returns table (recording_id uuid, recording_title text, recorded_at timestamptz, speaker text, start_time numeric, text text)
-language plpgsql stable security definer set search_path = '' set gin_fuzzy_search_limit = 5000 set enable_seqscan = off set work_mem = '32MB' as $$
-declare
-  v_limit constant int := greatest(least(result_limit, 100), 0);
-  v_query constant tsquery := (
-    select to_tsquery('simple', string_agg(quote_literal(word) || case when length(word) > 2 then ':*' else '' end, ' & '))
-    from (select unnest(tsvector_to_array(to_tsvector('simple', left(search_query, 1000)))) as word) w);
-  v_words constant text[] := array(
-    select '%' || regexp_replace(word, '([\\%_])', '\\\1', 'g') || '%' from regexp_split_to_table(trim(left(search_query, 1000)), '\s+') word);
-  -- Their letters have no case, and without looking for it a text is read four times as fast.
-  v_plain constant text[] := array(select w from unnest(v_words) w where lower(w) = upper(w));
-  v_cased constant text[] := array(select w from unnest(v_words) w where lower(w) <> upper(w));
-  v_count int;
-begin
-  -- Chinese, Japanese, Thai, Lao, Burmese and Khmer put no blanks between words, which stand anywhere in a text.
-  if search_query ~ '[\u3040-\u30ff\u3400-\u9fff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]' then
-    return query
-      select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
-      from app.heard_transcripts(only_workspace) t join public.gatheron_segments s on s.transcript_id = t.id
-      where s.text like all (v_plain) and s.text ilike all (v_cased)
-      order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit offset result_offset;
-    return;
-  end if;
-  if v_query is null then return; end if;
-  return query
-    select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
-    from app.heard_transcripts(only_workspace, 30) t join public.gatheron_segments s on s.transcript_id = t.id
-    where s.words @@ v_query order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit offset result_offset;
-  get diagnostics v_count = row_count;
-  if v_count = v_limit then return; end if;
-  return query
-    select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
-    from (select * from public.gatheron_segments g where g.words @@ v_query limit 5000) s join app.heard_transcripts(only_workspace) t on t.id = s.transcript_id
-    order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit - v_count offset result_offset + v_count;
-end $$;
-
-select app.offer('public.gatheron_search_transcripts(text,int,int,uuid)', 'authenticated');
-
 create or replace function public.inkseal_retention_preview(p_policy_id uuid)
 returns table (id uuid, title text, status text, ended_at timestamptz, is_held boolean)
 language sql stable security definer set search_path = '' as $$
