@@ -25,6 +25,8 @@ export function useArrival<Box extends HTMLElement>(): RefObject<Box | null> {
   const box = useRef<Box>(null)
   useLayoutEffect(() => {
     const { style, dataset } = box.current!
+    // The screen's own code may still be on its way.
+    const isWaiting = () => isReading() || box.current?.querySelector('.animate-shimmer')
     const start = performance.now()
     let calm = 0
     // Not "hidden": what is focused at once has to take the focus.
@@ -38,7 +40,7 @@ export function useArrival<Box extends HTMLElement>(): RefObject<Box | null> {
     const look = setInterval(() => {
       const time = performance.now() - start
       // One answer often asks for the next.
-      calm = isReading() ? 0 : calm + 1
+      calm = isWaiting() ? 0 : calm + 1
       if (calm > 1 || time > longest) end()
       else if (time > patience) style.opacity = ''
     }, 10)
