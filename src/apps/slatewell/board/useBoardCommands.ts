@@ -336,10 +336,6 @@ function act(
     stage.nudge(way[0] * step, way[1] * step)
     return true
   }
-  if (key === 'Enter' && selected === 1) {
-    stage.options().onOpen?.(stage.selection()[0]!)
-    return true
-  }
   // A tool in hand is put down where one looks.
   if (key === 'Enter' && isOnStage(event) && kinds.has(board.tool.get())) {
     const element = newOfKind(board.tool.get(), stage.view.middle())
@@ -347,6 +343,10 @@ function act(
     stage.select(board.create([{ ...element, ...place }]))
     if (kinds.get(element.type)!.isWritten) board.edited.set([...stage.selected.get()][0])
     board.letGoOfTool()
+    return true
+  }
+  if (key === 'Enter' && selected === 1) {
+    stage.options().onOpen?.(stage.selection()[0]!)
     return true
   }
   if (key === 'Tab' && selected && isOnStage(event)) {
