@@ -1,6 +1,6 @@
 import { readFigures } from '../insights/figures.ts'
 import type { InboxHealth } from '../insights/inboxHealth.ts'
-import { productivityStats } from '../insights/productivity.ts'
+import { productivityStats, type RingScore, type Streak } from '../insights/productivity.ts'
 import { demoThreads } from './demoThreads.ts'
 
 const day = 86_400_000
@@ -8,18 +8,18 @@ const day = 86_400_000
 /** In place of a query that asks a server. */
 export const sample = <T>(data: T) => ({ data, error: null, refetch: () => {} })
 
-/** The figures of the samples, counted as those of a mailbox are. */
+/** What a busy mailbox comes to, over the days of the samples. */
 export function demoFigures(days: number) {
   const mails = demoThreads('all')
     .flatMap(({ messages = [] }) => messages)
     .filter(({ sent_at }) => Date.now() - Date.parse(sent_at ?? '') < days * day)
     .map((mail) => ({ ...mail, at: new Date(mail.sent_at ?? '') }))
   const perDay = Map.groupBy(mails, ({ at }) => at.toLocaleDateString('sv'))
-  const received = mails.filter(({ is_sent }) => !is_sent)
   const perHour = Map.groupBy(mails, ({ at }) => `${at.getDay() || 7} ${at.getHours()}`)
   return readFigures({
-    sent: mails.length - received.length,
-    received: received.length,
+    sent: 94,
+    received: 154,
+    answerHours: 2.1,
     days: Object.fromEntries(
       [...perDay].map(([name, those]) => {
         const sent = those.filter(({ is_sent }) => is_sent).length
@@ -80,6 +80,18 @@ export const demoInboxHealth: InboxHealth & { scores: number[] } = {
   scores: [70, 72, 69, 75, 71, 78, 74],
 }
 
+const demoRings: RingScore[] = [
+  { id: 'efficiency', score: 78 },
+  { id: 'response', score: 85 },
+  { id: 'organization', score: 62 },
+]
+
+const demoStreaks: Streak[] = [
+  { id: 'inboxZero', current: 3, best: 12 },
+  { id: 'fastReplies', current: 7, best: 14 },
+  { id: 'allRead', current: 5, best: 9 },
+]
+
 export function demoHealth() {
   const threads = demoThreads('inbox')
   const counts = {
@@ -89,5 +101,6 @@ export function demoHealth() {
     starred: threads.filter(({ is_starred }) => is_starred).length,
     archived: 0,
   }
-  return { ...demoInboxHealth, stats: productivityStats(counts, demoInboxHealth.scores) }
+  const stats = productivityStats(counts, demoInboxHealth.scores)
+  return { ...demoInboxHealth, stats, rings: demoRings, streaks: demoStreaks }
 }
