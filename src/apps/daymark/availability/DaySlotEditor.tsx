@@ -27,8 +27,8 @@ export function DaySlotEditor({ slots, onSlotsChange, write }: DaySlotEditorProp
     onSlotsChange(next)
   }
   return (
-    <div className="flex gap-2 py-1.5">
-      <div aria-hidden className="relative w-11 shrink-0 text-muted-foreground text-xs">
+    <div className="flex gap-2 pt-2 pb-4">
+      <div aria-hidden className="relative w-14 shrink-0 text-muted-foreground text-xs">
         {hours
           .filter((_, i) => i % 2 === 0)
           .map((minute) => (

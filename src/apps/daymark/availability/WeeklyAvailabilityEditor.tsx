@@ -166,7 +166,7 @@ function DayRow({ day, slots, compact, onChange, onCopy }: DayRowProps) {
       </div>
       <Popover
         title={`${name}’s hours`}
-        className="w-72"
+        className="w-84"
         trigger={
           <Button variant="ghost" size="sm" aria-label={`Type the hours of ${name}`}>
             Edit

@@ -54,13 +54,14 @@ export default function NotificationCenter() {
   const { workspaceId, isAdmin } = useExamora()
   const { figure } = useNotation()
   const { data: figures } = useQuery(noticeFigures(workspaceId))
-  /** Without anything sent, no share of it failed. */
+  const [tab, setTab] = useState<'channels' | 'templates' | 'rules'>('channels')
   const told = (way: NonNullable<Channel['counts']>) => {
     const { sent = 0, failed = 0 } = figures?.channels[way] ?? {}
-    const rate = sent + failed > 0 ? (failed / (sent + failed)) * 100 : 0
-    return `${figure(sent)} delivered · ${figure(rate, 1)}% fail rate`
+    const all = sent + failed
+    const rate =
+      way === 'notices' || all === 0 ? '' : ` · ${figure((failed / all) * 100, 1)}% fail rate`
+    return `${figure(sent)} delivered${rate}`
   }
-  const [tab, setTab] = useState<'channels' | 'templates' | 'rules'>('channels')
   return (
     <>
       <Tabs
