@@ -19,6 +19,9 @@ const ConfirmHost = lazy(async () => ({
 const ClosedCurtain = lazy(async () => ({
   default: (await import('#core/start/ClosedCurtain.tsx')).ClosedCurtain,
 }))
+const ToldOnline = lazy(async () => ({
+  default: (await import('#core/talk/onlineMembers.tsx')).ToldOnline,
+}))
 const SkinLook = lazy(async () => ({
   default: (await import('#core/theme/SkinProvider.tsx')).SkinLook,
 }))
@@ -31,6 +34,7 @@ function ForMembers() {
     <Suspense>
       {user && <ConfirmHost />}
       {user && <SkinLook />}
+      {user && <ToldOnline />}
       {user && closed !== undefined && <ClosedCurtain message={closed} />}
     </Suspense>
   )

@@ -293,3 +293,16 @@ test('whoever is removed from a workspace leaves their channels at once, to ask 
   page.receive(JSON.stringify(['2', '2', `realtime:talk-${id}`, 'phx_join', { config }]))
   await vi.waitFor(() => expect(heard.at(-1)).toContain('do not have permissions'))
 })
+
+test('members of a workspace see who of them is here, and guests don’t', async () => {
+  const guest = await backend.user('a guest')
+  await sql(
+    `insert into workspace_members (workspace_id, user_id, role) values ($1, $2, 'guest')`,
+    [workspaceId, guest.id],
+  )
+  const join = ({ client }: { client: SupabaseClient }) =>
+    subscribed(client.channel(`members-${workspaceId}`, { config: { private: true } }))
+  expect(await join(people.viewer)).toBe('SUBSCRIBED')
+  expect(await join(guest)).not.toBe('SUBSCRIBED')
+  await guest.client.removeAllChannels()
+})

@@ -56,6 +56,6 @@ export function toDecimal(
   return Number(`${isUp ? whole + 1n : whole}e-${digits}`)
 }
 
-/** What a number of shares costs, to the cent. */
-export const costOf = (shares: number, price: number): number =>
-  toDecimal(times(exact(shares), exact(price)), 2)
+/** What a number of shares costs, to the cent, or to the smallest unit of a currency with other decimals. */
+export const costOf = (shares: number, price: number, digits = 2): number =>
+  toDecimal(times(exact(shares), exact(price)), digits)

@@ -140,6 +140,8 @@ export async function bringTogether(
   await db.from('workspace_invitations').insert(invited)
   const { data: invitation } = await db.from('workspace_invitations').select('token').single()
   await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  // Their page opens their own workspace once it has made it, and would leave one that was chosen before.
+  await guest.page.waitForFunction(() => localStorage.getItem('orvane-current-workspace-id'))
   return { workspace_id, db, theirs }
 }
 

@@ -1,6 +1,12 @@
 import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
-import { clientOf, openBrowser, password, type Traveller } from '../ground/journey.ts'
+import {
+  bringTogether,
+  clientOf,
+  openBrowser,
+  password,
+  type Traveller,
+} from '../ground/journey.ts'
 
 const { url, signUp } = openBrowser()
 
@@ -324,12 +330,7 @@ it('shows two people the same cells, and stores a large paste whole or not at al
     ['Ink', 4],
     ['Glue', 6],
   ])
-  await table.db
-    .from('workspace_invitations')
-    .insert({ workspace_id: table.workspace_id, email: ben.email, role: 'editor' })
-  const { data: invitation } = await table.db.from('workspace_invitations').select('token').single()
-  const theirs = await clientOf(ben)
-  await theirs.rpc('accept_workspace_invitation', { p_token: invitation!.token })
+  await bringTogether(ann, ben)
   await ben.page.evaluate(
     (id) => localStorage.setItem('orvane-current-workspace-id', id),
     table.workspace_id,

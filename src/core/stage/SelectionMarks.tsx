@@ -26,12 +26,14 @@ export function SelectionMarks<E extends StageElement>({
   const elements = stage.selection()
   const under = hovered && !selected.has(hovered) && !tool ? stage.element(hovered) : undefined
   const [first, ...others] = elements
+  // With a tool in hand people draw, also where the handles and buttons of the last element would be.
+  const bar = tool ? undefined : children
   return (
     <>
       {under && <Outline stage={stage} element={under} className="opacity-40" />}
       {first && others.length > 0 && (
         <ManyMarks stage={stage} elements={elements}>
-          {children}
+          {bar}
         </ManyMarks>
       )}
       {first && others.length === 0 && (
@@ -39,9 +41,9 @@ export function SelectionMarks<E extends StageElement>({
           key={first.id}
           stage={stage}
           element={first}
-          canChange={mayEdit && !isLocked?.(first) && first.id !== editedId}
+          canChange={mayEdit && !tool && !isLocked?.(first) && first.id !== editedId}
         >
-          {children}
+          {bar}
         </OneMark>
       )}
     </>

@@ -115,11 +115,15 @@ export function Stage<E extends StageElement>({
     <section
       ref={box}
       aria-label={label}
+      aria-description="Tab goes from one element to the next, and Escape pressed twice leads out again."
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys of the stage are heard while it has the focus
       tabIndex={0}
       data-stage
       data-space-held={isSpaceHeld}
-      className={cn('relative touch-none select-none overflow-hidden outline-none', className)}
+      className={cn(
+        'relative touch-none select-none overflow-hidden outline-none focus-visible:outline-2 focus-visible:outline-primary focus-visible:-outline-offset-2',
+        className,
+      )}
       style={{ ...style, cursor: isPanning ? 'grabbing' : isSpaceHeld ? 'grab' : cursor }}
     >
       {isPainted && paint && (

@@ -203,6 +203,16 @@ export function usePointer<E extends StageElement>(
       release()
     }
 
+    // The keys go on where somebody wrote, or came from a list that is gone.
+    const takeKeys = () => {
+      if (document.activeElement === document.body) container.focus({ preventScroll: true })
+    }
+    const endWriting = ({ key, target }: KeyboardEvent) => {
+      if ((key === 'Escape' || key === 'Enter') && isEditable(target))
+        requestAnimationFrame(takeKeys)
+    }
+    takeKeys()
+
     const watcher = new ResizeObserver(() => {
       view.size.set({ width: container.clientWidth, height: container.clientHeight })
     })
@@ -213,6 +223,7 @@ export function usePointer<E extends StageElement>(
     container.addEventListener('pointermove', hover)
     container.addEventListener('pointerleave', leave)
     container.addEventListener('dblclick', open)
+    container.addEventListener('keydown', endWriting, true)
     container.addEventListener('wheel', turn, { passive: false })
     addEventListener('keydown', settle, true)
     addEventListener('pointerdown', settle, true)
@@ -227,6 +238,7 @@ export function usePointer<E extends StageElement>(
       container.removeEventListener('pointermove', hover)
       container.removeEventListener('pointerleave', leave)
       container.removeEventListener('dblclick', open)
+      container.removeEventListener('keydown', endWriting, true)
       container.removeEventListener('wheel', turn)
       removeEventListener('keydown', settle, true)
       removeEventListener('pointerdown', settle, true)

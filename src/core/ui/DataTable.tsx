@@ -194,13 +194,21 @@ export function DataTable<Row>({
 
   useEffect(markEdges)
 
+  /** Once the first rows are there, the table is as far down as it was when somebody left it for one of them. */
   const [name] = useState(() => nameInList(label))
   const isReady = rows !== undefined && room > 0
+  const isBack = useRef(false)
   useLayoutEffect(() => {
-    if (!scroller || !isReady) return
+    if (!scroller || !isReady || isBack.current) return
+    isBack.current = true
     scroller.scrollTop = readKept<number>(name) ?? 0
-    return () => keep(name, scroller.scrollTop)
   }, [scroller, isReady, name])
+  useLayoutEffect(
+    () => () => {
+      if (scroller && isBack.current) keep(name, scroller.scrollTop)
+    },
+    [scroller, name],
+  )
 
   const look = { columns, selectable, hasEnd }
 

@@ -50,6 +50,9 @@ it('runs once at a time, wherever it is started', async () => {
   fireEvent.keyDown(document.body, { key: 'i', ctrlKey: true })
   expect(send).toHaveBeenCalledTimes(2)
   finish()
+  // With Shift a letter is another key.
+  fireEvent.keyDown(document.body, { key: 'N', shiftKey: true })
+  expect(send).toHaveBeenCalledTimes(2)
 
   unmount()
   fireEvent.keyDown(document.body, { key: 'n' })

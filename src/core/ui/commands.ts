@@ -83,13 +83,13 @@ export function matchesShortcut(event: KeyboardEvent, shortcut: string): boolean
   const key = shortcut.replace(/[⌘⇧⌥⌃]\+?/g, '').toLowerCase()
   const mac = isMacPlatform()
   const control = shortcut.includes('⌃') || (!mac && shortcut.includes('⌘'))
-  const modified = /[⌘⌥⌃]/.test(shortcut)
+  const isSign = !/[⌘⌥⌃]/.test(shortcut) && !/^[a-z]$/.test(key)
   return (
     event.ctrlKey === control &&
     event.metaKey === (mac && shortcut.includes('⌘')) &&
     event.altKey === shortcut.includes('⌥') &&
     // Keys such as "?" need Shift on some keyboards and not on others.
-    (!modified || event.shiftKey === shortcut.includes('⇧')) &&
+    (isSign || event.shiftKey === shortcut.includes('⇧')) &&
     // With Alt held, macOS reports the special letter that the key would type.
     (event.key.toLowerCase() === key || (event.altKey && event.code === `Key${key.toUpperCase()}`))
   )

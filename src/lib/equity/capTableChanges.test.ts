@@ -330,6 +330,18 @@ describe('reversing a transaction', () => {
     expect(reverse(1).problem).toContain('is a reversal')
   })
 
+  it('counts in whole yen, in parts as well', () => {
+    const sale = { sellerId: 'maya', buyerId: 'tom', shares: 101, pricePerShare: 152.35 }
+    const inYen = () => ({ ...company, digits: 0 })
+    write(planTransfer({ mode: 'transfer', ...sale }, inYen(), { today, newId }))
+    const [entry] = company.transactions
+    const amounts = [33, 68].map(
+      (shares) =>
+        write(planReversal(entry!, inYen(), { newId, shares })).transactions[0]!.total_amount,
+    )
+    expect([entry!.total_amount, ...amounts]).toEqual([15_387, 5027, 10_360])
+  })
+
   it('is refused when the seller is gone, rather than letting the shares vanish', () => {
     const sale = { sellerId: 'maya', buyerId: 'tom', shares: 100, pricePerShare: 1 } as const
     write(planTransfer({ mode: 'transfer', ...sale }, company, { today, newId }))

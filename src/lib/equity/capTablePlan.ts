@@ -138,6 +138,8 @@ export type Planned<Plan = CapTablePlan> =
 export interface Holdings {
   shareholders: readonly Stored<Shareholder>[]
   shareClasses: readonly Stored<ShareClass>[]
+  /** Decimals of the company's money, where it isn't paid in cents. */
+  digits?: number
 }
 
 export type NewId = () => string
@@ -165,9 +167,11 @@ export class CapTableDraft {
   readonly #people: PeopleIndex<ShareholderWrite>
   readonly #changed = new Set<Write>()
   readonly #newId: NewId
+  readonly digits: number
 
-  constructor({ shareholders, shareClasses }: Holdings, newId: NewId) {
+  constructor({ shareholders, shareClasses, digits = 2 }: Holdings, newId: NewId) {
     this.#newId = newId
+    this.digits = digits
     const living = shareholders.filter((holder) => !holder.archived_at)
     this.#holders = new Map(living.map((holder) => [holder.id, holderWrite(holder)]))
     this.#classes = new Map(shareClasses.map((row) => [row.id, classWrite(row)]))
@@ -229,7 +233,7 @@ export class CapTableDraft {
     {
       shares,
       price,
-      paid = costOf(shares, price),
+      paid = costOf(shares, price, this.digits),
     }: { shares: number; price: number; paid?: number },
   ) {
     const holder = this.holderFor(to, shareClassId)

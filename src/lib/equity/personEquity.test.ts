@@ -121,6 +121,27 @@ it('counts an exercise at the value of its day, and an ISO as long-term two year
   expect(activity.find(({ id }) => id === 't')).toMatchObject({ kind: 'exercise', amount: -100 })
 })
 
+it('shows the money of a sale that was taken back on the side that paid it', () => {
+  const sale = {
+    ...{ transaction_type: 'transfer', from_shareholder_id: 'mia', to_shareholder_id: 'bo' },
+    ...{ instrument_id: null, shares: 100, price_per_share: 15, total_amount: 1500 },
+    ...{ id: 's', description: 'Sale', created_at: '2026-06-01T12:00:00Z' },
+  }
+  const undone = {
+    ...{ ...sale, id: 'r', transaction_type: 'reversal', reversed_transaction_id: 's' },
+    ...{ from_shareholder_id: 'bo', to_shareholder_id: 'mia' },
+  }
+  const amounts = (id: string) => {
+    const holders = [{ id, name: id, shares: 100, class: 'Common' }]
+    const { activity } = viewPersonEquity(rows({ holders, transactions: [sale, undone] }), today)
+    return ['s', 'r'].map((entry) => activity.find((row) => row.id === entry)?.amount)
+  }
+  expect([amounts('mia'), amounts('bo')]).toEqual([
+    [1500, -1500],
+    [-1500, 1500],
+  ])
+})
+
 it('warns while vested options can still be exercised', () => {
   const left = { ...grant, status: 'terminated', termination_date: '2026-12-01' }
   const on = (day: string) => noticesFor({ grants: [left], offers: [] }, day)

@@ -25,7 +25,7 @@ import {
 import { sum, toNumber } from '#lib/number.ts'
 import { conversionTerms } from './antiDilution.ts'
 import type { Numeric, ShareClass } from './records.ts'
-import { sharesTakenBack } from './reversals.ts'
+import { movementOf, sharesTakenBack } from './reversals.ts'
 
 export interface PersonRows {
   holders: {
@@ -43,7 +43,9 @@ export interface PersonRows {
   transactions: {
     id: string
     transaction_type: string
+    shareholder_id?: string | null
     from_shareholder_id: string | null
+    to_shareholder_id?: string | null
     instrument_id: string | null
     shares: number
     price_per_share: Numeric
@@ -222,14 +224,13 @@ const kinds: Record<string, ActivityKind> = {
   cancellation: 'cancellation',
   reversal: 'cancellation',
 }
-const leaving: ActivityKind[] = ['transfer_out', 'cancellation', 'repurchase']
-
 function viewTransaction(
   row: PersonRows['transactions'][number],
   own: ReadonlySet<string>,
 ): Activity {
-  const sold = own.has(row.from_shareholder_id ?? '')
-  const kind = kinds[row.transaction_type] ?? (sold ? 'transfer_out' : 'transfer_in')
+  const { from } = movementOf(row)
+  const gave = own.has(from ?? '')
+  const kind = kinds[row.transaction_type] ?? (gave ? 'transfer_out' : 'transfer_in')
   const paid = toNumber(row.total_amount) || toNumber(row.price_per_share) * row.shares
   return {
     id: row.id,
@@ -237,7 +238,7 @@ function viewTransaction(
     date: row.created_at.slice(0, 10),
     description: row.description ?? '',
     shares: row.shares,
-    amount: paid ? (leaving.includes(kind) ? 1 : -1) * Math.abs(paid) : null,
+    amount: paid ? (gave ? 1 : -1) * Math.abs(paid) : null,
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
-import { sum, toNumber } from '#lib/number.ts'
+import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { loweredPrices } from './antiDilution.ts'
 import { recordsOn } from './capTableOn.ts'
 import {
@@ -68,7 +68,11 @@ export function planRoundClose(
   const round = records.rounds.find(({ id }) => id === request.round_id)
   if (!round) return { problem: 'This round is no longer on record.' }
   const { round_terms: terms } = request
-  const investors = investorsOf(request)
+  const { digits = 2 } = records
+  const investors = investorsOf(request).map((investor) => ({
+    ...investor,
+    invested_amount: costOf(investor.shares, investor.price_per_share, digits),
+  }))
   const joins = round.status === 'closed'
   if (joins && (investors.length > 0 || request.safe_decisions.length === 0)) {
     return { problem: `${round.name} is already closed.` }
@@ -107,7 +111,7 @@ export function planRoundClose(
       ...entry,
       transaction_type: 'conversion',
       round_id: round.id,
-      description: `${round.name}: SAFE converted`,
+      description: `${round.name}: ${safe.instrument_type === 'note' ? 'note' : 'SAFE'} converted`,
       instrument_id: safe.id,
       ...dated,
     })
@@ -220,8 +224,8 @@ function readConversions(
     }
     waiting.delete(safe.id)
     const paid = safe.currency
-      ? costOf(shares, price)
-      : noteConversionAmount(safe, round.round_date ?? records.today)
+      ? costOf(shares, price, records.digits)
+      : roundTo(noteConversionAmount(safe, round.round_date ?? records.today), records.digits ?? 2)
     conversions.push({ safe, name, email: decision.shareholder_email, shares, price, paid })
   }
   if (changed.length === 0) return { conversions }

@@ -63,9 +63,9 @@ export function takeBack(
   const worth = (count: number) =>
     toDecimal(
       dividedBy(times(exact(toNumber(transaction.total_amount)), exact(count)), exact(all)),
-      2,
+      draft.digits,
     )
-  const amount = roundTo(worth(all - left + taken) - worth(all - left), 2)
+  const amount = roundTo(worth(all - left + taken) - worth(all - left), draft.digits)
 
   /** Of the warrant, by that many of the entry's shares. */
   const usedUp = (count: number) =>

@@ -56,7 +56,7 @@ export function planTransfer(
     share_class_id: seller.share_class_id,
     shares,
     price_per_share: pricePerShare,
-    total_amount: costOf(shares, pricePerShare),
+    total_amount: costOf(shares, pricePerShare, draft.digits),
     description: transfer.description?.trim() || standard,
     ...(transfer.date && transfer.date !== today && { created_at: noonOf(transfer.date) }),
   }

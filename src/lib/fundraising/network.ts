@@ -23,3 +23,20 @@ export function coInvestments(investors: readonly FundraiseInvestor[]): Connecti
     ids.flatMap((from, i) => ids.slice(i + 1).map((to) => ({ from, to, company }))),
   )
 }
+
+/** With whom one investor holds companies, once for each company. */
+export function partnersOf(
+  investor: FundraiseInvestor,
+  investors: readonly FundraiseInvestor[],
+): { partner: FundraiseInvestor; company: string }[] {
+  const own = new Set(investor.portfolioCompanies.map(nameKey))
+  return investors.flatMap((partner) => {
+    if (partner.id === investor.id) return []
+    const shared = new Map(
+      partner.portfolioCompanies.flatMap((company) =>
+        own.has(nameKey(company)) ? [[nameKey(company), company]] : [],
+      ),
+    )
+    return [...shared.values()].map((company) => ({ partner, company }))
+  })
+}

@@ -294,6 +294,21 @@ it('says of an exchanged translation how far it is', () => {
   )
 })
 
+it('keeps no approval for words that nobody has approved', () => {
+  const unit = (approved: string, target: string) =>
+    `<trans-unit approved="${approved}"><source>Open</source><target>${target}</target></trans-unit>`
+  const of = (...units: string[]) =>
+    `<xliff version="1.2"><file source-language="en" target-language="de"><body>${units.join('')}</body></file></xliff>`
+  const translations = new Map([
+    ['1', { text: 'Öffnen' }],
+    ['2', { text: 'Offen' }],
+  ])
+  const file = bytesOf(of(unit('yes', 'Auf'), unit('yes', 'Offen')))
+  expect(textOf(writeTranslated('a.xlf', file, translations, 'de'))).toBe(
+    of(unit('no', 'Öffnen'), unit('yes', 'Offen')),
+  )
+})
+
 it('says what is wrong with a file', () => {
   expect(kindOfSource('a.docx')).toBeUndefined()
   expect(() => parseSource('a.docx', bytesOf('x'))).toThrow(/^DOCX import is coming soon/)

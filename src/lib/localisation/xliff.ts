@@ -38,6 +38,8 @@ interface Unit {
   isFixed: boolean
   /** The tag that says how far the translation is: in the newer form that of the segment. */
   state?: { from: number; to: number }
+  /** The tag that says whether somebody approved the translation. */
+  approved?: { from: number; to: number }
   markup: Markup
 }
 
@@ -117,7 +119,8 @@ function read(text: string) {
         isFixed = attributes.translate === 'no'
       }
       const state = local === 'segment' ? { from, to } : undefined
-      unit = { after: to, markup: new Markup(), isFixed, state }
+      const approved = attributes.approved === 'yes' ? { from, to } : undefined
+      unit = { after: to, markup: new Markup(), isFixed, state, approved }
     } else if (local === 'unit') {
       note = undefined
       isFixed = attributes.translate === 'no'
@@ -247,12 +250,22 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
         const edits: Edit[] =
           told && toState(told) !== told ? [{ ...state, text: toState(told) }] : []
         if (isSame) return edits
+        // What was approved were other words.
+        if (unit.approved) {
+          const tag = text.slice(unit.approved.from, unit.approved.to)
+          edits.push({
+            ...unit.approved,
+            text: tag.replace(/(\sapproved\s*=\s*["'])yes/, '$1no'),
+          })
+        }
         const content = toMarkup(translated, unit.markup)
         const own = target?.name ?? source!.name.replace('source', 'target')
         if (target?.isClosed) {
           const tag = toState(text.slice(target.start, target.from)).replace(/\s*\/>$/, '>')
           const whole = { from: target.start, to: target.end, text: `${tag}${content}</${own}>` }
-          return isNew ? [...edits, whole] : [whole]
+          return isNew
+            ? [...edits, whole]
+            : [...edits.filter((edit) => edit.from !== target.start), whole]
         }
         if (target) return [...edits, { from: target.from, to: target.to, text: content }]
         const indent = /(?:\r?\n)?[ \t]*$/.exec(blanksBefore(text, source!.start))![0]

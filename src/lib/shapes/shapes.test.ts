@@ -3,6 +3,7 @@ import { aligned } from './alignment.ts'
 import { computeConnectorPath, endPort, facing, nearestPort } from './connectorPath.ts'
 import { arrangePyramid, computeSelectionLayout, tidyUp } from './layouts.ts'
 import { curved, polygonPoints, starPoints } from './outlines.ts'
+import { readingOrder } from './readingOrder.ts'
 import { pointInPolygon, recognizeShape } from './recognizeShape.ts'
 import { computeResize, heldInPlace, turnedBy } from './resize.ts'
 import { sketchyLinePath, sketchyPolygonPath, sketchyRectPath } from './sketch.ts'
@@ -293,4 +294,24 @@ describe('what a stroke was meant to be', () => {
     ]
     expect([pointInPolygon(2, 5, lasso), pointInPolygon(5, 8, lasso)]).toEqual([true, false])
   })
+})
+
+it('reads boxes row by row, and a frame with what lies in it', () => {
+  const frame = box(0, 200, 400, 300, 'frame')
+  const boxes = [
+    box(200, 310, 100, 60, 'inside right'),
+    box(500, 320, 100, 60, 'beside'),
+    box(300, 0, 100, 60, 'top right'),
+    frame,
+    box(0, 12, 100, 60, 'top left'),
+    box(20, 300, 100, 60, 'inside left'),
+  ]
+  expect(readingOrder(boxes, (each) => each === frame).map(({ id }) => id)).toEqual([
+    'top left',
+    'top right',
+    'frame',
+    'inside left',
+    'inside right',
+    'beside',
+  ])
 })

@@ -15,6 +15,9 @@ const shortened: Record<string, readonly string[]> = {
   fr: ['CHF'],
   sfr: ['CHF'],
   rs: ['INR'],
+  円: ['JPY'],
+  元: ['CNY', 'TWD'],
+  원: ['KRW'],
 }
 
 const signKey = (sign: string) => sign.trim().toLowerCase().replace(/\.$/, '')

@@ -46,7 +46,7 @@ export const isNumberBegun = (text: string): boolean =>
 
 /** Currencies as people shorten them; an Arabic one has a point between its two letters. */
 const shortened =
-  /^(\p{L}{0,3}\p{Sc}\p{L}{0,2}|rs|kr|s?fr|zł|kč|ft|lei|dhs?|rm|rp|sr|qr|kd|bd|tl|ksh|\p{Script=Arabic}\.\p{Script=Arabic})\.?$/iu
+  /^(\p{L}{0,3}\p{Sc}\p{L}{0,2}|rs|kr|s?fr|zł|kč|ft|lei|dhs?|rm|rp|sr|qr|kd|bd|tl|ksh|円|元|원|\p{Script=Arabic}\.\p{Script=Arabic})\.?$/iu
 
 const isMoneyWord = (word: string) =>
   shortened.test(word) || (word.length === 3 && findCurrency(word) !== undefined)

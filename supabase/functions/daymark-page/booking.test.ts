@@ -126,6 +126,14 @@ it('books once for two presses, and moves the same event in everybody’s calend
   expect((await book(type.slug, '2027-05-03T09:30:00Z')).code).toBe(200)
 }, 60_000)
 
+it('gives no time that isn’t offered', async () => {
+  const type = await addType({ title: 'Round hours' })
+  expect((await book(type.slug, '2027-06-01T09:05:00Z')).code).toBe(409)
+  const { token } = await book(type.slug, '2027-06-01T09:00:00Z')
+  expect((await call({ action: 'move', token, startsAt: '2027-06-01T09:35:00Z' })).code).toBe(409)
+  expect((await call({ action: 'move', token, startsAt: '2027-06-01T09:30:00Z' })).code).toBe(200)
+}, 30_000)
+
 it('lets no host act as their guest', async () => {
   const type = await addType({ title: 'Guarded' })
   const { token } = await book(type.slug, '2027-09-01T09:00:00Z')

@@ -293,6 +293,23 @@ it('lets nobody hear, read or find what its author keeps, until they share it', 
   expect(await listen(ben, recording.file_url)).toBeFalsy()
 }, 60_000)
 
+it('hands what somebody kept to themselves to the owner once they leave', async () => {
+  const eve = await backend.user('eve')
+  await backend.service
+    .from('workspace_members')
+    .insert({ workspace_id, user_id: eve.id, role: 'editor' })
+    .throwOnError()
+  const recording = await record(eve, { is_private: true })
+  const seen = async ({ client }: TestUser) =>
+    (await client.from('gatheron_recordings').select('id').eq('id', recording.id)).data?.length
+  expect([await seen(ann), await seen(eve)]).toEqual([0, 1])
+  await eve.client.from('workspace_members').delete().eq('user_id', eve.id).throwOnError()
+  expect([await seen(ann), await seen(ben), await seen(eve)]).toEqual([1, 0, 0])
+  expect(await listen(ann, recording.file_url)).toBeTruthy()
+  const removed = await ann.client.rpc('delete_recordings', { p_ids: [recording.id] })
+  expect(removed.data).toBe(1)
+}, 30_000)
+
 it('plays by link until that ends', async () => {
   const recording = await record(ann)
   const shared = { recording_id: recording.id, is_public: true }

@@ -124,6 +124,24 @@ it('closes at once into a new class, in one go', async () => {
   ])
 })
 
+it('keeps the round and its SAFEs as they are while their shares stand in the ledger', async () => {
+  await change(people.ed, closing(false))
+  const db = people.ann.client
+  const [round, safe] = [db.from('sharewick_funding_rounds'), db.from('sharewick_safes')]
+  const changes = () => [
+    safe.update({ status: 'outstanding' }).eq('id', safes[0]!.id).select('id'),
+    round.update({ status: 'open' }).eq('id', roundId).select('id'),
+    safe.delete().eq('id', safes[0]!.id).select('id'),
+    round.delete().eq('id', roundId).select('id'),
+  ]
+  for (const refused of changes()) expect((await refused).error?.code).toBe('23503')
+  const amount = { investment_amount: 900_000 }
+  expect((await safe.update(amount).eq('id', safes[0]!.id)).error).toBeNull()
+
+  expect(await change(people.ed, { type: 'round_reopening', roundId })).toMatchObject({})
+  for (const allowed of changes()) expect((await allowed).data).toHaveLength(1)
+})
+
 it('waits until an admin has approved every conversion, and closes as it was entered', async () => {
   expect(await change(people.vic, closing(true))).toMatchObject({ error: 'forbidden' })
   expect(await change(people.sam, closing(true))).toMatchObject({ error: 'forbidden' })

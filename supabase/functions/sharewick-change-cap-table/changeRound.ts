@@ -24,6 +24,7 @@ import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import type { Client } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
+import { companyDigits } from '../_shared/equity/companyDigits.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
@@ -98,6 +99,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     conversionRequests,
     ledger,
     company,
+    digits,
   ] = await Promise.all([
     rows<Stored<Shareholder>>('shareholders'),
     rows<Stored<ShareClass>>('share_classes'),
@@ -108,6 +110,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     rows<Stored<ConversionRequest>>('safe_conversion_requests'),
     rows<EquityTransaction>('transactions'),
     db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
+    companyDigits(db, companyId),
   ])
   if (company.error) throw company.error
   return {
@@ -120,6 +123,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
     conversionRequests,
     ledger,
     optionPoolAuthorized: company.data.option_pool_authorized,
+    digits,
     today: localToday(),
   }
 }

@@ -17,6 +17,7 @@ import { planTransfer } from '#lib/equity/transferShares.ts'
 import { planWarrantExercise } from '#lib/equity/warrants.ts'
 import type { Client } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
+import { companyDigits } from '../_shared/equity/companyDigits.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -74,11 +75,12 @@ const newId = () => crypto.randomUUID()
 /** Works a change out from the rows as the caller sees them. */
 async function plan(change: Movement, db: Client, companyId: string): Promise<Planned> {
   const rows = companyRows(db, companyId)
-  const [shareholders, shareClasses] = await Promise.all([
+  const [shareholders, shareClasses, digits] = await Promise.all([
     rows<Stored<Shareholder>>('shareholders'),
     rows<Stored<ShareClass>>('share_classes'),
+    companyDigits(db, companyId),
   ])
-  const holdings = { shareholders, shareClasses }
+  const holdings = { shareholders, shareClasses, digits }
   const today = localToday()
   const instruments = async (): Promise<Omit<ReopeningRecords, 'transactions'>> => {
     const [safes, warrants, grants, rounds, company] = await Promise.all([

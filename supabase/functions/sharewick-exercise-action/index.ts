@@ -14,6 +14,7 @@ import { readFilled, readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { askForExercise, exerciseWish } from '../_shared/equity/askForExercise.ts'
+import { companyDigits } from '../_shared/equity/companyDigits.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
@@ -130,16 +131,17 @@ export default async function decideExercise(request: Request, host: FunctionHos
   }
 
   const rows = companyRows(person.db, companyId)
-  const [shareholders, shareClasses, rounds, grants] = await Promise.all([
+  const [shareholders, shareClasses, rounds, grants, digits] = await Promise.all([
     rows<Stored<Shareholder>>('shareholders'),
     rows<Stored<ShareClass>>('share_classes'),
     rows<FundingRound>('funding_rounds'),
     rows<Stored<OptionGrant> & { notes: string | null }>('option_grants'),
+    companyDigits(person.db, companyId),
   ])
   const { plan, problem } = planExerciseDecision(
     decision,
     asked,
-    { shareholders, shareClasses, rounds, grants: grants.map(withTerms) },
+    { shareholders, shareClasses, rounds, grants: grants.map(withTerms), digits },
     { today: localToday(), newId: () => crypto.randomUUID() },
   )
   if (!plan) throw new Refusal(422, 'not_possible', problem)

@@ -56,6 +56,27 @@ begin
   execute format('select %s(%s)', v.planner, case when v.subject is not null then '$1' end) using (p_work.payload ->> v.subject)::uuid;
 end $$;
 
+-- Says what ends when work of a kind is given up, or its record would stand there as being worked on for ever: a function of
+-- its app, which gets the id that the payload names as its subject, and the reason.
+create or replace function app.when_given_up(p_kind text, p_ender text, p_subject text) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform format('%s(uuid,text)', p_ender)::regprocedure;
+  execute format('create trigger %I after update of status on public.due_work for each row
+    when (new.status = ''failed'' and old.status <> ''failed'' and new.kind = %L) execute function app.end_given_up(%L, %L)',
+    'end_' || p_kind, p_kind, p_ender, p_subject);
+end $$;
+
+create or replace function app.end_given_up() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  execute format('select %s($1, $2)', tg_argv[0]) using (new.payload ->> tg_argv[1])::uuid, new.last_error;
+  return null;
+exception when others then
+  -- Everybody else's work goes on.
+  raise warning '%', sqlerrm;
+  return null;
+end $$;
+
 -- Hands out what is due next. If it repeats, its next time is planned first, so that this comes whatever becomes of it.
 create or replace function public.claim_work(p_lanes text[] default '{}', p_kinds text[] default '{}')
 returns setof public.due_work language plpgsql security definer set search_path = '' as $$

@@ -88,14 +88,14 @@ create or replace function public.examora_sections(p_workspace_id uuid, p_candid
 $$;
 select app.offer('public.examora_sections(uuid,uuid[])', 'authenticated');
 
--- The tests that run at this moment, with how far each is.
+-- The latest tests that run at this moment, with how far each is, and how many run in all.
 create or replace function public.examora_running(p_workspace_id uuid) returns table (
-  id uuid, candidate text, assessment text, started_at timestamptz, ends_at timestamptz, seen_at timestamptz, device text, answered bigint, questions int, signals bigint
+  id uuid, candidate text, assessment text, started_at timestamptz, ends_at timestamptz, seen_at timestamptz, device text, answered bigint, questions int, signals bigint, total int
 ) language sql stable set search_path = '' as $$
   select i.id, c.name, a.title, i.started_at, i.ends_at, i.seen_at, i.device,
     (select count(*) from public.examora_responses where invitation_id = i.id and not app.examora_is_blank(answer)), cardinality(p.question_ids),
-    (select count(*) from public.examora_signals where invitation_id = i.id)
-  from (select * from (select id, candidate_id, assessment_id, paper_id, started_at, ends_at, seen_at, device from public.examora_invitations
+    (select count(*) from public.examora_signals where invitation_id = i.id), i.total
+  from (select *, count(*) over ()::int as total from (select id, candidate_id, assessment_id, paper_id, started_at, ends_at, seen_at, device from public.examora_invitations
     where workspace_id = p_workspace_id and status = 'started') s order by started_at desc limit 500) i
   join public.examora_candidates c on c.id = i.candidate_id join public.examora_assessments a on a.id = i.assessment_id join public.examora_papers p on p.id = i.paper_id
   order by i.started_at desc

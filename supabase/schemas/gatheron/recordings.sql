@@ -65,6 +65,25 @@ begin
 end $$;
 select app.offer('public.delete_recordings(uuid[])', 'authenticated');
 
+-- What somebody kept to themselves goes to whoever runs the workspace once they leave: nobody else could open or delete it.
+create or replace function app.hand_on_recordings(p_workspace_id uuid, p_author_id uuid) returns void language sql security definer set search_path = '' as $$
+  update public.gatheron_recordings set created_by = app.heir_of(p_workspace_id, p_author_id)
+  where workspace_id = p_workspace_id and created_by = p_author_id and is_private
+$$;
+
+create or replace function app.recorder_leaves() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' or new.role = 'guest' then perform app.hand_on_recordings(old.workspace_id, old.user_id); end if;
+  return null;
+end $$;
+
+-- An account's places in workspaces end after its recordings have lost it, so these are handed on before.
+create or replace function app.see_off_recorder() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.hand_on_recordings(workspace_id, old.id) from public.workspace_members where user_id = old.id;
+  return old;
+end $$;
+
 create or replace function public.restore_recordings(p_ids uuid[]) returns int language plpgsql security definer set search_path = '' as $$
 declare v_count int;
 begin

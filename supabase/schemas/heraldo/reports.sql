@@ -95,6 +95,10 @@ begin
   return null;
 end $$;
 
+create or replace function app.heraldo_fail_export(p_export_id uuid, p_reason text) returns void language sql security definer set search_path = '' as $$
+  update public.heraldo_exports set status = 'failed', error_message = p_reason where id = p_export_id and status in ('pending', 'processing')
+$$;
+
 -- An export holds what is known of thousands. Its file goes with it, whoever deletes it: in a minute, when also whoever
 -- was still writing it has noticed.
 create or replace function app.heraldo_drop_export() returns trigger

@@ -111,7 +111,7 @@ begin
   if trim(coalesce(v_form.settings ->> 'submissionAlertRecipients', '')) <> '' then
     -- Several come in one letter: an address takes five an hour.
     perform app.wake_work('inquira-alert', greatest(now() + interval '1 minute', (
-      select told_at + interval '13 minutes' from app.inquira_told where form_id = v_form.id)), jsonb_build_object('form_id', v_form.id));
+      select max(told_at) + interval '13 minutes' from app.inquira_told where form_id = v_form.id)), jsonb_build_object('form_id', v_form.id));
   end if;
   return 'sent';
 end $$;
@@ -153,22 +153,23 @@ create or replace function app.inquira_plan_care() returns void language sql sec
   select public.schedule_work('inquira-care', '{}', date_trunc('hour', now()) + interval '1 hour 20 minutes', 'care ' || date_trunc('hour', now()))
 $$;
 
--- What has come in since the last letter about a form's answers, for those whom its author wants told.
-create or replace function public.inquira_news(p_form_id uuid) returns jsonb
-language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('workspace_id', f.workspace_id, 'title', f.title, 'recipients', f.settings ->> 'submissionAlertRecipients',
-    'until', max(r.submitted_at), 'count', count(r.id),
-    'names', (array_agg(r.respondent order by r.submitted_at desc) filter (where r.respondent <> '—'))[:3])
-  from public.inquira_forms f
-  left join app.inquira_told t on t.form_id = f.id
-  join public.inquira_responses r on r.form_id = f.id and not r.partial and r.submitted_at > coalesce(t.until, '-infinity')
-  where f.id = p_form_id and f.user_id is not null group by f.id
-$$;
-select app.offer('public.inquira_news(uuid)', 'service_role');
-
-create or replace function public.inquira_told_news(p_form_id uuid, p_until timestamptz) returns void
+-- What each of those whom a form's author wants told hasn't heard of yet: one may have to wait for a letter that the others got.
+-- Whoever is named later doesn't hear of what the others know.
+create or replace function public.inquira_news(p_form_id uuid, p_recipients text[]) returns table (recipient text, count bigint, until timestamptz, names text[])
 language sql security definer set search_path = '' as $$
-  insert into app.inquira_told (form_id, until) values (p_form_id, p_until)
-  on conflict (form_id) do update set until = excluded.until, told_at = now()
+  insert into app.inquira_told (form_id, recipient, until, told_at)
+  select p_form_id, r, coalesce((select max(until) from app.inquira_told where form_id = p_form_id), '-infinity'), '-infinity' from unnest(p_recipients) r
+  on conflict do nothing;
+  delete from app.inquira_told where form_id = p_form_id and recipient <> all (p_recipients);
+  select t.recipient, count(r.id), max(r.submitted_at), (array_agg(r.respondent order by r.submitted_at desc) filter (where r.respondent <> '—'))[:3]
+  from app.inquira_told t join public.inquira_responses r on r.form_id = t.form_id and not r.partial and r.submitted_at > t.until
+  where t.form_id = p_form_id group by t.recipient
 $$;
-select app.offer('public.inquira_told_news(uuid,timestamptz)', 'service_role');
+select app.offer('public.inquira_news(uuid,text[])', 'service_role');
+
+create or replace function public.inquira_told_news(p_form_id uuid, p_to text, p_until timestamptz) returns void
+language sql security definer set search_path = '' as $$
+  insert into app.inquira_told (form_id, recipient, until) values (p_form_id, p_to, p_until)
+  on conflict (form_id, recipient) do update set until = excluded.until, told_at = now()
+$$;
+select app.offer('public.inquira_told_news(uuid,text,timestamptz)', 'service_role');

@@ -50,6 +50,13 @@ begin
   return v_number;
 end $$;
 
+-- Whether a practice has begun its work. One that deleted its last matter goes on without samples.
+create or replace function public.juriva_has_begun(p_workspace_id uuid) returns boolean language sql stable security definer set search_path = '' as $$
+  select p_workspace_id = any (app.my_workspaces('editor')) and (exists (select from public.juriva_matters where workspace_id = p_workspace_id)
+    or exists (select from app.juriva_numbers where workspace_id = p_workspace_id))
+$$;
+select app.offer('public.juriva_has_begun(uuid)', 'authenticated');
+
 create or replace function app.juriva_complete_matter() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   new.title := trim(new.title);

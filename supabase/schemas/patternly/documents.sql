@@ -92,6 +92,12 @@ begin
 end $$;
 select app.offer('public.keep_patternly_rows(uuid,jsonb)', 'service_role');
 
+-- Ends a run that was given up. What was made until then stays, and the rest says why it wasn't.
+create or replace function app.patternly_end_run(p_run_id uuid, p_reason text) returns void language sql security definer set search_path = '' as $$
+  select public.keep_patternly_rows(p_run_id, jsonb_agg(jsonb_build_object('id', id, 'error', coalesce(p_reason, 'It was stopped.'))))
+  from public.patternly_bulk_run_items where bulk_run_id = p_run_id and status = 'waiting' having count(*) > 0
+$$;
+
 -- Whoever began it, or an admin, ends a run. What was made until then stays.
 create or replace function public.cancel_patternly_run(p_run_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 begin

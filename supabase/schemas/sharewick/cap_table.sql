@@ -46,3 +46,20 @@ begin
     where id = new.reversed_transaction_id and company_id = new.company_id), new.created_at);
   return new;
 end $$;
+
+-- What shares were issued for stays as it was, until they are taken back: without it nobody could do that any more, a SAFE or
+-- a round could issue them again, and exercised options would be free in the pool.
+create or replace function app.keep_source_of_shares() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- A company that is being deleted takes its records along.
+  if exists (select from public.sharewick_companies where id = old.company_id) and exists (
+    select from public.sharewick_transactions t
+    where t.company_id = old.company_id and old.id in (t.instrument_id, t.round_id) and t.reversed_transaction_id is null
+      and t.shares > (select coalesce(sum(shares), 0) from public.sharewick_transactions where reversed_transaction_id = t.id)
+  ) then
+    raise exception 'The ledger has shares that came from this (%). Take them back first.', to_jsonb(old) ->> tg_argv[0]
+      using errcode = '23503';
+  end if;
+  return coalesce(new, old);
+end $$;

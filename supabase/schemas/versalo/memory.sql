@@ -152,7 +152,12 @@ begin
 end $$;
 select app.offer('public.versalo_concordance(uuid,text,text,text,text,integer)', 'authenticated');
 
--- The segments of a file whose very words the memory knows, but for what was translated in this file itself: its work would
+-- A text as the analysis compares it: capitals and blanks around it don't matter.
+create or replace function app.versalo_said(p_text text) returns text language sql immutable parallel safe set search_path = '' as $$
+  select md5(lower(btrim(p_text, E' \t\r\n')))
+$$;
+
+-- The segments of a file whose words the memory knows, but for what was translated in this file itself: its work would
 -- count as done before it began.
 create or replace function public.versalo_known_segments(p_translation_id uuid) returns uuid[]
 language plpgsql stable security definer set search_path = '' as $$
@@ -166,7 +171,7 @@ begin
   return array(
     select s.id from public.versalo_segments s where s.translation_id = v.id and exists (
       select from public.versalo_translation_memory m where m.workspace_id = v.workspace_id and m.source_language = v.source_language
-        and m.target_language = v.language and md5(m.source_text) = md5(s.source_text) and m.quality_score > 0
+        and m.target_language = v.language and app.versalo_said(m.source_text) = app.versalo_said(s.source_text) and m.quality_score > 0
         and (m.created_at < v.created_at or m.project_id is distinct from v.project_id or exists (
           select from app.versalo_remembered r join public.versalo_segments o on o.id = r.segment_id where r.memory_id = m.id and o.translation_id <> v.id))));
 end $$;

@@ -5,7 +5,7 @@ import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Panel } from '#core/ui/Panel.tsx'
-import { type Connection, coInvestments } from '#lib/fundraising/network.ts'
+import { coInvestments, partnersOf } from '#lib/fundraising/network.ts'
 import {
   type FundraiseInvestor,
   fundraiseStages,
@@ -56,6 +56,7 @@ export default function NetworkMap() {
       />
     )
   }
+  const chosen = openInvestors.find(({ id }) => id === selected)
   const near = new Set(
     connections.flatMap(({ from, to }) => (from === selected || to === selected ? [from, to] : [])),
   )
@@ -153,11 +154,10 @@ export default function NetworkMap() {
           </svg>
         </div>
       </Panel>
-      {nodes.has(selected ?? '') ? (
+      {chosen ? (
         <NetworkInvestorPanel
-          investors={shown}
-          connections={connections}
-          selectedId={selected}
+          investor={chosen}
+          investors={openInvestors}
           onSelectNode={setSelected}
           onOpenProfile={setSelectedInvestorId}
         />
@@ -172,30 +172,23 @@ export default function NetworkMap() {
 }
 
 interface NetworkInvestorPanelProps {
+  investor: FundraiseInvestor
+  /** All of the round, drawn or not. */
   investors: readonly FundraiseInvestor[]
-  connections: readonly Connection[]
-  selectedId: string | undefined
   onSelectNode: (id: string) => void
   onOpenProfile: (id: string) => void
 }
 
 function NetworkInvestorPanel({
+  investor,
   investors,
-  connections,
-  selectedId,
   onSelectNode,
   onOpenProfile,
 }: NetworkInvestorPanelProps) {
-  const investor = investors.find(({ id }) => id === selectedId)
-  if (!investor) return null
   const { id, name, title, firm, stage, portfolioCompanies, sectorFocus } = investor
-  const others = connections.flatMap(({ from, to, company }) => {
-    if (from !== id && to !== id) return []
-    const other = investors.find((one) => one.id === (from === id ? to : from))
-    return other ? { ...other, company } : []
-  })
+  const partners = partnersOf(investor, investors)
   const figures = [
-    ['Connections', others.length],
+    ['Connections', partners.length],
     ['Portfolio', portfolioCompanies.length],
     ['Sectors', sectorFocus.length],
   ]
@@ -210,18 +203,18 @@ function NetworkInvestorPanel({
           </div>
         ))}
       </dl>
-      {others.length > 0 && (
+      {partners.length > 0 && (
         <div className="flex flex-col items-start gap-1.5">
           <p className="text-muted-foreground text-xs">Connected via co-investments:</p>
-          {others.map((other) => (
+          {partners.map(({ partner, company }) => (
             <button
-              key={`${other.id} ${other.company}`}
+              key={`${partner.id} ${company}`}
               type="button"
-              title={`Both hold ${other.company}`}
+              title={`Both hold ${company}`}
               className="max-w-full truncate rounded-sm bg-success-tint px-2 py-0.5 text-success text-xs hover:underline"
-              onClick={() => onSelectNode(other.id)}
+              onClick={() => onSelectNode(partner.id)}
             >
-              {other.name} ({other.firm ?? '—'})
+              {partner.name} ({partner.firm ?? '—'})
             </button>
           ))}
         </div>

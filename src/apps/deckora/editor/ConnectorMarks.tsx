@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useShown } from '#core/stage/live.ts'
-import { followMark } from '#core/stage/SelectionMarks.tsx'
+import { followMark, Outline } from '#core/stage/SelectionMarks.tsx'
 import { useValue } from '#core/stage/value.ts'
 import { toBoard } from '#core/stage/view.ts'
 import { readNumber, readText } from '#lib/read.ts'
-import { nearestPort, type Port } from '#lib/shapes/connectorPath.ts'
+import type { Point } from '#lib/shapes/box.ts'
+import { nearestPort, type Port, pushed } from '#lib/shapes/connectorPath.ts'
 import {
   anchorPoint,
   ConnectorLine,
@@ -100,6 +101,36 @@ interface ConnectorDragState {
   currentY: number
 }
 
+interface AnchorDotProps {
+  element: SlideElement
+  anchor: Port
+  onPress: (event: React.PointerEvent) => void
+}
+
+/** It goes with its element, and is pressed a little beside it, too. */
+function AnchorDot({ element, anchor, onPress }: AnchorDotProps) {
+  const { x, y } = anchorPoint(useShown(useDeck().stage.live, element), anchor)
+  // Beside the handles that resize, which stand on the same places.
+  const beside = pushed({ x: 0, y: 0 }, anchor, 20)
+  return (
+    <span
+      aria-hidden
+      // Or the press would pull up a frame, too.
+      data-stage-own
+      onPointerDown={onPress}
+      className="group pointer-events-auto absolute grid size-5 cursor-crosshair place-items-center"
+      style={{
+        left: x,
+        top: y,
+        translate: `calc(-50% + ${beside.x} * var(--px)) calc(-50% + ${beside.y} * var(--px))`,
+        scale: 'calc(var(--px) / 1px)',
+      }}
+    >
+      <span className="size-2.5 rounded-full border-2 border-background bg-primary opacity-60 transition-opacity group-hover:opacity-100" />
+    </span>
+  )
+}
+
 /** The dots from which a new connector is pulled, and its line on the way. */
 export function ConnectorAnchorDots() {
   const deck = useDeck()
@@ -120,6 +151,8 @@ export function ConnectorAnchorDots() {
   if (!element || group || !joined.has(element.type) || !deck.lists().canEdit) return null
   if (stage.options().tool || deck.edited.get()) return null
 
+  const targetAt = (at: Point) =>
+    stage.elementAt(at, ({ id, type }) => id !== element.id && type !== 'connector')
   const press = (anchor: Port) => (event: React.PointerEvent) => {
     const box = event.currentTarget.closest('[data-stage]')!.getBoundingClientRect()
     const pointOf = ({ clientX, clientY }: PointerEvent) =>
@@ -133,10 +166,7 @@ export function ConnectorAnchorDots() {
       },
       () => {
         setDrag(undefined)
-        const target = stage.elementAt(
-          at,
-          ({ id, type }) => id !== element.id && type !== 'connector',
-        )
+        const target = targetAt(at)
         if (!target) return
         flushSync(() =>
           deck.add([
@@ -164,26 +194,14 @@ export function ConnectorAnchorDots() {
     )
   }
   const from = drag && anchorPoint(element, drag.sourceAnchor)
+  // It is seen where the connector will hold.
+  const target = drag && targetAt({ x: drag.currentX, y: drag.currentY })
   return (
     <>
-      {connectorAnchors.map((anchor) => {
-        const { x, y } = anchorPoint(stage.live.shown(element), anchor)
-        return (
-          <span
-            key={anchor}
-            aria-hidden
-            onPointerDown={press(anchor)}
-            className="pointer-events-auto absolute size-2.5 cursor-crosshair rounded-full border-2 border-background bg-primary opacity-60 transition-opacity hover:opacity-100"
-            // Beside the handles that resize, which stand on the same places.
-            style={{
-              left: x,
-              top: y,
-              translate: `calc(-50% + ${{ left: -16, right: 16 }[anchor as 'left'] ?? 0} * var(--px)) calc(-50% + ${{ top: -16, bottom: 16 }[anchor as 'top'] ?? 0} * var(--px))`,
-              scale: 'calc(var(--px) / 1px)',
-            }}
-          />
-        )
-      })}
+      {target && <Outline stage={stage} element={target} />}
+      {connectorAnchors.map((anchor) => (
+        <AnchorDot key={anchor} element={element} anchor={anchor} onPress={press(anchor)} />
+      ))}
       {drag && from && (
         <svg aria-hidden className="absolute size-px overflow-visible">
           <line

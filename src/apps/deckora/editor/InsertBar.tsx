@@ -26,15 +26,16 @@ import { Switch } from '#core/ui/Switch.tsx'
 import { ShapeDrawing } from '../elements/ShapeDrawing.tsx'
 import { composeSlide } from '../model/composeSlide.ts'
 import {
+  centred,
   makeChartElement,
   makeCodeElement,
   makeIconElement,
-  makeTableElement,
   makeTextElement,
+  tableOf,
 } from '../model/factories.ts'
 import { iconCategories, popularIconIds } from '../model/icons.ts'
 import { isLineShape, type ShapeKind, shapeCatalogue } from '../model/shapes.ts'
-import { type NewElement, slideHeight, slideWidth } from '../model/slide.ts'
+import type { NewElement } from '../model/slide.ts'
 import type { DeckTheme } from '../model/theme.ts'
 import { DeckColorPicker } from '../panels/DeckColorPicker.tsx'
 import { applyLayout } from './applyLayout.ts'
@@ -43,13 +44,6 @@ import type { Drawing, DrawMode } from './drawing.tsx'
 import { GifSearchPopover } from './GifSearchPopover.tsx'
 import { LayoutPicker } from './LayoutPickers.tsx'
 import { SmartArtPicker } from './SmartArtPicker.tsx'
-
-/** In the middle of the slide, a little beside what was put there before. */
-const centred = (element: NewElement, count: number): NewElement => ({
-  ...element,
-  x: Math.round((slideWidth - element.width) / 2 + (count % 6) * 24),
-  y: Math.round((slideHeight - element.height) / 2 + (count % 6) * 24),
-})
 
 function newShape({ id }: ShapeKind, { colors }: DeckTheme): NewElement {
   const isLine = isLineShape(id)
@@ -102,7 +96,7 @@ export function InsertBar({ drawing, onPicture, onGif, onCards }: InsertBarProps
   const addText = () => {
     const text = makeTextElement(0, 0, 800, 90, 'New text', 48, { color: colors.text })
     const [id] = add({ ...text, style: { ...text.style, fontFamily: fonts.body } })
-    queueMicrotask(() => deck.edited.set({ id: id! }))
+    queueMicrotask(() => deck.edited.set({ id: id!, isNew: true }))
   }
   const sampleChart = () =>
     composeSlide(
@@ -136,10 +130,7 @@ export function InsertBar({ drawing, onPicture, onGif, onCards }: InsertBarProps
           const cells = Array.from({ length: rows }, (_, row) =>
             Array.from({ length: columns }, (__, column) => (row ? '' : `Column ${column + 1}`)),
           )
-          const width = Math.min(1600, columns * 260)
-          const table = makeTableElement(0, 0, width, rows * 72, cells, colors.primary)
-          const style = { ...table.style, fontSize: 24, color: colors.text, fontFamily: fonts.body }
-          add({ ...table, style })
+          add(tableOf(cells, theme))
         }}
       />
       <SmartArtPicker />

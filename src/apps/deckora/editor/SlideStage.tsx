@@ -25,9 +25,7 @@ function OnStage({ element }: { element: SlideElement }) {
   const drawing = <ElementDrawing element={element} />
   if (!edited || element.content.shapeType === 'freeform') return drawing
   return (
-    <WritingContext
-      value={{ save: deck.write, end: () => deck.edited.set(undefined), at: edited.at }}
-    >
+    <WritingContext value={{ ...edited, save: deck.write, end: () => deck.edited.set(undefined) }}>
       <ElementDrawing element={{ ...element }} />
     </WritingContext>
   )

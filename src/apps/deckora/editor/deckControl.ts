@@ -39,6 +39,8 @@ export interface DeckLists {
 export interface EditedElement {
   id: string
   at?: Point
+  /** It was just put there, with a text that only holds the place. */
+  isNew?: boolean
 }
 
 /** An open deck, and all that can be done there. The same object while it is open. */

@@ -11,9 +11,11 @@ import {
   Ungroup,
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { isOnStage, leaveStage, walk } from '#core/stage/walk.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
 import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
+import { readText } from '#lib/read.ts'
 import { placed } from '../model/slide.ts'
 import { followClipboard } from './clipboard.ts'
 import type { DeckControl } from './deckControl.ts'
@@ -126,7 +128,6 @@ function act(
   const mod = event.ctrlKey || event.metaKey
   const selected = stage.selected.get()
   const isTyping = isEditable(event.target)
-  const isOnStage = (event.target as Element).closest?.('[data-stage]') !== null
   if (key === 'F5') {
     // What is being typed is stored as its field loses the focus.
     ;(document.activeElement as HTMLElement | null)?.blur?.()
@@ -151,7 +152,7 @@ function act(
     } else if (group) {
       deck.group.set(undefined)
       stage.select([group])
-    }
+    } else leaveStage(event)
     return false
   }
   if ((key === 'Delete' || key === 'Backspace') && selected.size && canEdit) {
@@ -165,23 +166,17 @@ function act(
     stage.nudge(way[0] * step, way[1] * step)
     return true
   }
-  if (key === 'Enter' && selected.size === 1 && isOnStage) {
+  if (key === 'Enter' && selected.size === 1 && isOnStage(event)) {
     stage.options().onOpen?.(stage.selection()[0]!)
     return true
   }
-  if ((key === 'Tab' || key === 'Home' || key === 'End') && isOnStage && elements.length) {
-    // Selecting is what the focus does here: what has it is framed, and the keys act on it.
-    const at = elements.findIndex(({ id }) => selected.has(id))
-    const last = elements.length - 1
-    const next =
-      key === 'Home' || at < 0
-        ? 0
-        : key === 'End'
-          ? last
-          : (at + (shiftKey ? last : 1)) % elements.length
-    const element = elements[next]!
-    stage.select([element.id])
-    announce?.(`Focused ${element.type} element, ${next + 1} of ${elements.length}`)
+  if (['Tab', 'Home', 'End'].includes(key) && isOnStage(event)) {
+    const next = walk(stage, elements, event)
+    if (!next) return false
+    const { type, content } = next.element
+    const name = [content.text, content.alt, content.label].map((text) => readText(text, '').trim())
+    const called = name.find(Boolean)?.slice(0, 80)
+    announce?.(`Focused ${type} element, ${next.place}${called ? `: ${called}` : ''}`)
     return true
   }
   if (selected.size) return false

@@ -82,11 +82,11 @@ function Written({ element, writing, className, style }: TextProps & { writing: 
     let timer: ReturnType<typeof setTimeout> | undefined
     field.textContent = stored
     field.focus({ preventScroll: true })
-    const { at } = latest.current.writing
+    const { at, isNew } = latest.current.writing
     const range = (at && caretAt(at)) ?? document.createRange()
     if (!field.contains(range.startContainer)) {
       range.selectNodeContents(field)
-      range.collapse(false)
+      if (!isNew) range.collapse(false)
     }
     getSelection()?.removeAllRanges()
     getSelection()?.addRange(range)

@@ -12,6 +12,8 @@ export interface Writing {
   end: () => void
   /** Where on the screen the element was opened. */
   at?: { x: number; y: number }
+  /** Its words only hold the place for others. */
+  isNew?: boolean
 }
 
 /** Given to the one element that is being written in. */

@@ -1,4 +1,5 @@
-import type { NewElement, Values } from './slide.ts'
+import { type NewElement, slideHeight, slideWidth, type Values } from './slide.ts'
+import type { DeckTheme } from './theme.ts'
 
 interface TextOptions {
   level?: 'h1' | 'h2' | 'p'
@@ -79,6 +80,21 @@ export const makeTableElement = (
     { headerBg, borderColor: '#e2e8f0', cellPadding: 10, fontSize: 16 },
   )
 
+/** A table in the look of the deck, as large as its cells want. */
+export function tableOf(
+  cells: readonly (readonly string[])[],
+  { colors, fonts }: Pick<DeckTheme, 'colors' | 'fonts'>,
+): NewElement {
+  const columns = Math.max(...cells.map((row) => row.length))
+  const rows = cells.map((row) => Array.from({ length: columns }, (_, i) => row[i] ?? ''))
+  const size = [Math.min(1600, columns * 260), Math.min(900, rows.length * 72)] as const
+  const table = makeTableElement(0, 0, ...size, rows, colors.primary)
+  return {
+    ...table,
+    style: { ...table.style, fontSize: 24, color: colors.text, fontFamily: fonts.body },
+  }
+}
+
 export const makeCodeElement = (
   x: number,
   y: number,
@@ -96,3 +112,10 @@ export const makeIconElement = (
   iconName: string,
   iconColor: string,
 ): NewElement => element('icon', [x, y, size, size], { iconName, iconColor }, { opacity: 1 })
+
+/** In the middle of the slide, a little beside what was put there before. */
+export const centred = (element: NewElement, count: number): NewElement => ({
+  ...element,
+  x: Math.round((slideWidth - element.width) / 2 + (count % 6) * 24),
+  y: Math.round((slideHeight - element.height) / 2 + (count % 6) * 24),
+})

@@ -3,6 +3,8 @@ import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { readTabs } from '#lib/databases/clipboard.ts'
+import { readPasted } from '../editor/clipboard.ts'
 import { type ChartData, chartPalette } from '../elements/chartData.ts'
 import type { DeckTheme } from '../model/theme.ts'
 import { DraftInput, FigureInput } from './ControlFields.tsx'
@@ -35,7 +37,18 @@ export function ChartDataEditor(props: ChartDataEditorProps) {
       <Field label="Chart">
         <Select options={types} value={chartType} onValueChange={onTypeChange} />
       </Field>
-      <div className="overflow-x-auto">
+      <div
+        className="overflow-x-auto"
+        onPaste={(event) => {
+          const text = event.clipboardData.getData('text/plain')
+          if (!/[\t\n]./.test(text)) return
+          event.preventDefault()
+          const pasted = readPasted(readTabs(text), data)
+          if (!pasted) return // What is open in a field would be written over it.
+          ;(document.activeElement as HTMLElement).blur()
+          onDataChange(pasted)
+        }}
+      >
         <table className="w-full border-separate border-spacing-1">
           <thead>
             <tr>
@@ -99,6 +112,7 @@ export function ChartDataEditor(props: ChartDataEditorProps) {
           </tbody>
         </table>
       </div>
+      <p className="text-muted-foreground text-xs">Cells copied from a table can be pasted here.</p>
       <div className="flex gap-2">
         <Button
           variant="outline"

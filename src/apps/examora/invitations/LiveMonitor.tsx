@@ -1,5 +1,7 @@
 import { Clock, Radio } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { supabase } from '#core/data/client.ts'
+import { readAll } from '#core/data/readAll.ts'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -14,6 +16,20 @@ import { AddTimeDialog } from './AddTimeDialog.tsx'
 import { useTicker } from './useTicker.ts'
 
 const minutesTo = (moment: string) => Math.ceil((Date.parse(moment) - Date.now()) / 60_000)
+
+/** All of them, also those beyond the list. */
+const runningTests = async (workspaceId: string) =>
+  (
+    await readAll((from, to) =>
+      supabase
+        .from('examora_invitations')
+        .select('id')
+        .eq('workspace_id', workspaceId)
+        .eq('status', 'started')
+        .order('id')
+        .range(from, to),
+    )
+  ).map(({ id }) => id)
 
 /** Who is taking a test at this moment, and how far they are. */
 export default function LiveMonitor() {
@@ -41,12 +57,13 @@ export default function LiveMonitor() {
         <>
           <Toolbar>
             <p className="text-muted-foreground">
-              {plural(rows.length, 'person is', 'people are')} at it now
+              {plural(rows[0]!.total, 'person is', 'people are')} at it now
+              {rows[0]!.total > rows.length && `. The latest ${rows.length} are listed.`}
             </p>
             <Button
               variant="outline"
               className="ml-auto"
-              onClick={() => setLate(rows.map(({ id }) => id))}
+              onClick={async () => setLate(await runningTests(workspaceId))}
             >
               <Clock aria-hidden /> More time for all
             </Button>

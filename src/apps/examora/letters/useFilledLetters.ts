@@ -5,9 +5,12 @@ import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { longDay } from '#lib/assessments/longDay.ts'
 import { fillIn } from '#lib/fillIn.ts'
+import { sum } from '#lib/number.ts'
 import { readObject, readText } from '#lib/read.ts'
 import { useExamora } from '../parts/useExamora.ts'
+import { partsOf } from '../records/assessments.ts'
 import type { HubMessage } from '../records/messages.ts'
+import { useExamoraTests } from '../records/tests.ts'
 import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
 
 const invitationsOf = (ids: readonly string[]) =>
@@ -20,7 +23,7 @@ const invitationsOf = (ids: readonly string[]) =>
         supabase
           .from('examora_invitations')
           .select(
-            'id, candidate_email, assessment_title, expires_at, examora_assessments(branding, time_limit)',
+            'id, candidate_email, assessment_title, expires_at, examora_assessments(branding, time_limit, tests, scheduled_end)',
           )
           .in('id', part),
       ),
@@ -31,7 +34,8 @@ export function useFilledLetters(
   letters: readonly HubMessage[],
   names: ReadonlyMap<string, string>,
 ) {
-  const { workspaceName } = useExamora()
+  const { workspaceId, workspaceName } = useExamora()
+  const { tests } = useExamoraTests(workspaceId)
   const { settings } = useExamoraSettings()
   const company = settings.companyName || workspaceName
   const ids = [...new Set(letters.flatMap(({ invitation_id }) => invitation_id ?? []))].sort()
@@ -40,17 +44,30 @@ export function useFilledLetters(
     ({ candidate_id, invitation_id }: HubMessage, text: string) => {
       const found = data?.find(({ id }) => id === invitation_id)
       const assessment = found?.examora_assessments
+      // Without a limit of its own an assessment takes as long as its tests.
+      const minutes =
+        assessment?.time_limit ??
+        sum(
+          tests
+            .filter(
+              ({ id }) => assessment && partsOf(assessment).some((each) => each.test_id === id),
+            )
+            .map(({ duration_minutes }) => duration_minutes ?? 0),
+        )
+      const [deadline] = [found?.expires_at, assessment?.scheduled_end]
+        .flatMap((moment) => moment ?? [])
+        .sort((a, b) => Date.parse(a) - Date.parse(b))
       const fields = {
         candidate_name: names.get(candidate_id) ?? '…',
         candidate_email: found?.candidate_email ?? '…',
         assessment_name: found?.assessment_title || (invitation_id ? '…' : 'Skills'),
         company_name: readText(readObject(assessment?.branding).companyName, '') || company,
-        duration: assessment?.time_limit ?? '…',
-        deadline: found?.expires_at ? longDay(found.expires_at) : 'it ends',
+        duration: minutes || '…',
+        deadline: deadline ? longDay(deadline) : 'it ends',
         assessment_link: '[their own link]',
       }
       return fillIn(text, fields, String)
     },
-    [data, names, company],
+    [data, names, company, tests],
   )
 }

@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import { Crown, Ellipsis, Eye, MessageSquare, Pencil, Send, UserMinus, Users } from 'lucide-react'
 import { useState } from 'react'
+import { OnlineDot } from '#core/talk/onlineMembers.tsx'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -95,7 +96,10 @@ export default function MembersView() {
               <ul className="divide-y">
                 {me && (
                   <li className="flex items-center gap-3 px-4 py-3">
-                    <Avatar name={me.name} src={me.avatarUrl} />
+                    <span className="relative">
+                      <Avatar name={me.name} src={me.avatarUrl} />
+                      <OnlineDot userId={me.userId} />
+                    </span>
                     <Name name={me.name} email={me.email} />
                     <RoleChip role="owner" />
                   </li>
@@ -106,11 +110,15 @@ export default function MembersView() {
                   const hasExpired = !user_id && Date.parse(expires_at ?? '') <= now
                   return (
                     <li key={id} className="flex items-center gap-3 px-4 py-3">
-                      <Avatar
-                        name={name}
-                        src={person?.avatarUrl}
-                        className={cn(!user_id && 'opacity-60')}
-                      />
+                      <span className="relative">
+                        <Avatar
+                          name={name}
+                          src={person?.avatarUrl}
+                          className={cn(!user_id && 'opacity-60')}
+                        />
+                        {/* Guests aren't told of who works here, nor the others of them. */}
+                        {user_id && !email && <OnlineDot userId={user_id} />}
+                      </span>
                       <Name name={name} email={person?.email ?? ''} />
                       {!user_id && (
                         <Badge tone={hasExpired ? 'warning' : 'neutral'}>

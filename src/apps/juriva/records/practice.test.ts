@@ -145,6 +145,16 @@ it('finds a former client under another spelling, and keeps who decided about it
   expect(kept.data).toEqual([{ waived_by: ben.id }])
 })
 
+it('shows no samples again to whoever deleted their last matter', async () => {
+  const own = await backend.workspace(ann, [])
+  const hasBegun = async () =>
+    (await ann.client.rpc('juriva_has_begun', { p_workspace_id: own }).throwOnError()).data
+  expect(await hasBegun()).toBe(false)
+  const matter = await openMatter('Only one', [], { workspace_id: own })
+  await ann.client.from('juriva_matters').delete().eq('id', matter.id).throwOnError()
+  expect(await hasBegun()).toBe(true)
+})
+
 it('follows a conflict when the name of the other party is corrected', async () => {
   const old = await openMatter('Mill', [{ name: 'Harbour Mills', role: 'client' }])
   await doWork()

@@ -5,6 +5,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { OnlineDot } from '#core/talk/onlineMembers.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -241,10 +242,13 @@ function MessageMoodRow({ mail }: { mail: ReturnType<typeof scored>[number] }) {
 
 function TeamWorkloadRow({ member, reference }: { member: Member; reference: number }) {
   const { t } = useMailLocale()
-  const { name, email, isOwner, assigned, completed, avgResponseMin } = member
+  const { id, name, email, isOwner, assigned, completed, avgResponseMin } = member
   return (
     <li className="flex items-center gap-3">
-      <MailAvatar email={email} name={name} />
+      <span className="relative">
+        <MailAvatar email={email} name={name} />
+        <OnlineDot userId={id} labels={[t('team.online'), t('team.offline')]} />
+      </span>
       <span className="min-w-0 flex-1">
         <span className="flex items-baseline gap-1.5">
           <span className="truncate">{name}</span>

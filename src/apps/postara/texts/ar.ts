@@ -650,6 +650,8 @@ export const ar: Record<MailText, string> = {
   'subheader.all': 'الكل',
   'team.delegate': 'يعتني به',
   'team.heading': 'من يرد على هذا البريد',
+  'team.offline': 'غير متصل',
+  'team.online': 'متصل',
   'team.owner': 'المالك',
   'thread.bodyFailed': 'تعذّرت قراءة الرسالة لدى مزوّدك.',
   'thread.draft': 'مسودة',

@@ -658,6 +658,8 @@ export const en = {
   'subheader.all': 'All',
   'team.delegate': 'looks after it',
   'team.heading': 'Who answers this mailbox',
+  'team.offline': 'Offline',
+  'team.online': 'Online',
   'team.owner': 'owner',
   'thread.bodyFailed': 'The mail could not be read at your provider.',
   'thread.draft': 'Draft',

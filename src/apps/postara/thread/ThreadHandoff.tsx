@@ -123,7 +123,14 @@ export function ThreadHandoff({ thread }: { thread: MailThread }) {
       {targets
         .filter(({ app, isOffered }) => isOffered && apps.includes(app))
         .map(({ app, label, title, run }) => (
-          <Button key={app} variant="outline" size="sm" title={title} onClick={run}>
+          <Button
+            key={app}
+            variant="outline"
+            size="sm"
+            title={title}
+            // The answer may come between the two presses of a double click, which is one wish.
+            onClick={({ detail }) => (detail > 1 ? undefined : run())}
+          >
             <AppIcon appId={app} className="size-4" />
             {label}
           </Button>

@@ -10,6 +10,12 @@ export const refusedCount = (value: number): string | undefined =>
 /** The last line of many lists, in the languages they come in. Taken for a holder, it would double the company. */
 export const isTotalLine = (name: string): boolean =>
   /^((grand|sub) ?-?)?totals?( (shares|issued|outstanding))?:?$/i.test(name.trim()) ||
-  /^((gesamt|zwischen|end)?summe|(ins)?gesamt|total g[ée]n[ée]ral|totaux|totale|totaal):?$/i.test(
+  /^((gesamt|zwischen|end)?summe|(ins)?gesamt|total g[ée]n[ée]ral|totaux|totale|totaal|合計|総計|総合計|小計|計):?$/i.test(
     name.trim(),
   )
+
+/** A count without the word for shares behind it: "1,200株", "1.200 Stück". */
+export const withoutShareWord = <Value>(cell: Value): Value | string =>
+  typeof cell === 'string'
+    ? cell.replace(/(?<=\d)\s*(株|shares?|stk\.?|stück|anteile?|aktien?)\s*$/iu, '')
+    : cell

@@ -1,3 +1,4 @@
+import { currencyDigits } from '#lib/currency.ts'
 import { readDay } from '#lib/day.ts'
 import { roundTo } from '#lib/number.ts'
 
@@ -25,8 +26,9 @@ function money(amount: number, currency: string, least: number, most: number): s
 export const amountText = (amount: number, currency: string): string =>
   money(roundTo(amount), currency, 0, 0)
 
-/** Of one share, exact enough to check a total by: "$0.25", "$1.9263". */
-export const priceText = (price: number, currency: string): string => money(price, currency, 2, 4)
+/** Of one share, exact enough to check a total by: "$0.25", "$1.9263", "¥150". */
+export const priceText = (price: number, currency: string): string =>
+  money(price, currency, currencyDigits(currency), 4)
 
 export const signedAmountText = (amount: number, currency: string): string =>
   (amount > 0 ? '+' : amount < 0 ? '\u2212' : '') + amountText(Math.abs(amount), currency)

@@ -6,14 +6,13 @@ import type { Point } from '#lib/shapes/box.ts'
 import { endPort, type Port, portPoint } from '#lib/shapes/connectorPath.ts'
 import { useBoard } from './boardContext.ts'
 import type { BoardControl, ConnectorEnd } from './boardControl.ts'
-
-const isJoined = (type: string) => !['line', 'arrow', 'pen'].includes(type)
+import { isJoined } from './heldEnds.ts'
 
 /** What a connector that is let go at a point would join, and on which side. */
 export function joinedAt(board: BoardControl, { elementId, port }: ConnectorEnd, at: Point) {
   const { stage } = board
   const from = stage.element(elementId)
-  const target = stage.elementAt(at, ({ id, type }) => id !== elementId && isJoined(type))
+  const target = stage.elementAt(at, (each) => each.id !== elementId && isJoined(each))
   return from && target && { target, port: endPort(target, at, portPoint(from, port)) }
 }
 
@@ -29,7 +28,7 @@ export function ConnectMarks() {
   if (tool !== 'select' || edited || !board.lists().canEdit || selected.size > 1) return null
   const id = ink?.kind === 'connector' ? ink.from.elementId : [...selected][0]
   const element = stage.element(id ?? hovered ?? '')
-  if (!element || !isJoined(element.type) || element.is_locked) return null
+  if (!element || !isJoined(element) || element.is_locked) return null
 
   const start = (elementId: string, port: Port, press: React.PointerEvent) => {
     const box = press.currentTarget.closest('[data-stage]')!.getBoundingClientRect()

@@ -17,11 +17,12 @@ import { connectorWay } from './ConnectorLayer.tsx'
 export function ConnectorMarks() {
   const board = useBoard()
   const id = useValue(board.connector)
+  const isSelecting = useValue(board.tool) === 'select'
   const line = board.lists().connectors.find((each) => each.id === id)
   const [from, to] = [line?.fromElementId, line?.toElementId].map((end) =>
     board.stage.element(end ?? ''),
   )
-  if (!line || !from || !to || !board.lists().canEdit) return null
+  if (!line || !from || !to || !isSelecting || !board.lists().canEdit) return null
   return <OneConnector key={line.id} line={line} from={from} to={to} />
 }
 

@@ -1,26 +1,61 @@
+import { useEffect, useState } from 'react'
+import { ArrowMarker } from '#core/stage/ArrowMarker.tsx'
 import { useValue } from '#core/stage/value.ts'
-import { computeConnectorPath, portPoint } from '#lib/shapes/connectorPath.ts'
+import { toBoard } from '#core/stage/view.ts'
+import { middleOf, type Point } from '#lib/shapes/box.ts'
+import {
+  computeConnectorPath,
+  facing,
+  type Port,
+  portPoint,
+  ports,
+} from '#lib/shapes/connectorPath.ts'
 import { smoothStrokePath, strokePath } from '#lib/shapes/strokes.ts'
 import { cssColor } from '../elements/colors.ts'
 import { arrowHead } from '../elements/LineElement.tsx'
+import type { BoardElement } from '../records/elements.ts'
 import { useBoard } from './boardContext.ts'
 import type { Ink } from './boardControl.ts'
 import { joinedAt } from './ConnectMarks.tsx'
+import { type Hold, holderAt } from './heldEnds.ts'
 
 const pixels = { vectorEffect: 'non-scaling-stroke', fill: 'none' } as const
 
 /** What is being drawn, before it is an element. */
 export function InkPreview() {
-  const ink = useValue(useBoard().ink)
-  if (!ink) return null
+  const board = useBoard()
+  const ink = useValue(board.ink)
+  const isArrow = useValue(board.tool) === 'arrow'
+  if (!ink && !isArrow) return null
   return (
     <svg
       aria-hidden
       className="pointer-events-none absolute size-px overflow-visible stroke-primary"
     >
-      <InkShape ink={ink} />
+      {ink ? <InkShape ink={ink} /> : <HolderBelow />}
     </svg>
   )
+}
+
+/** With the arrow in hand: the element at which a press would hold. */
+function HolderBelow() {
+  const { stage, lists } = useBoard()
+  const [id, setId] = useState<string>()
+  useEffect(() => {
+    const follow = (event: PointerEvent) => {
+      const ground = event.target instanceof Element && event.target.closest('[data-stage]')
+      if (!ground || event.pointerType === 'touch') return setId(undefined)
+      const { left, top } = ground.getBoundingClientRect()
+      const view = stage.view.get()
+      const at = toBoard(view, { x: event.clientX - left, y: event.clientY - top })
+      const isFree = event.ctrlKey || event.metaKey
+      setId(isFree ? undefined : holderAt(lists().elements, at, view.zoom)?.id)
+    }
+    addEventListener('pointermove', follow)
+    return () => removeEventListener('pointermove', follow)
+  }, [stage, lists])
+  const element = stage.element(id ?? '')
+  return element ? <HolderMark element={element} /> : null
 }
 
 function InkShape({ ink }: { ink: Ink }) {
@@ -28,6 +63,24 @@ function InkShape({ ink }: { ink: Ink }) {
   switch (ink.kind) {
     case 'line':
       return <LineDrawPreview {...ink} />
+    case 'arrow': {
+      const [start, end] = ink.ends
+      const holders = ink.ends.flatMap(
+        ({ hold }) => board.stage.element(hold?.elementId ?? '') ?? [],
+      )
+      return (
+        <g>
+          {holders.map((element) => (
+            <HolderMark key={element.id} element={element} />
+          ))}
+          {start.hold && end.hold ? (
+            <ConnectorPreview start={start.at} end={end.at} from={start.hold} to={end.hold} />
+          ) : (
+            <LineDrawPreview from={start.at} to={end.at} isArrow />
+          )}
+        </g>
+      )
+    }
     case 'box':
       return (
         <g>
@@ -73,17 +126,7 @@ function InkShape({ ink }: { ink: Ink }) {
       const into = joined?.port ?? (end.x > start.x ? 'left' : 'right')
       return (
         <g>
-          {target && (
-            <rect
-              x={target.x}
-              y={target.y}
-              width={target.width}
-              height={target.height}
-              rx={6}
-              strokeWidth={2}
-              {...pixels}
-            />
-          )}
+          {target && <HolderMark element={target} />}
           <path
             d={computeConnectorPath(start, end, ink.from.port, into)}
             strokeWidth={2}
@@ -94,6 +137,70 @@ function InkShape({ ink }: { ink: Ink }) {
       )
     }
   }
+}
+
+/** An element at which an arrow holds, with the places where it can. */
+export function HolderMark({ element }: { element: BoardElement }) {
+  const { x, y, width, height, rotation } = element
+  const middle = middleOf(element)
+  return (
+    <g>
+      <rect
+        x={x}
+        y={y}
+        width={width}
+        height={height}
+        rx={6}
+        transform={rotation ? `rotate(${rotation} ${middle.x} ${middle.y})` : undefined}
+        strokeWidth={2}
+        {...pixels}
+      />
+      {ports.map((port) => {
+        const at = portPoint(element, port)
+        return (
+          <circle
+            key={port}
+            cx={at.x}
+            cy={at.y}
+            strokeWidth={1.5}
+            vectorEffect="non-scaling-stroke"
+            style={{ r: 'calc(var(--px) * 4)', fill: 'var(--background)' }}
+          />
+        )
+      })}
+    </g>
+  )
+}
+
+/** The connector as it will be. */
+function ConnectorPreview({
+  start,
+  end,
+  from,
+  to,
+}: {
+  start: Point
+  end: Point
+  from: Hold
+  to: Hold
+}) {
+  const { element } = useBoard().stage
+  const [out, into] = [from, to].map(({ elementId, port }) =>
+    facing(port, element(elementId)?.rotation),
+  ) as [Port, Port]
+  return (
+    <g>
+      <defs>
+        <ArrowMarker id="connector-preview" style="filled" color="var(--primary)" />
+      </defs>
+      <path
+        d={computeConnectorPath(start, end, out, into)}
+        fill="none"
+        strokeWidth={2}
+        markerEnd="url(#connector-preview)"
+      />
+    </g>
+  )
 }
 
 const SizeLabel = ({ x, y, text }: { x: number; y: number; text: string }) => (
@@ -108,7 +215,7 @@ const SizeLabel = ({ x, y, text }: { x: number; y: number; text: string }) => (
   </text>
 )
 
-function LineDrawPreview({ from, to, isArrow }: Extract<Ink, { kind: 'line' }>) {
+function LineDrawPreview({ from, to, isArrow }: Omit<Extract<Ink, { kind: 'line' }>, 'kind'>) {
   const [dx, dy] = [to.x - from.x, to.y - from.y]
   const length = Math.hypot(dx, dy)
   if (length < 2) return null

@@ -2,34 +2,11 @@ import { useEffect } from 'react'
 import { useShown } from '#core/stage/live.ts'
 import { followMark } from '#core/stage/SelectionMarks.tsx'
 import { useValue } from '#core/stage/value.ts'
-import { middleOf, type Point, turned } from '#lib/shapes/box.ts'
-import { pointsOf } from '../elements/LineElement.tsx'
+import type { Point } from '#lib/shapes/box.ts'
+import { endPort, portPoint } from '#lib/shapes/connectorPath.ts'
 import type { BoardElement } from '../records/elements.ts'
 import { useBoard } from './boardContext.ts'
-
-/** Where the points of a line stand on the board. */
-export function placedPoints(element: BoardElement): Point[] {
-  const { x, y, rotation } = element
-  const middle = middleOf(element)
-  return pointsOf(element).map(([px, py]) => turned({ x: x + px, y: y + py }, middle, rotation))
-}
-
-/** A line through other points: its box goes with them, and nothing of it is turned any more. */
-export function throughPoints(
-  { content }: BoardElement,
-  points: readonly Point[],
-): Partial<BoardElement> {
-  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
-  const [x, y] = [Math.min(...xs), Math.min(...ys)]
-  return {
-    x,
-    y,
-    width: Math.max(1, Math.max(...xs) - x),
-    height: Math.max(1, Math.max(...ys) - y),
-    rotation: 0,
-    content: { ...content, points: points.map((point) => [point.x - x, point.y - y]) },
-  }
-}
+import { holderAt, holdsOf, placedPoints, throughPoints, withHolds } from './heldEnds.ts'
 
 /** The points of the line that is worked on: pulled, added between two others, and taken away. */
 export function PointEditor() {
@@ -57,21 +34,37 @@ function Points({ element: stored }: { element: BoardElement }) {
     return () => removeEventListener('keydown', close, true)
   }, [board])
 
+  /** An end of an arrow that comes to an element holds there. */
+  const pulledTo = (at: number, to: Point, isFree: boolean) => {
+    const end = at === 0 ? 0 : at === points.length - 1 ? 1 : undefined
+    if (stored.type !== 'arrow' || end === undefined) {
+      return throughPoints(stored, points.with(at, to))
+    }
+    const holds = holdsOf(stored)
+    const holder = isFree ? undefined : holderAt(board.lists().elements, to, view.get().zoom)
+    const isOther = holder && holder.id !== holds[1 - end]?.elementId
+    const port = isOther ? endPort(holder, to, points.at(end ? -2 : 1)!) : undefined
+    const next = holds.with(end, port && { elementId: holder!.id, port })
+    const content = { ...stored.content, startsAt: null, endsAt: null, ...withHolds(next) }
+    return throughPoints({ content }, points.with(at, port ? portPoint(holder!, port) : to))
+  }
+
   const pull = (at: number) => (press: React.PointerEvent) => {
     const { zoom } = view.get()
     const start = points[at]!
-    let next: readonly Point[] | undefined
+    let patch: Partial<BoardElement> | undefined
     followMark(
       press,
       (event) => {
-        next = points.with(at, {
+        const to = {
           x: start.x + (event.clientX - press.clientX) / zoom,
           y: start.y + (event.clientY - press.clientY) / zoom,
-        })
-        live.patch(new Map([[id, throughPoints(stored, next)]]))
+        }
+        patch = pulledTo(at, to, event.ctrlKey || event.metaKey)
+        live.patch(new Map([[id, patch]]))
       },
       () => {
-        if (next) write(next)
+        if (patch) board.update(id, patch)
         live.clear()
       },
       live.clear,

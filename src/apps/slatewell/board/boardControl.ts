@@ -12,6 +12,7 @@ import { kinds } from '../elements/kinds.ts'
 import type { Board, BoardChange } from '../records/boards.ts'
 import { type BoardConnector, type ConnectorView, toConnectorRow } from '../records/connectors.ts'
 import type { BoardElement } from '../records/elements.ts'
+import type { ArrowEnd } from './heldEnds.ts'
 
 /** What somebody puts on a board; the rest of an element follows. */
 export type NewElement = Pick<BoardElement, 'type' | 'x' | 'y' | 'width' | 'height'> &
@@ -26,6 +27,7 @@ export type NewConnector = Pick<
 /** What is being drawn at this moment, in units of the board. */
 export type Ink =
   | { kind: 'line'; from: Point; to: Point; isArrow: boolean }
+  | { kind: 'arrow'; ends: readonly [ArrowEnd, ArrowEnd] }
   | { kind: 'box'; x: number; y: number; width: number; height: number; type: string }
   | {
       kind: 'stroke'
@@ -214,6 +216,8 @@ export function openBoardControl(
     ink: openValue<Ink | undefined>(undefined),
     nextZ,
     endEditing: () => edited.set(undefined),
+    grow: (id, height) =>
+      height === undefined ? stage.live.clear() : stage.live.patch(new Map([[id, { height }]])),
     update(id, change, seen) {
       lists().changeElements(
         { changed: new Map([[id, change]]) },

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { besideOthers } from './clipboard.ts'
+import { ideasIn } from './rapidNotes.ts'
 
 it('puts no copy exactly upon another', () => {
   const board = [{ x: 100, y: 100 }]
@@ -10,4 +11,11 @@ it('puts no copy exactly upon another', () => {
     { x: 161, y: 159 },
   ])
   expect(besideOthers(board, { x: 100, y: 300 })).toEqual({ x: 100, y: 300 })
+})
+
+it('takes a copied list for notes, and a text for a text', () => {
+  const texts = (text: string) => ideasIn(text)?.map((note) => note.text)
+  expect(texts('- Ads\n- Calls\n\n3) 24 visits')).toEqual(['Ads', 'Calls', '24 visits'])
+  expect(texts('Dear Ida\nthank you')).toBeUndefined()
+  expect(texts(`One\ntwo\n${'long '.repeat(40)}`)).toBeUndefined()
 })

@@ -1,12 +1,16 @@
 import { toast } from '#core/ui/toast.tsx'
+import { readTabs } from '#lib/databases/clipboard.ts'
 import { isObject, readList, readNumber, readText } from '#lib/read.ts'
-import { boundsOf, type Point } from '#lib/shapes/box.ts'
+import { type Box, boundsOf, grown, type Point } from '#lib/shapes/box.ts'
 import { toEmbedUrl } from '../elements/embed/toEmbedUrl.ts'
 import { kinds } from '../elements/kinds.ts'
+import { tableFromRows } from '../elements/table/tableContent.ts'
 import { type BoardConnector, toConnectorRow, toConnectorView } from '../records/connectors.ts'
 import { withOwnPictures } from '../records/pictures.ts'
 import { type BoardControl, type NewElement, newOfKind } from './boardControl.ts'
+import { holdingCopies } from './heldEnds.ts'
 import { addPictures } from './pictures.ts'
+import { createStickies, ideasIn } from './rapidNotes.ts'
 import { inDrawingOrder } from './selectionCommands.ts'
 
 const format = 'application/slatewell-elements'
@@ -60,6 +64,17 @@ export function besideOthers(others: readonly Point[], place: Point): Point {
   return free
 }
 
+/** Where something is seen whole that is put down close to the edge of the view. */
+function withinView(board: BoardControl, { x, y, width, height }: Box): Point {
+  const seen = grown(board.stage.view.seen(), -24 / board.stage.view.get().zoom)
+  const kept = (at: number, from: number, room: number) =>
+    room < 0 ? at : Math.min(Math.max(at, from), from + room)
+  return {
+    x: kept(x, seen.x, seen.width - width),
+    y: kept(y, seen.y, seen.height - height),
+  }
+}
+
 /** Elements and connectors around a point, under new ids, and their pictures in this board's own folder. */
 export async function putElements(
   board: BoardControl,
@@ -87,6 +102,7 @@ export async function putElements(
     moved.map((element) => ({
       ...element,
       id: ids.get(element.id)!,
+      content: holdingCopies(element.content ?? {}, ids),
       group_id: groups.get(element.group_id) ?? null,
       x: element.x + by.x,
       y: element.y + by.y,
@@ -113,12 +129,27 @@ export function paste(board: BoardControl, data: DataTransfer, at: Point): boole
     }
   }
   const pictures = [...data.files].filter(({ type }) => type.startsWith('image/'))
-  if (pictures.length) {
+  const text = data.getData('text/plain').trim()
+  // Spreadsheets put a picture of their cells beside them.
+  if (pictures.length && !text.includes('\t')) {
     void addPictures(board, pictures, at)
     return true
   }
-  const text = data.getData('text/plain').trim()
   if (!text) return false
+  if (text.includes('\t')) {
+    const cells = readTabs(data.getData('text/plain'))
+    const columns = Math.max(...cells.map((row) => row.length))
+    const rows = cells.map((row) => Array.from({ length: columns }, (_, i) => row[i] ?? ''))
+    const size = { width: Math.min(1200, columns * 140), height: rows.length * 40 }
+    const table = newOfKind('table', at, { ...size, content: { rows, ...tableFromRows(rows) } })
+    board.stage.select(board.create([{ ...table, ...withinView(board, table) }]))
+    return true
+  }
+  const ideas = ideasIn(text)
+  if (ideas) {
+    createStickies(board, ideas, at)
+    return true
+  }
   const isAddress = /^https?:\/\/\S+$/.test(text)
   const element = isAddress
     ? newOfKind('embed', at, { content: { url: text, embedUrl: toEmbedUrl(text) } })
@@ -129,7 +160,7 @@ export function paste(board: BoardControl, data: DataTransfer, at: Point): boole
           height: Math.min(1200, 30 + Math.ceil(text.length / 38) * 25),
         }),
       })
-  const place = besideOthers(board.lists().elements, element)
+  const place = besideOthers(board.lists().elements, withinView(board, element))
   board.stage.select(board.create([{ ...element, ...place }]))
   return true
 }

@@ -6,6 +6,7 @@ import { type StrokePoint, simplifyStroke } from '#lib/shapes/strokes.ts'
 import { kinds } from '../elements/kinds.ts'
 import type { BoardElement } from '../records/elements.ts'
 import { type BoardControl, type NewElement, newOfKind } from './boardControl.ts'
+import { type ArrowEnd, arrowEnds, withHolds } from './heldEnds.ts'
 
 /** What the pen draws with, as people have set it. */
 export interface PenLook {
@@ -49,17 +50,58 @@ export function lineElement(
 
 const shortestLine = 6
 
-function drawLine(board: BoardControl, type: string, from: Point): Gesture {
+function drawLine(board: BoardControl, from: Point): Gesture {
   let end = from
   return {
     move(at, event) {
       end = event.shiftKey ? straightened(from, at) : at
-      board.ink.set({ kind: 'line', from, to: end, isArrow: type === 'arrow' })
+      board.ink.set({ kind: 'line', from, to: end, isArrow: false })
     },
     end() {
       board.ink.set(undefined)
       if (Math.hypot(end.x - from.x, end.y - from.y) < shortestLine) return
-      board.stage.select(board.create([lineElement(type, from, end)]))
+      board.stage.select(board.create([lineElement('line', from, end)]))
+      board.letGoOfTool()
+    },
+    cancel: () => board.ink.set(undefined),
+  }
+}
+
+/**
+ * Draws an arrow. From one element to another it is a connector; an end on empty ground stays where it was put, and so
+ * does any other while Ctrl or ⌘ is held.
+ */
+function drawArrow(board: BoardControl, from: Point): Gesture {
+  const { view } = board.stage
+  let ends: readonly [ArrowEnd, ArrowEnd] = [{ at: from }, { at: from }]
+  return {
+    move(at, event) {
+      const elements = event.ctrlKey || event.metaKey ? [] : board.lists().elements
+      ends = arrowEnds(elements, from, at, view.get().zoom)
+      const [start, end] = ends
+      if (event.shiftKey && !end.hold) ends = [start, { at: straightened(start.at, at) }]
+      board.ink.set({ kind: 'arrow', ends })
+    },
+    end() {
+      board.ink.set(undefined)
+      const [start, end] = ends
+      if (start.hold && end.hold) {
+        const id = crypto.randomUUID()
+        board.stage.select([])
+        board.connect({
+          id,
+          fromElementId: start.hold.elementId,
+          fromPort: start.hold.port,
+          toElementId: end.hold.elementId,
+          toPort: end.hold.port,
+        })
+        board.connector.set(id)
+      } else if (Math.hypot(end.at.x - start.at.x, end.at.y - start.at.y) < shortestLine) return
+      else {
+        const line = lineElement('arrow', start.at, end.at)
+        const content = { ...line.content, ...withHolds([start.hold, end.hold]) }
+        board.stage.select(board.create([{ ...line, content }]))
+      }
       board.letGoOfTool()
     },
     cancel: () => board.ink.set(undefined),
@@ -224,7 +266,8 @@ export function toolFor(board: BoardControl, id: string, means: ToolMeans): Tool
     }
   }
   if (!board.lists().canEdit) return undefined
-  if (id === 'line' || id === 'arrow') return (at) => drawLine(board, id, at)
+  if (id === 'line') return (at) => drawLine(board, at)
+  if (id === 'arrow') return (at) => drawArrow(board, at)
   if (id === 'pen' || id === 'marker')
     return (at) => drawStroke(board, means.pen(), id === 'marker', at)
   if (id === 'eraser') return (at) => erase(board, at)

@@ -1,6 +1,7 @@
 import { toBoard } from '#core/stage/view.ts'
 import { counted } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
+import type { Point } from '#lib/shapes/box.ts'
 import type { BoardControl } from './boardControl.ts'
 
 /** The colours of notes, one after the other. */
@@ -28,11 +29,22 @@ export const notesOf = (text: string): NoteRequest[] =>
     .filter(Boolean)
     .map((line, i) => ({ text: line, color: notePalette[i % notePalette.length]! }))
 
-/** Puts notes on the board in a grid, a quarter into the view. All of them are one step. */
-export function createStickies(board: BoardControl, notes: readonly NoteRequest[]): void {
+/** The notes of a list that was copied elsewhere: three or more short lines. Anything else is a text. */
+export function ideasIn(text: string): NoteRequest[] | undefined {
+  const notes = notesOf(text.replace(/^[ ]*([-*•–]|\d+[.)])[ ]+/gm, ''))
+  const isList = notes.length > 2 && notes.length <= 200
+  return isList && notes.every((note) => note.text.length <= 120) ? notes : undefined
+}
+
+/** Puts notes on the board in a grid, a quarter into the view or from a point on. All of them are one step. */
+export function createStickies(
+  board: BoardControl,
+  notes: readonly NoteRequest[],
+  at?: Point,
+): void {
   const { view } = board.stage
   const { width, height } = view.size.get()
-  const origin = toBoard(view.get(), { x: width / 4, y: height / 4 })
+  const origin = at ?? toBoard(view.get(), { x: width / 4, y: height / 4 })
   const across = Math.ceil(Math.sqrt(notes.length))
   const ids = board.create(
     notes.map(({ text, color }, i) => ({

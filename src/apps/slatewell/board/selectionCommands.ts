@@ -6,6 +6,7 @@ import { kinds } from '../elements/kinds.ts'
 import { elementsIn } from '../pictures/boardPicture.tsx'
 import type { BoardElement } from '../records/elements.ts'
 import type { BoardControl, NewConnector, NewElement } from './boardControl.ts'
+import { holdingCopies } from './heldEnds.ts'
 
 /** Elements again, a little further on or where they are wanted; groups and connectors among them stay together. */
 export function copiesOf(
@@ -34,7 +35,7 @@ export function copiesOf(
         height,
         rotation,
         style,
-        content,
+        content: holdingCopies(content, ids),
         group_id: groupOf(group_id),
       }),
     ),

@@ -18,11 +18,15 @@ import {
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useValue } from '#core/stage/value.ts'
+import { isOnStage, isWalking, leaveStage, walk } from '#core/stage/walk.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { useCommands } from '#core/ui/commands.ts'
 import { isEditable, isOverlayOpen } from '#core/ui/keyboardScope.ts'
+import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import type { Point } from '#lib/shapes/box.ts'
+import { readingOrder } from '#lib/shapes/readingOrder.ts'
+import { kinds } from '../elements/kinds.ts'
 import { saveToLibrary } from '../library/libraryStore.ts'
 import {
   captureBoardThumbnail,
@@ -31,15 +35,17 @@ import {
   exportBoardImages,
   exportBoardSvg,
 } from '../pictures/boardPicture.tsx'
+import { keptElements } from '../records/elements.ts'
 import type { BoardLight } from './BoardScreen.tsx'
-import type { BoardControl } from './boardControl.ts'
+import { type BoardControl, newOfKind } from './boardControl.ts'
 import { importInto, saveBoardFile } from './boardFile.ts'
-import { copyByMenu, followClipboard, pasteByMenu } from './clipboard.ts'
+import { besideOthers, copyByMenu, followClipboard, pasteByMenu } from './clipboard.ts'
 import {
   bringToFront,
   convertType,
   copyStyle,
   inDrawingOrder,
+  kindName,
   pasteStyle,
   quickCommands,
   removeSelected,
@@ -69,7 +75,7 @@ const telling = (title: string, work: () => Promise<unknown>) => async () => {
 const toggleToolLock = (board: BoardControl) => {
   const isLocked = !board.isToolLocked.get()
   board.isToolLocked.set(isLocked)
-  toast.info(isLocked ? 'Tool lock on' : 'Tool lock off')
+  toast.info(isLocked ? 'Tool lock on' : 'Tool lock off', { id: 'tool-lock' })
 }
 
 /** What the board's menu offers: files and pictures. */
@@ -240,14 +246,16 @@ export function useBoardCommands(board: BoardControl, means: ScreenMeans): void 
     },
   ])
 
-  const latest = useRef({ board, means })
-  latest.current = { board, means }
+  const announce = useAnnounce()
+  const latest = useRef({ board, means, announce })
+  latest.current = { board, means, announce }
   useEffect(() => {
     const isBusy = (event: Event) =>
       isEditable(event.target) || isOverlayOpen() || isEditable(document.activeElement)
     const follow = (event: KeyboardEvent) => {
       if (event.defaultPrevented || isBusy(event)) return
-      if (act(latest.current.board, latest.current.means, event)) event.preventDefault()
+      const { board: now, means: its, announce: say } = latest.current
+      if (act(now, its, (message) => say?.(message), event)) event.preventDefault()
     }
     addEventListener('keydown', follow)
     const end = followClipboard(latest.current.board, isBusy, () => latest.current.means.at())
@@ -266,7 +274,12 @@ const arrows: Record<string, readonly [x: number, y: number]> = {
 }
 
 /** Keys that mean something only while nobody writes. Says whether one did. */
-function act(board: BoardControl, means: ScreenMeans, event: KeyboardEvent): boolean {
+function act(
+  board: BoardControl,
+  means: ScreenMeans,
+  say: (message: string) => void,
+  event: KeyboardEvent,
+): boolean {
   const { key, code, shiftKey, altKey } = event
   const { stage } = board
   const { canEdit, elements } = board.lists()
@@ -279,7 +292,8 @@ function act(board: BoardControl, means: ScreenMeans, event: KeyboardEvent): boo
   if (mod) return false
   if (key === 'Escape') {
     means.setLight(() => undefined)
-    if (board.tool.get() === 'select') stage.select([])
+    if (board.tool.get() === 'select' && selected) stage.select([])
+    else if (board.tool.get() === 'select' && !board.connector.get()) leaveStage(event)
     board.connector.set(undefined)
     board.tool.set('select')
     return false
@@ -290,6 +304,20 @@ function act(board: BoardControl, means: ScreenMeans, event: KeyboardEvent): boo
   }
   if (altKey && !shiftKey && code === 'KeyC' && selected === 1) {
     copyStyle(stage.selection()[0])
+    return true
+  }
+  const isStep = ['Tab', 'Home', 'End'].includes(key) && !altKey && isOnStage(event)
+  // Where somebody has chosen shapes with the pointer, Tab changes what they are.
+  if (isStep && (key !== 'Tab' || !selected || isWalking(stage) || !canEdit)) {
+    const visible = elements.filter(({ is_visible }) => is_visible)
+    const next = walk(
+      stage,
+      readingOrder(visible, ({ type }) => type === 'frame'),
+      event,
+    )
+    if (!next) return false
+    const [name, kind] = [keptElements.nameOf(next.element), kindName(next.element)]
+    say([...new Set([name?.slice(0, 80), kind]), next.place].filter(Boolean).join(', '))
     return true
   }
   if (!canEdit) return false
@@ -312,7 +340,16 @@ function act(board: BoardControl, means: ScreenMeans, event: KeyboardEvent): boo
     stage.options().onOpen?.(stage.selection()[0]!)
     return true
   }
-  if (key === 'Tab' && selected && (event.target as Element).closest('[data-stage]')) {
+  // A tool in hand is put down where one looks.
+  if (key === 'Enter' && isOnStage(event) && kinds.has(board.tool.get())) {
+    const element = newOfKind(board.tool.get(), stage.view.middle())
+    const place = besideOthers(elements, element)
+    stage.select(board.create([{ ...element, ...place }]))
+    if (kinds.get(element.type)!.isWritten) board.edited.set([...stage.selected.get()][0])
+    board.letGoOfTool()
+    return true
+  }
+  if (key === 'Tab' && selected && isOnStage(event)) {
     convertType(board, shiftKey ? -1 : 1)
     return true
   }

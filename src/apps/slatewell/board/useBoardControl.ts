@@ -12,6 +12,7 @@ import { keptConnectors, toConnectorView } from '../records/connectors.ts'
 import { type BoardElement, keptElements } from '../records/elements.ts'
 import { type BoardControl, type BoardLists, newRow, openBoardControl } from './boardControl.ts'
 import { type ToolMeans, toolFor } from './drawingTools.ts'
+import { withHeldEnds } from './heldEnds.ts'
 import { copiesOf } from './selectionCommands.ts'
 
 const hasPoints = (type: string) => type === 'line' || type === 'arrow'
@@ -72,7 +73,8 @@ export function useBoardControl(board: Board, means: ToolMeans) {
     connectors: lines,
     canEdit,
     userId,
-    changeElements: elements.change,
+    changeElements: (change, options) =>
+      elements.change(withHeldEnds(change, elements.rows), options),
     changeConnectors: connectors.change,
     changeBoard: (change) => updateBoard(board.id, change),
   }
@@ -83,7 +85,7 @@ export function useBoardControl(board: Board, means: ToolMeans) {
   const stage = useStage<BoardElement>(view, {
     elements: elements.rows,
     mayEdit: canEdit,
-    onChange: (change) => elements.change(change),
+    onChange: (change) => lists.changeElements(change),
     isLocked: ({ is_locked }) => is_locked,
     isHit,
     // Or it could not be pulled around the notes within a frame.

@@ -33,6 +33,8 @@ interface ElementTextProps {
   /** The key of the content in which the text lies. */
   name?: string
   placeholder?: string
+  /** Enter ends it. */
+  isOneLine?: boolean
   className?: string
   style?: CSSProperties
 }
@@ -43,6 +45,7 @@ export function ElementText({
   look,
   name = 'text',
   placeholder = '',
+  isOneLine = false,
   className,
   style,
 }: ElementTextProps) {
@@ -55,7 +58,10 @@ export function ElementText({
       style={{ ...textStyle(look), ...style }}
     >
       {isEdited && actions ? (
-        <WrittenText {...{ element, actions, name, text, placeholder }} className={shared} />
+        <WrittenText
+          {...{ element, actions, name, text, placeholder, isOneLine }}
+          className={shared}
+        />
       ) : (
         <div className={shared} dir="auto">
           {text}
@@ -71,19 +77,31 @@ interface WrittenTextProps {
   name: string
   text: string
   placeholder: string
+  isOneLine: boolean
   className: string
 }
 
-function WrittenText({ element, actions, name, text, placeholder, className }: WrittenTextProps) {
+function WrittenText({
+  element,
+  actions,
+  name,
+  text,
+  placeholder,
+  isOneLine,
+  className,
+}: WrittenTextProps) {
   const node = useRef<HTMLDivElement>(null)
   const { id, content } = element
+  const grown = useRef<number>(undefined)
   const draft = useDraft(text, (typed, seen) => {
-    const grown = heightFor(element, node.current)
+    const height = heightFor(element, node.current) ?? grown.current
     actions.update(
       id,
-      { content: { ...content, [name]: typed }, ...grown },
+      { content: { ...content, [name]: typed }, ...(height && { height }) },
       seen === undefined ? undefined : { content: { ...content, [name]: seen } },
     )
+    if (grown.current) actions.grow(id)
+    grown.current = undefined
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: what stands there when the writing begins
   useEffect(() => {
@@ -114,6 +132,10 @@ function WrittenText({ element, actions, name, text, placeholder, className }: W
         const typed = currentTarget.innerText.replace(/\n$/, '')
         if (!typed) currentTarget.textContent = ''
         draft.onChange({ target: { value: typed } })
+        const height = heightFor(element, currentTarget)
+        if (!height) return
+        grown.current = height
+        actions.grow(id, height)
       }}
       onBlur={() => {
         draft.onBlur()
@@ -121,7 +143,10 @@ function WrittenText({ element, actions, name, text, placeholder, className }: W
       }}
       onKeyDown={(event) => {
         event.stopPropagation()
-        if (event.key === 'Escape' || (event.key === 'Enter' && (event.metaKey || event.ctrlKey))) {
+        // Enter also ends a word that is still being composed, as in Japanese.
+        if (event.nativeEvent.isComposing) return
+        const isEnd = isOneLine || event.metaKey || event.ctrlKey
+        if (event.key === 'Escape' || (event.key === 'Enter' && isEnd)) {
           event.preventDefault()
           event.currentTarget.blur()
         }
@@ -131,19 +156,19 @@ function WrittenText({ element, actions, name, text, placeholder, className }: W
 }
 
 /** Room for all that was written: a text that is cut off looks different in each browser. */
-function heightFor(element: BoardElement, field: HTMLElement | null): { height?: number } {
+function heightFor(element: BoardElement, field: HTMLElement | null): number | undefined {
   const box = field?.closest<HTMLElement>('[data-text-box]')
-  if (!box) return {}
+  if (!box) return undefined
   const missing = Math.max(
     box.scrollHeight - box.clientHeight,
     field!.offsetHeight - field!.parentElement!.clientHeight,
   )
-  if (missing <= 1) return {}
+  if (missing <= 1) return undefined
   // A diamond has to grow by more than its text, which has only a part of its height.
   const roomOf = (height: number) => {
     const { top, bottom } = textInset(element.type, { width: element.width, height })
     return height - top - bottom
   }
   const share = roomOf(element.height + 1) - roomOf(element.height)
-  return { height: element.height + Math.ceil(missing / share) }
+  return element.height + Math.ceil(missing / share)
 }

@@ -9,6 +9,8 @@ export interface ElementActions {
   edited: Value<string | undefined>
   selected: Value<ReadonlySet<string>>
   endEditing: () => void
+  /** Shows an element at another height while somebody writes in it; nothing ends that. */
+  grow: (id: string, height?: number) => void
 }
 
 export const ElementActionsContext = createContext<ElementActions | undefined>(undefined)

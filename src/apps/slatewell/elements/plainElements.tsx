@@ -99,6 +99,7 @@ export function FrameElement({ element }: DrawnProps) {
           <ElementText
             element={element}
             name="title"
+            isOneLine
             look={{
               ...look,
               textAlign: 'left',

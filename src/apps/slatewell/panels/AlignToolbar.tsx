@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react'
 import { useValue } from '#core/stage/value.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { formatShortcutForPlatform } from '#core/ui/platform.ts'
@@ -15,8 +16,10 @@ const startsGroup = ['top', 'distribute-h']
 /** Lines up, spreads, groups and tidies what is selected, one press each. */
 export function AlignToolbar() {
   const board = useBoard()
-  const { size } = useValue(board.stage.selected)
-  if (size < 2 || !board.lists().canEdit) return null
+  const { selected, marquee } = board.stage
+  const { size } = useValue(selected)
+  const isPulled = useSyncExternalStore(marquee.subscribe, () => marquee.get() !== undefined)
+  if (size < 2 || isPulled || !board.lists().canEdit) return null
   const [, , group, ungroup] = quickCommands(board)
   const tidyUp = layoutItems[0]!
   return (

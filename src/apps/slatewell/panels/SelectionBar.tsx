@@ -36,10 +36,11 @@ interface SelectionBarProps {
 /** What is done most to a selection, above it. */
 export function SelectionBar({ box, onOpenProperties }: SelectionBarProps) {
   const board = useBoard()
-  const { view, live } = board.stage
+  const { view, live, marquee } = board.stage
   const { x: left, y: top, zoom } = useValue(view)
   const ink = useValue(board.ink)
   const isDragged = useSyncExternalStore(live.subscribe, () => live.dragged().ids.size > 0)
+  const isPulled = useSyncExternalStore(marquee.subscribe, () => marquee.get() !== undefined)
   const bar = useRef<HTMLDivElement>(null)
   const [width, setWidth] = useState(440)
   useLayoutEffect(() => {
@@ -47,7 +48,7 @@ export function SelectionBar({ box, onOpenProperties }: SelectionBarProps) {
   })
   const selection = board.stage.selection()
   const [first] = selection
-  if (!first || isDragged || ink || !board.lists().canEdit) return null
+  if (!first || isDragged || isPulled || ink || !board.lists().canEdit) return null
   const look = lookOf(first)
   const isMany = selection.length > 1
   const isText = selection.some(({ type }) => kinds.get(type)?.isWritten && !widgetTypes.has(type))

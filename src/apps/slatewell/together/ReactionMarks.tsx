@@ -18,7 +18,8 @@ export function ReactionMarks() {
   const selected = useValue(board.stage.selected)
   // Where somebody writes, the tools for that stand.
   const edited = useValue(board.edited)
-  const chosen = selected.size === 1 && !edited ? [...selected][0] : undefined
+  const isSelecting = useValue(board.tool) === 'select'
+  const chosen = selected.size === 1 && !edited && isSelecting ? [...selected][0] : undefined
   const shown = new Set([...summaries.keys(), ...(chosen ? [chosen] : [])])
   return [...shown].map((id) => {
     const element = board.stage.element(id)
@@ -29,6 +30,7 @@ export function ReactionMarks() {
         element={element}
         summary={summaries.get(id) ?? []}
         canAdd={id === chosen}
+        isSelecting={isSelecting}
         onToggle={(emoji) => void toggleReaction(id, emoji)}
       />
     )
@@ -39,17 +41,22 @@ interface ElementChipsProps {
   element: BoardElement
   summary: readonly ReactionSummary[]
   canAdd: boolean
+  /** Or a tool draws across them. */
+  isSelecting: boolean
   onToggle: (emoji: string) => void
 }
 
-function ElementChips({ element, summary, canAdd, onToggle }: ElementChipsProps) {
+function ElementChips({ element, summary, canAdd, isSelecting, onToggle }: ElementChipsProps) {
   const { x, y, height } = useShown(useBoard().stage.live, element)
   const chip = 'flex h-5.5 items-center gap-1 rounded-full border bg-popover px-1.5 text-2xs'
   return (
     <div
       data-stage-own
       data-no-thumbnail="true"
-      className="pointer-events-auto absolute flex w-max origin-top-left gap-1"
+      className={cn(
+        'absolute flex w-max origin-top-left gap-1',
+        isSelecting && 'pointer-events-auto',
+      )}
       style={{
         left: x,
         top: y + height,

@@ -15,7 +15,7 @@ import { getLanguage, getLanguageName, languageCode } from '#lib/localisation/la
 import { LanguageChoice } from '../parts/LanguageChoice.tsx'
 import { languageOptions } from '../parts/LanguageName.tsx'
 import { type SourceFile, files as sourceFiles, translations } from '../records/files.ts'
-import { type Project, projects } from '../records/projects.ts'
+import { clearProject, type Project, projects } from '../records/projects.ts'
 import { keptSegments } from '../records/segments.ts'
 import { useUserSettings } from '../settings/userSettings.ts'
 import { type FileLook, workOnFile } from './fileWork.ts'
@@ -109,7 +109,7 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
       onClose={onClose}
       onSubmit={async () => {
         if (!project && !name.trim()) return { name: 'Give it a name.' }
-        // A second try goes into the project of the first.
+        // A second try goes on in the project of the first.
         made.current ??=
           project ??
           (await projects.add({
@@ -131,7 +131,11 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
           }
           const { fileId } = await importFile(place, wanted, (share) =>
             setProgress(((i + share) / files.length) * 100),
-          )
+          ).catch(async (error) => {
+            // A project that got nothing isn't left behind.
+            if (!project && !first && (await clearProject(place.id))) made.current = undefined
+            throw error
+          })
           first ||= fileId
         }
         if (readable.length > 1) return open(`projects/${place.id}`)

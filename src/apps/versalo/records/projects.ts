@@ -41,6 +41,17 @@ export const removeProject = (id: string) =>
     failure: 'Failed to delete project',
   })
 
+/** Removes a project that nothing could be brought into, without a word, and says whether it is gone. */
+export const clearProject = (id: string) =>
+  write({
+    run: () => callDatabase('versalo_remove_project', { p_project_id: id }),
+    changes: ['versalo_projects'],
+    failure: false,
+  }).then(
+    () => true,
+    () => false,
+  )
+
 export const projectTemplates = defineRecords({
   table: 'versalo_project_templates',
   key: 'versalo-project-templates',

@@ -186,7 +186,7 @@ it('takes nothing that only a model wrote for read, and no own work for known', 
   expect(first).toMatchObject({ target_text: 'Aktienbuch', status: 'draft' })
   await change(ann, id, { [second!.id]: { target_text: 'Beteiligungen', status: 'confirmed' } })
   expect(await known()).toEqual([first!.id])
-  const other = await fileWith(['Cap table'])
+  const other = await fileWith(['Cap Table '])
   expect(await call(ann, 'versalo_known_segments', { p_translation_id: other.id })).toHaveLength(1)
 
   // A term that came later asks the model again, and a confirmed pair stays.

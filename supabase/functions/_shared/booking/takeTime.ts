@@ -97,8 +97,10 @@ export async function takeTime<Row>(
   }) => PromiseLike<{ data: Row; error: null } | { data: null; error: object }>,
 ): Promise<Row> {
   await askCalendars(host, wish.moved?.hosts ?? type.hosts)
+  // Guests choose among the times that the whole day offers; a host may agree with theirs on any.
+  const around = wish.moved?.isByGuest === false ? 0 : 24 * 3_600_000
   for (let tries = 1; ; tries += 1) {
-    const stretch = { ...wish, from: start, until: start + 1 }
+    const stretch = { ...wish, from: start - around, until: start + around + 1 }
     const { starts, states } = await readFree(host, type, stretch)
     const free = starts.find((each) => each.start === start)
     if (!free) {

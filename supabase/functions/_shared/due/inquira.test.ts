@@ -113,11 +113,20 @@ it('keeps news for whoever has had many letters until they may have another', as
     await answer(form, { name: `Visitor ${i}` })
     await work()
   }
+  // A colleague hears at once, and only once, of what the other one has to wait for.
+  await sql(
+    `update inquira_forms set settings = settings || '{"submissionAlertRecipients": "free@example.com, busy@example.com"}' where id = '${form.id}'`,
+  )
+  await answer(form, { name: 'Ida' })
+  await work()
   const before = letters('busy@example.com').length
   expect(before).toBeLessThan(7)
   await sql(`update app.letters set since = since - interval '2 hours'`)
   await work()
-  expect(letters('busy@example.com')[before]).toContain(`${7 - before} new answer`)
+  const late = letters('busy@example.com').slice(before).join('')
+  expect(late).toContain(`${8 - before} new answer`)
+  expect(late).toContain('Ida')
+  expect(letters('free@example.com')).toHaveLength(1)
 })
 
 it('carries nobody’s advertisement to an address that a visitor typed', async () => {

@@ -1,5 +1,5 @@
 import { isEmail } from '#lib/email.ts'
-import { readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { readList, readObject, readText } from '#lib/read.ts'
 import { counted } from '#lib/text.ts'
 import { asService } from '../clients.ts'
 import { dataOf } from '../dataOf.ts'
@@ -13,24 +13,29 @@ import type { DueHandlers } from './handlers.ts'
 async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void> {
   const db = asService(host)
   const formId = readText(readObject(payload).form_id, '')
-  const news = readObject(dataOf(await db.rpc('inquira_news', { p_form_id: formId })))
-  const count = readNumber(news.count, 0)
-  if (count === 0) return
-  const title = readText(news.title, '')
-  // What visitors typed is cut short, and can't be pressed.
-  const names = readList(news.names).map((name) => String(name).replace(/[/:]+/g, ' ').slice(0, 40))
-  const recipients = readText(news.recipients, '')
+  const form = dataOf(
+    await db
+      .from('inquira_forms')
+      .select('workspace_id, title, settings')
+      .eq('id', formId)
+      .not('user_id', 'is', null)
+      .maybeSingle(),
+  )
+  if (!form) return
+  const recipients = readText(readObject(form.settings).submissionAlertRecipients, '')
     .split(',')
     .map((address) => address.trim())
     .filter(isEmail)
     .slice(0, 20)
-  let isTold = false
+  const news = dataOf(
+    await db.rpc('inquira_news', { p_form_id: formId, p_recipients: [...new Set(recipients)] }),
+  )
   let pause: unknown
-  for (const to of new Set(recipients)) {
+  for (const { recipient, count, until, names } of news) {
     try {
       await countLetter(host, {
-        to,
-        workspaceId: readText(news.workspace_id, ''),
+        to: recipient,
+        workspaceId: form.workspace_id,
         about: `form ${formId}`,
       })
     } catch (error) {
@@ -38,14 +43,18 @@ async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void
       pause = error
       continue
     }
+    // What visitors typed is cut short, and can't be pressed.
+    const latest = readList(names).map((name) => String(name).replace(/[/:]+/g, ' ').slice(0, 40))
     await host.sendMail(
       letter({
-        to,
-        subject: `${counted(count, 'new answer')} to “${title}”`.replace(/\s+/g, ' ').slice(0, 200),
+        to: recipient,
+        subject: `${counted(count, 'new answer')} to “${form.title}”`
+          .replace(/\s+/g, ' ')
+          .slice(0, 200),
         heading: counted(count, 'new answer'),
         paragraphs: [
-          `They came in for the form “${title}”.`,
-          ...(names.length ? [`The latest are from ${names.join(', ')}.`] : []),
+          `They came in for the form “${form.title}”.`,
+          ...(latest.length ? [`The latest are from ${latest.join(', ')}.`] : []),
         ],
         button: {
           label: 'Read the answers',
@@ -55,13 +64,12 @@ async function tellOfAnswers(payload: unknown, host: FunctionHost): Promise<void
         from: 'Inquira',
       }),
     )
-    isTold = true
+    dataOf(
+      await db.rpc('inquira_told_news', { p_form_id: formId, p_to: recipient, p_until: until }),
+    )
   }
   // Who gets letters of many forms has to wait for some, and hears of these answers later.
-  if (pause && !isTold) throw pause
-  dataOf(
-    await db.rpc('inquira_told_news', { p_form_id: formId, p_until: readText(news.until, '') }),
-  )
+  if (pause) throw pause
 }
 
 /** Writes what a workflow says to whoever answered. One that has to wait is tried again later. */

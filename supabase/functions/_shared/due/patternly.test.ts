@@ -124,6 +124,26 @@ it('makes each document of a list once, though it is broken off again and again'
   expect(notices.data).toEqual([{ title: 'Some documents could not be made' }])
 })
 
+it('ends a list that was given up, and says why', async () => {
+  const runId = await start(await templateFor(), 2)
+  await sql(
+    `update due_work set status = 'running', attempts = 8, due_at = now() where kind = 'patternly-run' and payload ->> 'run_id' = $1`,
+    [runId],
+  )
+  await work()
+  const runs = await ann.client
+    .from('patternly_bulk_runs')
+    .select('status, failed_rows')
+    .eq('id', runId)
+  expect(runs.data).toEqual([{ status: 'failed', failed_rows: 2 }])
+  const items = await ann.client
+    .from('patternly_bulk_run_items')
+    .select('error_message')
+    .eq('bulk_run_id', runId)
+    .limit(1)
+  expect(items.data).toEqual([{ error_message: expect.stringContaining('stopped each time') }])
+})
+
 it('shows what tells of pay to whoever made it and sees pay, and to no other editor', async () => {
   const runId = await start(await templateFor({ is_personal: true }), 2)
   const open = start(await templateFor(), 1)

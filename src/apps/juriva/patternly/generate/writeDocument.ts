@@ -9,7 +9,7 @@ import {
   renderTemplateHtml,
   type SigningParty,
 } from '#lib/templates/html.ts'
-import { fileNamePart } from '#lib/text.ts'
+import { capitalize, fileNamePart } from '#lib/text.ts'
 
 export interface WrittenDocument {
   title: string
@@ -33,6 +33,13 @@ export const readParties = (stored: unknown): SigningParty[] =>
       : [],
   )
 
+/** Whoever has no name yet signs as what the template calls them: "Party 1". */
+const signing = (parties: readonly SigningParty[]): SigningParty[] =>
+  parties.map((party) => ({
+    ...party,
+    name: party.name || capitalize(party.key.replaceAll('_', ' ')),
+  }))
+
 /** The same document in each format, as its text stands: nothing is filled in again. */
 export async function writeDocument(document: WrittenDocument, format: PaperFormat): Promise<Blob> {
   const type = paperTypes[format]
@@ -45,14 +52,14 @@ export async function writeDocument(document: WrittenDocument, format: PaperForm
   const { title, language, body, parties } = document
   if (format === 'docx') {
     const { renderTemplateDocx } = await import('#lib/templates/docx.ts')
-    const options = { title, language, signatureParties: parties, hasOwnLists: true }
+    const options = { title, language, signatureParties: signing(parties), hasOwnLists: true }
     return new Blob([(await renderTemplateDocx(body, options)) as BlobPart], { type })
   }
   return new Blob([htmlOf(document)], { type })
 }
 
 export const htmlOf = ({ title, language, body, parties }: WrittenDocument): string =>
-  appendSignatureBlocks(renderTemplateHtml(body, { title, language }), parties)
+  appendSignatureBlocks(renderTemplateHtml(body, { title, language }), signing(parties))
 
 /** As its PDF is written. */
 export function paperOf({ title, language, body, parties }: WrittenDocument): Paper {
@@ -72,7 +79,7 @@ export function paperOf({ title, language, body, parties }: WrittenDocument): Pa
             { kind: 'heading', level: 2, text: 'Signatures' },
             {
               kind: 'signatures',
-              parties: parties.map(({ key, name, role }) => ({ heading: role, name: name || key })),
+              parties: signing(parties).map(({ name, role }) => ({ heading: role, name })),
             },
           ] as const)
         : []),

@@ -51,7 +51,7 @@ interface RosterImportWizardProps {
 
 /** Brings stakeholders in from files, papers and pasted lists. */
 export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) {
-  const { companyId } = useEquity()
+  const { companyId, settings } = useEquity()
   const { shareholders, query } = useShareholders(companyId)
   const { shareClasses: allClasses } = useShareClasses(companyId)
   const [named, setNamed] = useState<RosterClass[]>([])
@@ -126,7 +126,12 @@ export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) 
       setStep('mapping')
       return toast.message(`Pasted ${plural(count, 'row')} — confirm column mapping.`)
     }
-    const built = buildPreviewRowsFromMapping(source, shareClasses, defaultClassId)
+    const built = buildPreviewRowsFromMapping(
+      source,
+      shareClasses,
+      defaultClassId,
+      settings.currency,
+    )
     if (built.length === 0) return toast.error("Couldn't extract any names from the pasted text.")
     showRows(built, rows)
     toast.success(`Added ${plural(built.length, 'pasted shareholder')}`)
@@ -140,7 +145,7 @@ export function RosterImportWizard({ files, onClose }: RosterImportWizardProps) 
     const found = findNewClasses(tabular, stored)
     const classes = [...stored, ...found]
     const built = tabular.flatMap((source) =>
-      buildPreviewRowsFromMapping(source, classes, defaultClassOf(classes)),
+      buildPreviewRowsFromMapping(source, classes, defaultClassOf(classes), settings.currency),
     )
     if (built.length === 0) return toast.error('No rows could be parsed from your mapping.')
     setNamed(found.map((each) => ({ ...each, price: proposedPrice(each.id, built) })))

@@ -51,12 +51,12 @@ export function RosterPasteImportDialog({ onClose }: { onClose: () => void }) {
     [rows, find],
   )
   const { select } = selection
-  // A row whose figures can't be read would arrive without them: it takes a choice of its own.
+  // A row whose figures can't be read would arrive without them, and a total would count twice: these take a
+  // choice of their own.
   useEffect(() => {
+    const asked: (string | undefined)[] = ['name', 'shares', 'invested_amount']
     const unread = new Set(
-      errors.flatMap(({ field, line }) =>
-        field === 'shares' || field === 'invested_amount' ? [line] : [],
-      ),
+      errors.filter(({ field }) => asked.includes(field)).map(({ line }) => line),
     )
     select(rows.flatMap(({ line }, i) => (unread.has(line) ? [] : [String(i)])))
   }, [rows, errors, select])
@@ -173,7 +173,7 @@ export function RosterPasteImportDialog({ onClose }: { onClose: () => void }) {
               <>
                 <ImportErrorReport
                   title={`${plural(errors.length, 'remark')} on this list`}
-                  description="Rows whose figures can't be read are left out unless you select them."
+                  description="Totals, and rows whose figures can't be read, are left out unless you select them."
                   issues={errors}
                   className="shrink-0"
                 />

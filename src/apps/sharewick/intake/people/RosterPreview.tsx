@@ -20,6 +20,7 @@ import type { RosterClass } from './newClasses.ts'
 import {
   asUpdateOf,
   diffRowWithShareholder,
+  foreignIn,
   type RosterPreviewRow,
   type validatePreviewRow,
 } from './previewRows.ts'
@@ -81,7 +82,7 @@ export function RosterPreview({
   const columns = useMemo((): Column<RosterPreviewRow>[] => {
     const figure = (text: string) => {
       const value = readNumber(text, '.')
-      return typeof value === 'number' ? format.formatNumber(value) : text
+      return typeof value === 'number' && !foreignIn(text) ? format.formatNumber(value) : text
     }
     const classOptions = shareClasses.map(({ id, name }) => ({ value: id, label: name }))
     const act = (row: RosterPreviewRow, action: string) => {

@@ -1,6 +1,7 @@
 import { writeFigure } from '#core/ui/notation.ts'
 import { isEmail, normalizeEmail } from '#lib/email.ts'
 import { readFilled, readList, readObject } from '#lib/read.ts'
+import { currencyOfSign, currencySignOf } from '#lib/tables/amountCurrency.ts'
 import { type Cell, textOf } from '#lib/tables/cells.ts'
 import { readNumber } from '#lib/tables/numberText.ts'
 import { nameKey } from '#lib/text.ts'
@@ -12,7 +13,7 @@ import {
   isStakeholderType,
   type StakeholderType,
 } from '../stakeholderTypes.ts'
-import { isTotalLine, refusedCount } from '../tableLimits.ts'
+import { isTotalLine, refusedCount, withoutShareWord } from '../tableLimits.ts'
 import type { RosterClass } from './newClasses.ts'
 import type { RosterSource } from './rosterSource.ts'
 
@@ -57,8 +58,12 @@ type Holder = Pick<
 export const classIdOf = ({ share_class_id: id }: Pick<RosterPreviewRow, 'share_class_id'>) =>
   id && id !== 'none' ? id : null
 
+/** The currency of an amount that isn't in the company's own: it stays in the text until somebody converts it. */
+export const foreignIn = (text: string): string | undefined => /^[A-Z]{3}(?= )/.exec(text)?.[0]
+
 /** The number in a preview row's text; an empty one counts as 0. */
-export const numberIn = (text: string): number => readNumber(text, '.') ?? 0
+export const numberIn = (text: string): number =>
+  foreignIn(text) ? 0 : (readNumber(text, '.') ?? 0)
 
 const newRow = { selected: true, matchedId: null, rowAction: 'create' } as const
 
@@ -80,6 +85,8 @@ export function buildPreviewRowsFromMapping(
   { fileName, rows, mapping, conventions }: RosterSource,
   shareClasses: readonly RosterClass[],
   defaultClassId: string,
+  /** The company's. */
+  currency = '',
   idOf: (fileName: string, index: number) => string = nextId,
 ): RosterPreviewRow[] {
   const classOf = shareClassFinder(shareClasses)
@@ -87,6 +94,11 @@ export function buildPreviewRowsFromMapping(
   const figure = (cell: Cell) => {
     const value = readNumber(cell, conventions.decimal)
     return value === undefined ? textOf(cell) : (value?.toString() ?? '')
+  }
+  const amount = (cell: Cell) => {
+    const sign = currencySignOf(textOf(cell))
+    const own = sign && currency && currencyOfSign(sign, currency)
+    return own && own !== currency ? `${own} ${figure(cell)}` : figure(cell)
   }
   return rows.flatMap((record, index) => {
     const cellOf = (field: keyof typeof mapping) => record[mapping[field] ?? ''] ?? ''
@@ -103,8 +115,8 @@ export function buildPreviewRowsFromMapping(
       email: textOf(cellOf('email')),
       type: typeIn(type),
       type_auto: !type,
-      shares: figure(cellOf('shares')),
-      invested: figure(cellOf('invested')),
+      shares: figure(withoutShareWord(cellOf('shares'))),
+      invested: amount(cellOf('invested')),
       share_class_id: classId ?? defaultClassId,
       share_class_auto: !classId,
       source: fileName,
@@ -227,7 +239,9 @@ export function validatePreviewRow(
     ['Invested', row.invested],
   ] as const) {
     const value = readNumber(text, '.')
-    if (value === undefined) errors.push(`${label} must be a number`)
+    const foreign = foreignIn(text)
+    if (foreign) errors.push(`${label} is in ${foreign}, not in the company’s currency`)
+    else if (value === undefined) errors.push(`${label} must be a number`)
     else if (value !== null && value < 0) errors.push(`${label} cannot be negative`)
     else if (value !== null && value > Number.MAX_SAFE_INTEGER) errors.push(`${label} is too large`)
     else if (label === 'Shares' && value !== null && refusedCount(value))

@@ -64,6 +64,16 @@ describe('a pasted table', () => {
     expect([table?.headers, table?.rows.length]).toEqual([headers, count])
   })
 
+  it('keeps empty first cells and marks within quotes, and leaves a margin out', () => {
+    const read = (text: string) => parsePastedTable(text)?.rows.map((row) => Object.values(row))
+    expect(read('Nr\tName\tShares\n1\tAda\t5\n\tBo\t7')).toEqual([
+      ['1', 'Ada', '5'],
+      ['', 'Bo', '7'],
+    ])
+    expect(read('\tName\tShares\n\tAda\t5')).toEqual([['Ada', '5']])
+    expect(read('Name,Shares\n"Lind, Ada","4,000,000"')).toEqual([['Lind, Ada', '4,000,000']])
+  })
+
   it('without rows is none', () => {
     expect([' \n ', 'Name,Email'].map(parsePastedTable)).toEqual([undefined, undefined])
   })
@@ -77,6 +87,21 @@ describe('the preview', () => {
     ['', 'founder'],
   ])('takes “%s” for a holder of type %s', (label, type) => {
     expect(previewOf(`Name,Type,Shares\nAda,${label},5`)).toMatchObject([{ type }])
+  })
+
+  it('reads a Japanese list, and asks about money of another currency', () => {
+    const list =
+      '株主名\t株数\t出資額\n田中 ゆき\t1,200株\t100,000円\nAcme\t500\t€ 50\n合計\t1,700\t'
+    const source = pastedSource(parsePastedTable(list)!)
+    const built = buildPreviewRowsFromMapping(source, classes, 'c0', 'JPY')
+    expect(built).toMatchObject([
+      { name: '田中 ゆき', shares: '1200', invested: '100000', selected: true },
+      { shares: '500', invested: 'EUR 50' },
+      { selected: false },
+    ])
+    expect(validatePreviewRow(built[1]!, none).errors).toEqual([
+      'Invested is in EUR, not in the company’s currency',
+    ])
   })
 
   it('reads a list from anywhere: two name columns, a title, a total, decimal commas', () => {
@@ -242,6 +267,12 @@ describe('the paste dialog', () => {
     ['1.5M', { value: null, error: 'not a valid number ("1.5M")' }],
   ])('reads the amount "%s"', (text, result) => {
     expect(parseImportAmount(text)).toEqual(result)
+  })
+
+  it('knows the columns of a German list, and its total', () => {
+    const { rows, errors } = parseRosterPaste('Name;Anteile;Einlage\nAda;1.000;5,50\nSumme;1.000;')
+    expect(rows[0]).toMatchObject({ shares: 1000, invested_amount: 5.5 })
+    expect(errors).toMatchObject([{ line: 2, reason: 'Looks like a total, not a holder' }])
   })
 
   it('keeps rows with small mistakes and names each', () => {

@@ -3,8 +3,9 @@ import { isEmail, normalizeEmail } from '#lib/email.ts'
 import { habitsBy, settleConventions } from '#lib/tables/conventions.ts'
 import { type DecimalMark, provenDecimalMark, readNumber } from '#lib/tables/numberText.ts'
 import { nameKey } from '#lib/text.ts'
+import { holderHeaders } from '../holderHeaders.ts'
 import { isStakeholderType, type StakeholderType } from '../stakeholderTypes.ts'
-import { refusedAmount, refusedCount } from '../tableLimits.ts'
+import { isTotalLine, refusedAmount, refusedCount, withoutShareWord } from '../tableLimits.ts'
 
 export interface PasteImportRow {
   /** Of the data lines, the first being 1. */
@@ -32,27 +33,14 @@ export interface ImportIssue {
 
 const fixedOrder = ['name', 'email', 'type', 'shares', 'invested_amount', 'notes']
 
+const lowered = (headers: readonly string[]) => headers.map((header) => header.toLowerCase())
+
 const synonyms: Record<string, string[]> = {
-  name: [
-    'name',
-    'full name',
-    'stakeholder',
-    'shareholder',
-    'holder',
-    'investor',
-    'stakeholder name',
-  ],
-  email: ['email', 'e-mail', 'email address', 'mail'],
-  type: ['type', 'role', 'category', 'relationship', 'stakeholder type'],
-  shares: ['shares', 'total shares', 'share count', 'number of shares', 'quantity'],
-  invested_amount: [
-    'invested_amount',
-    'invested',
-    'invested amount',
-    'investment',
-    'amount',
-    'cash paid',
-  ],
+  name: ['name', ...lowered(holderHeaders.name)],
+  email: ['email', 'e-mail', ...lowered(holderHeaders.email)],
+  type: ['type', ...lowered(holderHeaders.type)],
+  shares: ['shares', ...lowered(holderHeaders.shares)],
+  invested_amount: ['invested_amount', 'invested', ...lowered(holderHeaders.invested)],
   notes: ['notes', 'note', 'comment', 'comments'],
 }
 
@@ -109,7 +97,8 @@ export function parseRosterPaste(text: string): {
       errors.push({ line: index + 1, raw, reason, ...(field && { field }) })
     const cell = (key: string) => cells[headers.indexOf(key)] ?? ''
     const amount = (key: 'shares' | 'invested_amount', label: string) => {
-      const { value, error } = parseImportAmount(cell(key), decimal)
+      const text = key === 'shares' ? withoutShareWord(cell(key)) : cell(key)
+      const { value, error } = parseImportAmount(text, decimal)
       if (error) complain(`${label} ${error}`, key)
       return value
     }
@@ -126,6 +115,8 @@ export function parseRosterPaste(text: string): {
     if (type && !isStakeholderType(type)) {
       complain(`Unknown type "${type}" — falling back to inferred`, 'type')
     }
+    // Imported as a holder, the last line of many lists would double the company.
+    if (isTotalLine(name)) complain('Looks like a total, not a holder', 'name')
     const shares = amount('shares', 'Shares')
     const invested = amount('invested_amount', 'Invested')
 

@@ -1,3 +1,4 @@
+import { readCsvLines } from '#lib/csv.ts'
 import { sum } from '#lib/number.ts'
 import { type Cell, isBlankRow, type TableFile, textOf } from '#lib/tables/cells.ts'
 import {
@@ -8,77 +9,29 @@ import {
 } from '#lib/tables/conventions.ts'
 import { findHeaderRow, matchColumns } from '#lib/tables/fields.ts'
 import { plural } from '#lib/text.ts'
+import { holderHeaders } from '../holderHeaders.ts'
 
 /** What a roster is read for. Its columns are matched by these names. */
 export const rosterFields = [
-  {
-    key: 'name',
-    label: 'Name',
-    required: true,
-    headers: [
-      'Full name',
-      'Stakeholder',
-      'Stakeholder name',
-      'Shareholder',
-      'Holder',
-      'Investor',
-      'Gesellschafter',
-      'Aktionär',
-      'Anteilseigner',
-    ],
-  },
+  { key: 'name', label: 'Name', required: true, headers: holderHeaders.name },
   {
     key: 'email',
     label: 'Email',
-    headers: ['E-mail address', 'Mail', 'E-Mail-Adresse'],
+    headers: holderHeaders.email,
     help: 'Tells people of the same name apart.',
   },
   {
     key: 'type',
     label: 'Type',
-    headers: ['Stakeholder type', 'Role', 'Relationship', 'Category', 'Typ', 'Rolle'],
+    headers: holderHeaders.type,
     help: 'Founder, angel, VC, employee, advisor or entity.',
   },
-  {
-    key: 'shares',
-    label: 'Shares',
-    headers: [
-      'Total shares',
-      'Share count',
-      'Number of shares',
-      'Quantity',
-      'Holding',
-      'Anteile',
-      'Aktien',
-      'Stückzahl',
-    ],
-  },
-  {
-    key: 'invested',
-    label: 'Invested',
-    headers: [
-      'Invested amount',
-      'Investment',
-      'Amount',
-      'Cash paid',
-      'Capital',
-      'Investiert',
-      'Einlage',
-      'Betrag',
-    ],
-  },
+  { key: 'shares', label: 'Shares', headers: [...holderHeaders.shares, 'Holding'] },
+  { key: 'invested', label: 'Invested', headers: [...holderHeaders.invested, 'Capital'] },
   {
     key: 'share_class',
     label: 'Share class',
-    headers: [
-      'Class',
-      'Security class',
-      'Security',
-      'Stock class',
-      'Anteilsklasse',
-      'Aktiengattung',
-      'Gattung',
-    ],
+    headers: [...holderHeaders.shareClass, 'Security'],
     help: 'Rows without one get the class that you choose in the preview.',
   },
 ] as const
@@ -185,10 +138,13 @@ export function pastedSource(table: RosterTable): RosterSource {
 
 const headerWords = ['name', 'email', 'share', 'type', 'invest', 'class', 'amount', 'id', 'note']
 
+const knownHeaders = new Set<string>(Object.values(holderHeaders).flat())
+
 const isHeader = (cells: readonly string[]): boolean =>
   cells.length > 1 &&
   cells.every((cell) => cell && !/^\d|@/.test(cell)) &&
-  cells.some((cell) => headerWords.some((word) => cell.toLowerCase().includes(word)))
+  (cells.some((cell) => headerWords.some((word) => cell.toLowerCase().includes(word))) ||
+    cells.filter((cell) => knownHeaders.has(cell)).length > 1)
 
 function standardHeaders(count: number): string[] {
   if (count === 2) return ['Name', 'Notes']
@@ -196,12 +152,21 @@ function standardHeaders(count: number): string[] {
   return Array.from({ length: count }, (_, i) => `Column ${i + 1}`)
 }
 
+/** Without the margin that all lines have. Tabs beyond it are empty cells: a row may begin with some. */
+function withoutMargin(lines: readonly string[]): string[] {
+  const tabs = lines.map((line) => /^\t*/.exec(line)![0].length)
+  const margin = tabs.reduce((least, count) => Math.min(least, count), Infinity)
+  return lines.map((line) => line.slice(margin))
+}
+
 /** A list or table as people paste it, from a spreadsheet, a letter or a chat. */
 export function parsePastedTable(text: string): RosterTable | undefined {
-  const lines = text
-    .split(/\r\n|\r|\n/)
-    .map((line) => line.trim())
-    .filter(Boolean)
+  const lines = withoutMargin(
+    text
+      .split(/\r\n|\r|\n/)
+      .filter((line) => line.trim())
+      .map((line) => line.trimEnd().replace(/^[^\S\t]+/, '')),
+  )
   const sample = lines.slice(0, 5)
   const count = (mark: string) => sum(sample.map((line) => line.split(mark).length - 1))
   const delimiter = ['\t', ',', ';', '|'].reduce((best, mark) =>
@@ -210,7 +175,9 @@ export function parsePastedTable(text: string): RosterTable | undefined {
   if (lines.length === 0) return undefined
   if (count(delimiter) === 0) return { headers: ['Name'], rows: lines.map((Name) => ({ Name })) }
 
-  const table = lines.map((line) => line.split(delimiter).map((cell) => cell.trim()))
+  const table = lines.map((line) =>
+    readCsvLines(line.replace(/([,;|\t]) +"/g, '$1"'), delimiter)[0]!.map((cell) => cell.trim()),
+  )
   const [first = []] = table
   const named = isHeader(first)
   const headers = named ? first : standardHeaders(first.length)

@@ -2,6 +2,7 @@ import { sum } from '#lib/number.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { askAboutNewShares, type Shareholder } from '../../records/shareholders.ts'
+import { holderHeaders } from '../holderHeaders.ts'
 import { holdingFinder, type Sameness } from '../sameHolding.ts'
 import { isStakeholderType, type StakeholderType } from '../stakeholderTypes.ts'
 import { isTotalLine, refusedAmount, refusedCount } from '../tableLimits.ts'
@@ -13,58 +14,34 @@ export const shareholderImportFields = [
     key: 'name',
     label: 'Name',
     required: 'column',
-    headers: [
-      'Shareholder',
-      'Holder',
-      'Stakeholder',
-      'Full name',
-      'Investor',
-      'Gesellschafter',
-      'Aktionär',
-      'Anteilseigner',
-    ],
+    headers: holderHeaders.name,
     check: (name: string) => (isTotalLine(name) ? 'This line is a total' : undefined),
   },
-  { key: 'email', label: 'Email', headers: ['E-mail address', 'E-Mail-Adresse'] },
+  { key: 'email', label: 'Email', headers: holderHeaders.email },
   {
     key: 'type',
     label: 'Type (founder/angel/vc/employee/advisor/entity)',
-    headers: ['Type', 'Role', 'Stakeholder type', 'Typ', 'Rolle'],
+    headers: ['Type', ...holderHeaders.type],
   },
   {
     key: 'shares',
     label: 'Shares',
     kind: 'number',
     required: 'column',
-    headers: [
-      'Total shares',
-      'Share count',
-      'Quantity',
-      'Number of shares',
-      'Anteile',
-      'Aktien',
-      'Stückzahl',
-    ],
+    headers: holderHeaders.shares,
     check: refusedCount,
   },
   {
     key: 'invested_amount',
     label: 'Invested Amount',
     kind: 'number',
-    headers: ['Invested', 'Investment', 'Amount', 'Cash paid', 'Investiert', 'Einlage', 'Betrag'],
+    headers: ['Invested', ...holderHeaders.invested],
     check: refusedAmount,
   },
   {
     key: 'share_class',
     label: 'Share class',
-    headers: [
-      'Class',
-      'Security class',
-      'Stock class',
-      'Anteilsklasse',
-      'Aktiengattung',
-      'Gattung',
-    ],
+    headers: holderHeaders.shareClass,
   },
   { key: 'notes', label: 'Notes', headers: ['Comment', 'Comments'] },
   {

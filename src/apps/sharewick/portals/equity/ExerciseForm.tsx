@@ -3,6 +3,7 @@ import { callOutside } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { bookedDigits } from '#lib/currency.ts'
 import type { PersonGrant } from '#lib/equity/personEquity.ts'
 import { costOf } from '#lib/fraction.ts'
 import { readTypedNumber } from '#lib/numericText.ts'
@@ -37,6 +38,7 @@ export function ExerciseForm({
   // These pages write counts in one way for everybody.
   const { number, problem } = readTypedNumber(shares, 'en-US')
   const count = Number(number)
+  const cost = costOf(count, grant.strikePrice, bookedDigits(company.currency))
   const isPossible = count >= 1 && count <= grant.sharesExercisable
 
   const ask = async (event: FormEvent) => {
@@ -97,8 +99,8 @@ export function ExerciseForm({
       </fieldset>
       {isPossible && (
         <p className="text-base">
-          You pay <strong>{priceText(costOf(count, grant.strikePrice), company.currency)}</strong>{' '}
-          once {company.name} has approved it. Tax may come on top.
+          You pay <strong>{priceText(cost, company.currency)}</strong> once {company.name} has
+          approved it. Tax may come on top.
         </p>
       )}
       {error && (

@@ -1,7 +1,7 @@
 import { useId } from 'react'
-import { writeFigure } from '#core/ui/notation.ts'
 import { sum } from '#lib/number.ts'
 import { portalPalette } from '../brand.ts'
+import { countText } from '../portalFormats.ts'
 
 interface DonutSlice {
   name: string
@@ -101,7 +101,7 @@ export function DonutLegend({ slices }: { slices: readonly DonutSlice[] }) {
           <span className="size-2.5 shrink-0 rounded-full" style={{ background: color }} />
           <span className="min-w-0 flex-1 truncate">{name}</span>
           <span className="text-muted-foreground tabular-nums">
-            {writeFigure(value)} {detail}
+            {countText(value)} {detail}
           </span>
         </li>
       ))}
