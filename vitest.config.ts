@@ -16,7 +16,8 @@ export default defineConfig({
           // A test of a screen or hook asks for a document with: // @vitest-environment jsdom
           environment: 'node',
           setupFiles: ['tests/ground/patience.ts', 'tests/ground/fonts.ts'],
-          testTimeout: 120_000,
+          // Years pass in some of them, day by day, which takes a busy machine minutes.
+          testTimeout: 300_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 15_000 } },
         },

@@ -1,6 +1,6 @@
 import { BellOff, Plus, Ticket as TicketIcon } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { readStored } from '#core/frame/useStoredValue.ts'
@@ -41,6 +41,7 @@ function storedList(): { filters: TicketFilters; sort: TicketSort } {
 export default function AssistraContent() {
   const { workspaceId, userId, canEdit } = useHelpdesk()
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const { tickets, query, list } = useTickets()
   const [shown, setShown] = useState(storedList)
   const [isAdding, setAdding] = useState(false)
@@ -152,7 +153,13 @@ export default function AssistraContent() {
           <>
             <SyncChip lists={[{ field: 'ticket', list }]} />
             {canEdit && (
-              <CommandButton command={newTicket} variant="default" size="sm" iconOnPhone />
+              <CommandButton
+                command={newTicket}
+                // Other views have a main button of their own.
+                variant={pathname.startsWith('/assistra/tickets') ? 'default' : 'outline'}
+                size="sm"
+                iconOnPhone
+              />
             )}
           </>
         }

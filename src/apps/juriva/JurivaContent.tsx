@@ -76,7 +76,12 @@ export default function JurivaContent() {
         <>
           <SyncChip lists={[{ field: 'entry', list: kept }]} />
           {canEdit && (
-            <Button size="sm" aria-label="New document" onClick={() => open('editor')}>
+            <Button
+              variant="outline"
+              size="sm"
+              aria-label="New document"
+              onClick={() => open('editor')}
+            >
               <Plus aria-hidden /> <span className="max-sm:hidden">New</span>
             </Button>
           )}

@@ -15,6 +15,7 @@ import {
   networkAround,
 } from './network/relationshipGraph.ts'
 import { sortPeople } from './network/sortPeople.ts'
+import { placesInMillions } from './parts/placesInMillions.ts'
 import { irrOf, portfolioSums, yearlyReturn } from './portfolio/worth.ts'
 import { firstStages } from './records/firstStages.ts'
 import {
@@ -380,4 +381,15 @@ it('counts the days in a stage until the deal is decided', () => {
   expect(daysOf({}).daysInStage).toBe(56)
   // Half past midnight of the 15th there.
   expect(daysOf({ closed_at: '2027-01-14T23:30:00+00:00' }).daysInStage).toBe(11)
+})
+
+it.each([
+  [2_500_000, 1, 1],
+  [25_500_000, 0, 0],
+  [0, 1, 1],
+  [250_000, 1, 2],
+  [900_000, 0, 1],
+  [33_333, 1, 3],
+])('writes %d dollars in millions without changing what it says', (amount, usual, places) => {
+  expect(placesInMillions(amount, usual)).toBe(places)
 })

@@ -17,8 +17,21 @@ export interface ListedKey {
   detail?: string
   /** False for one that was revoked. */
   isActive?: boolean
+  createdAt?: string
   expiresAt: string | null
   lastUsedAt: string | null
+}
+
+const week = 7 * 86_400_000
+
+/** Amber from a week before it ends, so that nobody's program stops by surprise. */
+function Expiry({ at }: { at: string }) {
+  const left = Date.parse(at) - Date.now()
+  return (
+    <span className={left < week ? 'text-warning' : undefined}>
+      {left < 0 ? `Expired: ${writeDate(at)}` : `Expires: ${writeDate(at)}`}
+    </span>
+  )
 }
 
 export interface Permission {
@@ -70,6 +83,7 @@ export function ApiKeyList(props: ApiKeyListProps) {
               <div className="min-w-0 flex-1">
                 <p className="flex flex-wrap items-center gap-1.5">
                   <span className="truncate font-medium">{key.name}</span>
+                  {key.isActive === true && <Badge tone="success">Active</Badge>}
                   {key.isActive === false && <Badge tone="destructive">Revoked</Badge>}
                   {key.permissions?.map((value) => {
                     const known = permissions.find((permission) => permission.value === value)
@@ -81,17 +95,15 @@ export function ApiKeyList(props: ApiKeyListProps) {
                   })}
                 </p>
                 <p className="truncate text-muted-foreground text-xs">
-                  <code className="font-mono">{key.shown}</code> ·{' '}
-                  {[
-                    key.detail,
-                    key.expiresAt &&
-                      (new Date(key.expiresAt) < new Date()
-                        ? 'expired'
-                        : `until ${writeDate(key.expiresAt)}`),
-                    key.lastUsedAt ? `used ${writeDate(key.lastUsedAt)}` : 'never used',
-                  ]
-                    .filter(Boolean)
-                    .join(' · ')}
+                  <code className="font-mono">{key.shown}</code>
+                </p>
+                <p className="flex flex-wrap gap-x-3 text-muted-foreground text-xs">
+                  {key.detail && <span>{key.detail}</span>}
+                  <span>
+                    {key.lastUsedAt ? `Last used: ${writeDate(key.lastUsedAt)}` : 'Never used'}
+                  </span>
+                  {key.createdAt && <span>Created: {writeDate(key.createdAt)}</span>}
+                  {key.expiresAt && <Expiry at={key.expiresAt} />}
                 </p>
               </div>
               {onRevoke && key.isActive !== false && (

@@ -2,7 +2,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { useDeliveries } from './deliveries.ts'
+import { nextTry, useDeliveries } from './deliveries.ts'
 
 const tones = { delivered: 'success', failed: 'destructive', pending: 'neutral' } as const
 
@@ -27,21 +27,39 @@ export function DeliveryDialog({ webhookId, events, onClose }: DeliveryDialogPro
         >
           {(rows) => (
             <ul className="divide-y">
-              {rows.map(({ id, event, status, status_code, error, created_at }) => (
-                <li key={id} className="flex items-center gap-3 py-2">
-                  <span className="min-w-0 flex-1">
-                    <span className="block">
-                      {events.find(({ value }) => value === event)?.label ?? 'Test'}
-                    </span>
-                    <span className="block truncate text-muted-foreground text-xs">
-                      {[moment(created_at), status_code && `answer ${status_code}`, error]
+              {rows.map((delivery) => {
+                const { id, event, status, status_code, error, answer, attempts, created_at } =
+                  delivery
+                const next = nextTry(delivery)
+                return (
+                  <li key={id} className="flex flex-col gap-1.5 py-2">
+                    <div className="flex items-center gap-2">
+                      <span className="min-w-0 flex-1 truncate">
+                        {events.find(({ value }) => value === event)?.label ?? 'Test'}
+                      </span>
+                      {status_code && <Badge>{status_code}</Badge>}
+                      <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>
+                        {status}
+                      </Badge>
+                    </div>
+                    {error && <p className="wrap-anywhere text-destructive text-xs">{error}</p>}
+                    {answer && (
+                      <pre className="max-h-24 overflow-auto whitespace-pre-wrap break-all rounded-md bg-muted px-2 py-1 text-xs">
+                        {answer}
+                      </pre>
+                    )}
+                    <p className="text-muted-foreground text-xs">
+                      {[
+                        moment(created_at),
+                        `Attempts: ${attempts}`,
+                        next && `Next retry ${moment(next)}`,
+                      ]
                         .filter(Boolean)
                         .join(' · ')}
-                    </span>
-                  </span>
-                  <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>{status}</Badge>
-                </li>
-              ))}
+                    </p>
+                  </li>
+                )
+              })}
             </ul>
           )}
         </QueryView>

@@ -22,6 +22,16 @@ const deliveriesOf = (webhookId: string) =>
       ) ?? [],
   })
 
+/** When a message that didn't arrive is sent again: after one minute, and each time thrice as long. */
+export const nextTry = ({
+  status,
+  attempts,
+  updated_at,
+}: Pick<Row<'webhook_deliveries'>, 'status' | 'attempts' | 'updated_at'>) =>
+  status === 'pending' && attempts > 0
+    ? new Date(Date.parse(updated_at) + 60_000 * 3 ** (attempts - 1)).toISOString()
+    : undefined
+
 /** How the latest messages of a webhook went; while one is on its way, they are looked at again. */
 export const useDeliveries = (webhookId: string) =>
   useQuery({

@@ -35,6 +35,8 @@ interface RegisterViewProps<Row extends Entry> {
   dialog?: (entry: Row | undefined, close: () => void) => ReactNode
   /** A press on an entry, in place of the dialog. */
   onOpen?: (row: Row) => void
+  /** Among others on a screen, where the list is as long as its rows and doesn't scroll by itself. */
+  isPart?: boolean
 }
 
 /** A register's whole screen: search, filter, list or cards, dialog and what can be done with each entry. */
@@ -46,6 +48,7 @@ export function RegisterView<Row extends Entry>({
   addsElsewhere,
   dialog,
   onOpen,
+  isPart = false,
 }: RegisterViewProps<Row>) {
   const {
     id,
@@ -178,7 +181,8 @@ export function RegisterView<Row extends Entry>({
           columns={columns}
           rows={rows}
           query={query}
-          fill
+          groups={register.groups}
+          fill={!isPart}
           order={isLong ? { sort: sort ?? unsorted, onSort: setSort } : undefined}
           rowId={idOf}
           onOpen={open}

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { ListWish, RecordList, RecordPages } from '#core/data/records.ts'
 import type { Tone } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
+import type { RowGroups } from '#core/ui/DataTable.tsx'
 import type { Icon } from '#core/ui/icon.ts'
 
 /** What a row of any kind has; its other columns are checked by the register's own type. */
@@ -136,6 +137,8 @@ export interface Register<Row extends Entry> {
   isLong?: boolean
   /** Of a long list, only the entries with these values. */
   only?: Partial<Row>
+  /** Rows with the same value stand together below their heading. */
+  groups?: RowGroups<Row>
   /** Cards in place of a table. Each shows the status, and what can be done next, where it fits. */
   card?: (row: Row, status: ReactNode, next: Command[]) => ReactNode
   /** Further commands of a row, above those for editing and deleting. */

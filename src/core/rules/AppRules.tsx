@@ -15,7 +15,7 @@ interface AppRulesProps {
 /** All of an app's screen for its rules. `app.open_rules` names the function that does what they say. */
 export function AppRules({ kinds, workspaceId, canEdit, scopeId }: AppRulesProps) {
   const { rules, save, toggle, remove } = useRules(kinds, workspaceId, scopeId)
-  const [shown, setShown] = useState<ListedRule>()
+  const [shown, setShown] = useState<readonly ListedRule[]>()
   return (
     <>
       <RuleList
@@ -25,9 +25,10 @@ export function AppRules({ kinds, workspaceId, canEdit, scopeId }: AppRulesProps
         onSave={save}
         onSwitch={toggle}
         onRemove={remove}
-        onShowRuns={setShown}
+        onShowRuns={(rule) => setShown([rule])}
+        onShowLog={() => setShown(rules.data)}
       />
-      {shown && <RuleRuns kinds={kinds} rule={shown} onClose={() => setShown(undefined)} />}
+      {shown && <RuleRuns kinds={kinds} rules={shown} onClose={() => setShown(undefined)} />}
     </>
   )
 }

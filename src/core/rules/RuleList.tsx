@@ -12,6 +12,7 @@ import { counted } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { type QueryState, QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
+import { sum } from '#lib/number.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import type { Rule } from '#lib/rules/ruleSteps.ts'
 import { RuleDialog } from './RuleDialog.tsx'
@@ -26,13 +27,15 @@ interface RuleListProps {
   onSwitch: (rule: ListedRule, isActive: boolean) => unknown
   onRemove: (rule: ListedRule) => unknown
   onShowRuns?: (rule: ListedRule) => void
+  /** Shows what all of them did. */
+  onShowLog?: () => void
 }
 
 type Edited = { rule?: Rule; id?: string; isActive: boolean }
 
 /** What an app does by itself: rules to switch on and off, and ready-made ones to begin with. */
 export function RuleList(props: RuleListProps) {
-  const { kinds, rules, canEdit, onSave, onSwitch, onRemove, onShowRuns } = props
+  const { kinds, rules, canEdit, onSave, onSwitch, onRemove, onShowRuns, onShowLog } = props
   const { one, about } = kinds.called ?? {
     one: 'rule',
     about: 'These wait for something to happen, and then go on by themselves, also at night.',
@@ -89,49 +92,67 @@ export function RuleList(props: RuleListProps) {
         }
       >
         {(rows) => (
-          <ul className="divide-y overflow-hidden rounded-lg border bg-card">
-            {rows.map((rule) => (
-              <li key={rule.id} className="flex items-center gap-3 py-2.5 pr-2 pl-4">
-                <RuleText kinds={kinds} rule={rule} />
-                <Switch
-                  aria-label={`${rule.name} is on`}
-                  checked={rule.isActive}
-                  disabled={!canEdit}
-                  onCheckedChange={(isOn) => switchRule(rule, isOn)}
-                />
-                {(canEdit || onShowRuns) && (
-                  <DropdownMenu
-                    align="end"
-                    trigger={
-                      <IconButton icon={Ellipsis} size="icon-sm" label={`More for ${rule.name}`} />
-                    }
-                  >
-                    {onShowRuns && (
-                      <MenuItem icon={ScrollText} onClick={() => onShowRuns(rule)}>
-                        What it did
-                      </MenuItem>
-                    )}
-                    {canEdit && (
-                      <>
-                        <MenuItem
-                          icon={Pencil}
-                          onClick={() => setEdited({ rule, id: rule.id, isActive: rule.isActive })}
-                        >
-                          Edit
-                        </MenuItem>
-                        <MenuItem icon={CopyPlus} onClick={() => void copy(rule)}>
-                          Duplicate
-                        </MenuItem>
-                        <MenuItem icon={Trash2} destructive onClick={() => void remove(rule)}>
-                          Delete
-                        </MenuItem>
-                      </>
-                    )}
-                  </DropdownMenu>
+          <>
+            {rows.length > 1 && (
+              <p className="flex min-h-7 items-center gap-3 text-muted-foreground text-xs">
+                <RuleFigures rules={rows} one={one} />
+                {onShowLog && (
+                  <Button variant="ghost" size="sm" className="ml-auto" onClick={onShowLog}>
+                    <ScrollText aria-hidden /> Log
+                  </Button>
                 )}
-              </li>
-            ))}
-          </ul>
+              </p>
+            )}
+            <ul className="divide-y overflow-hidden rounded-lg border bg-card">
+              {rows.map((rule) => (
+                <li key={rule.id} className="flex items-center gap-3 py-2.5 pr-2 pl-4">
+                  <RuleText kinds={kinds} rule={rule} />
+                  <Switch
+                    aria-label={`${rule.name} is on`}
+                    checked={rule.isActive}
+                    disabled={!canEdit}
+                    onCheckedChange={(isOn) => switchRule(rule, isOn)}
+                  />
+                  {(canEdit || onShowRuns) && (
+                    <DropdownMenu
+                      align="end"
+                      trigger={
+                        <IconButton
+                          icon={Ellipsis}
+                          size="icon-sm"
+                          label={`More for ${rule.name}`}
+                        />
+                      }
+                    >
+                      {onShowRuns && (
+                        <MenuItem icon={ScrollText} onClick={() => onShowRuns(rule)}>
+                          What it did
+                        </MenuItem>
+                      )}
+                      {canEdit && (
+                        <>
+                          <MenuItem
+                            icon={Pencil}
+                            onClick={() =>
+                              setEdited({ rule, id: rule.id, isActive: rule.isActive })
+                            }
+                          >
+                            Edit
+                          </MenuItem>
+                          <MenuItem icon={CopyPlus} onClick={() => void copy(rule)}>
+                            Duplicate
+                          </MenuItem>
+                          <MenuItem icon={Trash2} destructive onClick={() => void remove(rule)}>
+                            Delete
+                          </MenuItem>
+                        </>
+                      )}
+                    </DropdownMenu>
+                  )}
+                </li>
+              ))}
+            </ul>
+          </>
         )}
       </QueryView>
       {canEdit && kinds.samples && (
@@ -147,6 +168,18 @@ export function RuleList(props: RuleListProps) {
       )}
     </div>
   )
+}
+
+function RuleFigures({ rules, one }: { rules: readonly ListedRule[]; one: string }) {
+  const active = rules.filter(({ isActive }) => isActive).length
+  const runs = sum(rules.map(({ runCount = 0 }) => runCount))
+  const parts = [
+    counted(rules.length, one),
+    `${active} active`,
+    `${rules.length - active} inactive`,
+    `ran ${counted(runs, 'time')}`,
+  ]
+  return parts.join(' · ')
 }
 
 function RuleText({ kinds, rule }: { kinds: RuleKinds; rule: ListedRule }) {

@@ -7,17 +7,20 @@ import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { type RuleRun, RunList } from './RunList.tsx'
 import type { ListedRule, RuleKinds } from './ruleKinds.ts'
 
-const runsOf = (ruleId: string, { records, noun }: RuleKinds) =>
+const runsOf = (rules: readonly ListedRule[], { records, noun }: RuleKinds) =>
   tableQuery<RuleRun[]>({
-    key: ['rule-runs', ruleId],
+    key: ['rule-runs', rules.map(({ id, name }) => [id, name])],
     tables: ['rule_runs', ...(records ? [records.table] : [])],
     read: async (signal) => {
       const rows =
         dataOf(
           await supabase
             .from('rule_runs')
-            .select('id, record_id, status, error, created_at')
-            .eq('rule_id', ruleId)
+            .select('id, rule_id, record_id, status, error, created_at')
+            .in(
+              'rule_id',
+              rules.map(({ id }) => id),
+            )
             .order('created_at', { ascending: false })
             .order('id')
             .limit(50)
@@ -36,8 +39,9 @@ const runsOf = (ruleId: string, { records, noun }: RuleKinds) =>
             )
           : []
       const names = new Map<string, string>(named?.map(({ id, name }) => [id, name]))
-      return rows.map(({ id, record_id, status, error, created_at }) => ({
+      return rows.map(({ id, rule_id, record_id, status, error, created_at }) => ({
         id,
+        ...(rules.length > 1 && { rule: rules.find((rule) => rule.id === rule_id)?.name }),
         // It may be gone, or not for the reader's eyes.
         record: names.get(record_id) ?? `A ${noun} that you can’t see`,
         status,
@@ -49,15 +53,22 @@ const runsOf = (ruleId: string, { records, noun }: RuleKinds) =>
 
 interface RuleRunsProps {
   kinds: RuleKinds
-  rule: ListedRule
+  rules: readonly ListedRule[]
   onClose: () => void
 }
 
-/** What a rule did lately, and to which records. */
-export function RuleRuns({ kinds, rule, onClose }: RuleRunsProps) {
-  const query = useQuery(runsOf(rule.id, kinds))
+/** What a rule did lately, or all of them, and to which records. */
+export function RuleRuns({ kinds, rules, onClose }: RuleRunsProps) {
+  const query = useQuery(runsOf(rules, kinds))
+  const [one, ...others] = rules
   return (
-    <Dialog open onOpenChange={onClose} title={rule.name} description="What it did lately" isLive>
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title={one && others.length === 0 ? one.name : 'Log'}
+      description={others.length === 0 ? 'What it did lately' : 'What all of them did lately'}
+      isLive
+    >
       <DialogBody>
         <RunList runs={query} />
       </DialogBody>

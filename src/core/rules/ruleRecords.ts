@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { NewRow, Row } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
+import { toast } from '#core/ui/toast.tsx'
 import { readObject } from '#lib/read.ts'
 import { type Rule, readRuleFilter, readRuleSteps } from '#lib/rules/ruleSteps.ts'
 import type { ListedRule, RuleKinds } from './ruleKinds.ts'
@@ -51,12 +52,19 @@ export function useRules({ app }: RuleKinds, workspaceId: string | undefined, sc
       is_active: isActive,
     } as unknown as Omit<NewRow<'rules'>, 'workspace_id' | 'app'>
     if (id) return records.update({ id, ...values })
-    return records.add({ ...values, workspace_id: workspaceId ?? '', app, scope_id: scopeId })
+    await records.add({ ...values, workspace_id: workspaceId ?? '', app, scope_id: scopeId })
+    toast.success(`Created “${name}”`)
   }
   return {
     rules: { data, error: query.error, refetch: query.refetch },
     save,
-    toggle: ({ id }: ListedRule, is_active: boolean) => records.update({ id, is_active }),
-    remove: ({ id }: ListedRule) => records.remove(id),
+    toggle: async ({ id, name }: ListedRule, is_active: boolean) => {
+      await records.update({ id, is_active })
+      toast.success(`${name} ${is_active ? 'enabled' : 'disabled'}`)
+    },
+    remove: async ({ id, name }: ListedRule) => {
+      await records.remove(id)
+      toast.success(`Deleted “${name}”`)
+    },
   }
 }

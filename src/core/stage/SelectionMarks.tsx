@@ -152,8 +152,6 @@ function OneMark<E extends StageElement>({ stage, element, canChange, children }
               <div
                 key={handle}
                 data-resize-handle={handle}
-                // Or the press would move the element, too.
-                data-stage-own
                 className="resize-handle pointer-events-auto absolute grid place-items-center"
                 style={{
                   ...placeOf(handle),

@@ -145,7 +145,8 @@ export function Stage<E extends StageElement>({
         ))}
         {above?.(isPainted)}
       </div>
-      <div ref={layer(1)} className={cn(wide, 'pointer-events-none')}>
+      {/* A press on a mark is the mark's own, and neither selects nor moves what lies below. */}
+      <div ref={layer(1)} data-stage-own className={cn(wide, 'pointer-events-none')}>
         <Marquee stage={stage} />
         <Guides stage={stage} />
         {marks}

@@ -45,6 +45,7 @@ export function usePointer<E extends StageElement>(
     const fingers = new Map<number, Point>()
     let gesture: Gesture | undefined
     let isSpace = false
+    let selectedBefore: ReadonlySet<string> = new Set()
     let stop = () => {}
 
     const pointOf = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => {
@@ -92,6 +93,8 @@ export function usePointer<E extends StageElement>(
     }
     const pinch = () => {
       cancel()
+      // The first finger selected what lay below it.
+      stage.select(selectedBefore)
       let [middle, span] = [middleOf([...fingers.values()]), spanOf([...fingers.values()])]
       const end = ({ pointerId }: PointerEvent) => {
         fingers.delete(pointerId)
@@ -118,7 +121,10 @@ export function usePointer<E extends StageElement>(
     const press = (event: PointerEvent) => {
       if (event.pointerType === 'touch') {
         // A finger whose release went elsewhere is no longer there.
-        if (event.isPrimary) fingers.clear()
+        if (event.isPrimary) {
+          fingers.clear()
+          selectedBefore = stage.selected.get()
+        }
         fingers.set(event.pointerId, pointOf(event))
         if (fingers.size === 2) return pinch()
         if (fingers.size > 2) return

@@ -15,12 +15,12 @@ export function mentionAt(text: string, caret: number): TypedMention | undefined
 
 const fold = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
-/** The colleagues whose first or a later name begins as typed. */
+/** The colleagues whose first or a later name begins as typed, or whose address does. */
 export function fitting(colleagues: readonly Colleague[], words: string): Colleague[] {
   const typed = fold(words)
-  return colleagues.filter(({ name }) => {
+  return colleagues.filter(({ name, email }) => {
     const own = fold(name)
-    return own.startsWith(typed) || own.includes(` ${typed}`)
+    return own.startsWith(typed) || own.includes(` ${typed}`) || fold(email).startsWith(typed)
   })
 }
 

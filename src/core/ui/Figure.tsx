@@ -1,6 +1,6 @@
-import type { LucideIcon } from 'lucide-react'
 import { Children, type ReactNode } from 'react'
 import { cn } from './cn.ts'
+import type { Icon } from './icon.ts'
 import { Skeleton } from './Skeleton.tsx'
 
 interface FigureProps {
@@ -78,7 +78,7 @@ export const LoadingFigures = ({ count }: { count: number }) => (
 )
 
 interface StatTileProps {
-  icon: LucideIcon
+  icon: Icon
   label: ReactNode
   value: ReactNode
   hint?: ReactNode

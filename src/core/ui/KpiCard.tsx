@@ -1,11 +1,11 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { writeNumber } from '#lib/numericText.ts'
-import { GlassCard } from './Card.tsx'
 import { CountUp } from './CountUp.tsx'
 import { cn } from './cn.ts'
 import { useNotation } from './notation.ts'
 import { Sparkline } from './Sparkline.tsx'
+import { StatCard } from './StatCard.tsx'
 
 interface KpiCardProps {
   label: string
@@ -29,9 +29,9 @@ export function KpiCard({
   value,
   formattedValue,
   exact = false,
-  icon: Icon,
+  icon,
   iconColor = 'text-primary',
-  iconBg = 'bg-primary/10',
+  iconBg,
   trend,
   sparkData,
   subtitle,
@@ -39,54 +39,38 @@ export function KpiCard({
   className,
 }: KpiCardProps) {
   const { locale } = useNotation()
+  const isKnown = value > 0
   return (
-    <GlassCard interactive className={cn('@container isolate flex h-full flex-col', className)}>
-      <div className="flex items-start justify-between gap-3">
-        <p className="font-medium text-2xs text-muted-foreground uppercase tracking-wide">
-          {label}
-        </p>
-        <span
-          className={cn(
-            'sharewick-icon-glow relative flex size-8 shrink-0 items-center justify-center rounded-md',
-            iconBg,
-            iconColor,
-          )}
-        >
-          <Icon aria-hidden className="size-4" />
-        </span>
-      </div>
-      {value > 0 ? (
-        <p className="mt-1 wrap-anywhere font-semibold @[10rem]:text-2xl @max-[9rem]:text-base text-xl tabular-nums tracking-tight">
-          {exact && formattedValue ? (
-            formattedValue
-          ) : (
-            <CountUp value={value} formatted={formattedValue} />
-          )}
-        </p>
-      ) : (
-        <>
-          <p className="mt-1 font-semibold text-2xl text-muted-foreground">—</p>
-          <p className="text-muted-foreground text-xs">{emptyHint}</p>
-        </>
-      )}
-      <div className="mt-auto flex items-end justify-between gap-2">
-        {trend ? (
-          <p className="text-muted-foreground text-xs">
+    <StatCard
+      icon={icon}
+      ink={cn(iconColor, iconBg)}
+      label={label}
+      className={className}
+      value={
+        !isKnown ? (
+          <span className="text-muted-foreground">—</span>
+        ) : exact && formattedValue ? (
+          formattedValue
+        ) : (
+          <CountUp value={value} formatted={formattedValue} />
+        )
+      }
+      detail={
+        !isKnown ? (
+          emptyHint
+        ) : trend ? (
+          <>
             <span className={trend.value >= 0 ? 'text-success' : 'text-destructive'}>
               {trend.value >= 0 ? '↑' : '↓'} {writeNumber(Math.abs(trend.value).toFixed(1), locale)}
               %
             </span>
             {trend.label && ` ${trend.label}`}
-          </p>
+          </>
         ) : (
-          subtitle && <p className="text-muted-foreground text-xs">{subtitle}</p>
-        )}
-        {sparkData && (
-          <span className="ml-auto">
-            <Sparkline data={sparkData} />
-          </span>
-        )}
-      </div>
-    </GlassCard>
+          subtitle
+        )
+      }
+      aside={sparkData && <Sparkline data={sparkData} />}
+    />
   )
 }

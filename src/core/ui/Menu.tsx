@@ -80,7 +80,14 @@ export function MenuAt({
   return (
     <BaseMenu.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <BaseMenu.Portal>
-        <BaseMenu.Positioner anchor={anchor} align={align} sideOffset={2} className="z-50">
+        <BaseMenu.Positioner
+          anchor={anchor}
+          // Beside a point, the whole height of the window is its room.
+          side={anchor.getBoundingClientRect().width ? undefined : 'right'}
+          align={align}
+          sideOffset={2}
+          className="z-50"
+        >
           <BaseMenu.Popup
             data-overlay
             finalFocus={focusAfterwards}

@@ -1,6 +1,7 @@
 import { PreviewCard } from '@base-ui/react/preview-card'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -10,6 +11,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { DragGhost, useDrag } from '#core/ui/useDrag.tsx'
 import { useMediaQuery } from '#core/ui/useMediaQuery.ts'
 import { addDays, addMonths, type Day, daysBetween, localToday } from '#lib/day.ts'
+import { plural } from '#lib/text.ts'
 import type { ClickKeys, MenuAnchor } from './Board.tsx'
 import { CalendarAgenda } from './CalendarAgenda.tsx'
 import { CalendarDayCell } from './CalendarDayCell.tsx'
@@ -327,8 +329,9 @@ export function CalendarView(props: CalendarViewProps) {
           onClose={() => setOverflow(undefined)}
           className="w-64"
         >
-          <div className="px-1 pb-2 font-medium">
-            {formatDay(overflow.day, { weekday: 'long', month: 'long', day: 'numeric' })}
+          <div className="flex items-center justify-between gap-2 px-1 pb-2 font-medium">
+            {formatDay(overflow.day, { weekday: 'long', month: 'short', day: 'numeric' })}
+            <Badge>{plural(eventsOf(overflow.day).length, 'event')}</Badge>
           </div>
           <div className="flex max-h-72 flex-col gap-0.5 overflow-y-auto">
             {eventsOf(overflow.day).map((item) => (

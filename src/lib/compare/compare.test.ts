@@ -18,6 +18,8 @@ it('reads names as words, whatever their marks', () => {
   expect(normalizeEntityName(" J.P. Müller-Ørsted & O'Brien ")).toBe('jp muller orsted and obrien')
   expect(stripLegalSuffix(normalizeEntityName('Lind Ventures L.L.C.'))).toBe('lind ventures')
   expect(stripLegalSuffix(normalizeEntityName('Bauer GmbH & Co. KG'))).toBe('bauer')
+  // Hamada and Hamata are two people, and so are Ram and Rama.
+  expect(['ハマダ', 'राम'].map(normalizeEntityName)).toEqual(['ハマダ', 'राम'])
   expect(shorterNameFormScore('a lind', 'ada t lind')).toBeCloseTo(2 / 3)
   expect(shorterNameFormScore('a lind', 'ada lind')).toBe(0)
   expect(shorterNameFormScore('ada x lind', 'ada t y lind')).toBe(0)

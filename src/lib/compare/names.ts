@@ -1,15 +1,20 @@
 import { toPlainLetters } from '../plainLetters.ts'
 
+/** Marks that people may leave out. In other scripts they make another letter: か and が, प and पि. */
+const accents =
+  /([\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Arabic}\p{Script=Hebrew}])\p{M}+/gu
+
 /**
  * A name as plain words parted by single blanks: no capitals, accents or marks. "J.P. Müller & Co."
  * is "jp muller and co".
  */
 export const normalizeEntityName = (name: string): string =>
-  toPlainLetters(name.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase())
+  toPlainLetters(name.normalize('NFKD').replace(accents, '$1').toLowerCase())
+    .normalize('NFKC')
     .replace(/(?<!\p{L})(\p{L})\.(?=\p{L}(?!\p{L}))/gu, '$1')
     .replaceAll('&', ' and ')
     .replace(/['’`]/g, '')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim()
 
 const legalForms = new Set(

@@ -102,7 +102,7 @@ function write<Plan extends CapTablePlan>({ plan, problem }: Planned<Plan>): Pla
 const holdings = () =>
   company.shareholders.map(({ name, share_class_id, shares }) => [name, share_class_id, +shares])
 
-function closeRound(preMoney = 20_000_000) {
+function closeRound(preMoney = 20_000_000, newClassName?: string) {
   const { fullyDilutedShares } = buildCapTable(company)
   const conversion = convertAtRound(company.safes, {
     sharesBefore: fullyDilutedShares,
@@ -121,13 +121,23 @@ function closeRound(preMoney = 20_000_000) {
     raisedAmount: '5000000',
     pricePerShare: String(conversion.pricePerShare),
     shares: '2500000',
-    shareClassId: 'a',
+    shareClassId: newClassName ? null : 'a',
+    newClassName,
   }
   const request = roundCloseRequest(company.rounds[0]!, decisions, newMoney, false)
   return write(planRoundClose(request, company, newId))
 }
 
 describe('closing a round', () => {
+  it('ranks a new class beside the first of the others, and its series with it', () => {
+    Object.assign(company.shareClasses[1]!, { seniority: 3 })
+    closeRound(undefined, 'Series B')
+    expect(company.shareClasses.slice(3)).toMatchObject([
+      { name: 'Series B', seniority: 3 },
+      { name: 'Series B-1', seniority: 3 },
+    ])
+  })
+
   it('converts two SAFEs, adds the new money and grows the pool', () => {
     // 8,000,000 shares, 490,000 in the pool and 10,000 in a warrant are 85 % of 10,000,000: the
     // SAFEs hold 10 % and 5 %.
@@ -382,6 +392,15 @@ describe('reversing a transaction', () => {
     closeRound(10_000_000)
     expect(company.shareClasses).toHaveLength(4)
     expect(company.shareClasses[1]).toMatchObject({ original_issue_price: 1 })
+  })
+
+  it('gives a class back the number of shares that it was authorized for', () => {
+    const series = () => company.shareClasses.find(({ id }) => id === 'a')!
+    Object.assign(series(), { authorized_shares: 1000 })
+    closeRound()
+    expect(series().authorized_shares).toBe(2_500_000)
+    write(planReopening(company.rounds[0]!, company, newId))
+    expect(series().authorized_shares).toBe(1000)
   })
 
   it('leaves a pool as large as it was that stands in the company’s profile', () => {

@@ -69,6 +69,8 @@ export interface GrantWrite extends Write {
 export interface ClosingEffects {
   conversion_prices: { share_class_id: string; before: number | null; after: number }[]
   pool: { share_class_id: string; added: number } | null
+  /** A class that was authorized for fewer shares than the round sold. */
+  authorized?: { share_class_id: string; before: number }
   /** Nobody had agreed on a price: it followed from the pre-money valuation and the shares of that day. */
   is_price_derived?: boolean
 }

@@ -155,6 +155,8 @@ export function planRoundClose(
     lowered = protection.lowered
   }
   const pool = growPool(draft, round, records)
+  const main = draft.shareClass(classOf())
+  const before = toNumber(records.shareClasses.find(({ id }) => id === main?.id)?.authorized_shares)
 
   const closed = {
     id: round.id,
@@ -168,6 +170,9 @@ export function planRoundClose(
     closing_effects: {
       conversion_prices: lowered,
       pool,
+      ...(main &&
+        before > 0 &&
+        before < main.authorized_shares && { authorized: { share_class_id: main.id, before } }),
       is_price_derived:
         toNumber(round.price_per_share) === 0 && toNumber(round.pre_money_valuation) > 0,
     },

@@ -98,8 +98,9 @@ export function planReopening(
   const {
     conversion_prices: prices,
     pool,
+    authorized,
     is_price_derived,
-  } = effectsOf(round) ?? {
+  }: ClosingEffects = effectsOf(round) ?? {
     conversion_prices: [],
     pool: plannedPool(round, draft, records),
   }
@@ -111,6 +112,11 @@ export function planReopening(
   const grown = draft.shareClass(pool?.share_class_id)
   if (pool && grown) {
     draft.change(grown, { authorized_shares: Math.max(0, grown.authorized_shares - pool.added) })
+  }
+  const widened = draft.shareClass(authorized?.share_class_id)
+  if (authorized && widened) {
+    const authorized_shares = Math.max(authorized.before, widened.issued_shares)
+    draft.change(widened, { authorized_shares })
   }
   const money = standing.filter(({ entry }) => entry.transaction_type === 'issuance')
   const bought = wholeShares(toNumber(round.raised_amount), toNumber(round.price_per_share))

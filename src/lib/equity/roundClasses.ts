@@ -5,6 +5,7 @@ import type { EquityTransaction, FundingRound, ShareClass } from './records.ts'
 import { standingEntries } from './reopenRound.ts'
 import type { RoundCloseRequest } from './roundClose.ts'
 import { addSeries, type PricedShares, pricesOf } from './series.ts'
+import type { WaterfallClassRow } from './waterfall/waterfall.ts'
 
 /** A price that was worked out from the money of a list has digits of its own. */
 const isSamePrice = (a: number, b: number) => a === b || Math.abs(a / b - 1) < 0.000_001
@@ -56,6 +57,13 @@ export function roundClasses(
       class_type: 'preferred',
       authorized_shares: shares,
       issued_shares: 0,
+      // New money ranks beside the first of the others, until somebody says otherwise.
+      seniority: Math.max(
+        0,
+        ...shareClasses
+          .filter((row) => row.class_type === 'preferred' && !row.archived_at)
+          .map((row: WaterfallClassRow) => toNumber(row.seniority)),
+      ),
     })
   if (main.class_type !== 'preferred') return { classOf: () => main.id }
   if (stored && known === 0 && price > 0) {

@@ -54,6 +54,7 @@ export function addSeries(
     return empty
   }
   return draft.addClass({
+    seniority: main.seniority,
     ...rightsOf(rights),
     ...prices,
     name: seriesName(main.name, number),

@@ -6,7 +6,7 @@ export interface RoomDocument {
   name: string
   category: string
   size: number
-  updated: string
+  version: number
   access: DocumentAccess
   /** One on request opens once somebody said yes. */
   is_open: boolean

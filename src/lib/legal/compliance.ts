@@ -11,6 +11,9 @@ export interface Requirement {
   requirement: string
   category: string
   severity: 'high' | 'medium' | 'low'
+  /** What a practice says of its own: what exactly it wants, and what to write where it is missing. */
+  details?: string
+  remediation?: string
 }
 
 const listed: [string, (typeof complianceCategories)[number], Requirement['severity']][] = [

@@ -10,7 +10,12 @@ it('reads texts, shapes, tables, charts and notes as what they are', async () =>
   const page = file.addSlide()
   page.background = { color: '102030' }
   page.addNotes('Say hello')
-  page.addText([{ text: 'Plain and ' }, { text: 'very bold words', options: { bold: true } }], {
+  const words = [
+    { text: 'Plain and ' },
+    { text: 'very bold words', options: { bold: true } },
+    { text: ' aloud', options: { fontSize: 42 } },
+  ]
+  page.addText(words, {
     ...{ x: 1, y: 1, w: 5, h: 1, fontSize: 24, color: 'AA0000', align: 'center', margin: 0 },
   })
   page.addShape('chevron', { x: 0, y: 3, w: 2, h: 1, fill: { color: '00AA00' }, rotate: 90 })
@@ -38,7 +43,10 @@ it('reads texts, shapes, tables, charts and notes as what they are', async () =>
   const [text, shape, table, chart] = slide!.elements
   expect(text).toMatchObject({
     ...{ type: 'text', x: 144, y: 144, width: 720, height: 144 },
-    content: { text: 'Plain and very bold words', html: 'Plain and <b>very bold words</b>' },
+    content: {
+      text: 'Plain and very bold words aloud',
+      html: 'Plain and <b>very bold words</b><big><big><big> aloud</big></big></big>',
+    },
     style: { fontWeight: 'normal', fontSize: 48, color: '#aa0000', textAlign: 'center' },
   })
   expect(shape).toMatchObject({

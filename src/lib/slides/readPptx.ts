@@ -386,7 +386,8 @@ function readText(shape: XmlNode, around: Surroundings, models: readonly (XmlNod
       (own.isBold !== most.isBold ||
         own.isItalic !== most.isItalic ||
         own.isUnderlined !== most.isUnderlined ||
-        own.color !== most.color),
+        own.color !== most.color ||
+        stepsTo(own.size, most.size) !== 0),
   )
   const lists = paragraphs.filter((paragraph) => paragraph.runs.length > 0)
   const bullet = lists[0]?.look.bullet
@@ -416,7 +417,7 @@ function readText(shape: XmlNode, around: Surroundings, models: readonly (XmlNod
               if (own.isUnderlined && !look.isUnderlined) marked = `<u>${marked}</u>`
               if (own.color && own.color !== look.color)
                 marked = `<font color="${own.color.slice(0, 7)}">${marked}</font>`
-              return marked
+              return inSteps(marked, stepsTo(own.size, look.size))
             })
             .join(''),
         )
@@ -431,6 +432,20 @@ function readText(shape: XmlNode, around: Surroundings, models: readonly (XmlNod
     shrink,
     paragraphs: paragraphs.map(({ runs: some }) => some.map((run) => run.text).join('')),
   }
+}
+
+/** How much larger letters are than the rest, in steps of `<big>`, or smaller, in those of `<small>`. */
+function stepsTo(own = 18, most = 18): number {
+  const share = own / most
+  return (
+    Math.round(share > 1 ? Math.log(share) / Math.log(1.2) : -Math.log(share) / Math.log(0.8)) || 0
+  )
+}
+
+function inSteps(marked: string, steps: number): string {
+  const name = steps > 0 ? 'big' : 'small'
+  const count = Math.min(12, Math.abs(steps))
+  return `<${name}>`.repeat(count) + marked + `</${name}>`.repeat(count)
 }
 
 interface Frame {

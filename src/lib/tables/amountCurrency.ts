@@ -15,6 +15,7 @@ const shortened: Record<string, readonly string[]> = {
   fr: ['CHF'],
   sfr: ['CHF'],
   rs: ['INR'],
+  us$: ['USD'],
   円: ['JPY'],
   元: ['CNY', 'TWD'],
   원: ['KRW'],

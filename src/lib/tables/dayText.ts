@@ -10,7 +10,9 @@ const yearFirst = new RegExp(String.raw`^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})${tim
 const yearLast = new RegExp(String.raw`^(\d{1,2})([-/.])(\d{1,2})\2(\d{4}|\d{2})${time}`)
 /** "31122026" */
 const joined = /^(\d\d)(\d\d)((?:19|20)\d\d)$/
-const monthName = String.raw`([a-z]{3,9})\.?`
+const monthName = String.raw`([a-zä]{3,9})\.?`
+/** "2024年2月29日", in Korean with signs of its own. */
+const eastern = /^(\d{4})[年년] ?(\d{1,2})[月월] ?(\d{1,2})[日일]/
 const dayThenName = new RegExp(
   String.raw`^(\d{1,2})(?:st|nd|rd|th|\.)?[- ]${monthName},?[- ](\d{4}|\d{2})${time}`,
   'i',
@@ -20,10 +22,14 @@ const nameThenDay = new RegExp(
   'i',
 )
 
-const months = monthNames.map((name) => name.toLowerCase())
+const german = 'januar februar märz april mai juni juli august september oktober november dezember'
+const months = [monthNames.map((name) => name.toLowerCase()), german.split(' ')]
 
 /** Whole names and their beginnings, from three letters on. */
-const monthOf = (name = '') => months.findIndex((month) => month.startsWith(name.toLowerCase())) + 1
+const monthOf = (name = '') =>
+  Math.max(
+    ...months.map((names) => names.findIndex((month) => month.startsWith(name.toLowerCase())) + 1),
+  )
 
 /** Two digits mean 1970 to 2069. */
 function dayFrom(year = '', month: string | number = '', day = ''): Day | undefined {
@@ -39,7 +45,7 @@ function dayFrom(year = '', month: string | number = '', day = ''): Day | undefi
  */
 export function readCellDay(cell: Cell | undefined, order: DayOrder): Day | null | undefined {
   if (typeof cell === 'object' && 'date' in cell) return readIsoDay(cell.date)
-  const text = latinDigits(textOf(cell))
+  const text = latinDigits(textOf(cell)).replace(eastern, '$1-$2-$3')
   if (/^[-–—]?$/.test(text)) return null
   // A date that lost its format is the number of days since the end of 1899.
   if (/^[2-7]\d{4}$/.test(text)) return addDays('1899-12-30', Number(text))

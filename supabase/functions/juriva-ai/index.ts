@@ -43,6 +43,9 @@ export const body = z.discriminatedUnion('action', [
           requirement: words,
           category: words,
           severity: z.enum(['high', 'medium', 'low']),
+          /** What the practice itself says of it. */
+          details: z.string().max(10_000).optional(),
+          remediation: z.string().max(10_000).optional(),
         }),
       )
       .max(100),
@@ -141,7 +144,11 @@ async function check(
           ...call,
           ...compliance,
           input: [
-            requirements.map(({ requirement }, n) => `${n + 1}. ${requirement}`).join('\n'),
+            requirements
+              .map(({ requirement, details }, n) =>
+                [`${n + 1}. ${requirement}`, details].filter(Boolean).join(': '),
+              )
+              .join('\n'),
             `Document: ${title}\n${text}`,
           ],
         })
@@ -152,9 +159,11 @@ async function check(
     // Without words of the document that show it, nothing is taken for met.
     if (!found || (!quote && found.status !== 'non-compliant')) {
       const details = 'No passage of the document could be shown for this. Read it yourself.'
-      return { ...requirement, status: 'warning', details, quote: null, remediation: null }
+      return { remediation: null, ...requirement, status: 'warning', details, quote: null }
     }
-    const { status, details, remediation = null } = found
+    const { status, details } = found
+    const remediation =
+      status === 'compliant' ? null : (requirement.remediation ?? found.remediation ?? null)
     return { ...requirement, status, details, quote, remediation }
   })
   if (rows.length > 0 || readFor) {

@@ -61,6 +61,23 @@ it('tries again after growing pauses, then gives up where people can see it', as
   handler.mockReset()
 })
 
+it('never gives up what looks after many things', async () => {
+  handler.mockRejectedValue(new Error('out of order'))
+  const sql = (text: string) => backend.context.engine.asOwner((db) => db.exec(text))
+  await sql(
+    `select app.wake_work('test'); update due_work set attempts = 7 where is_lasting and kind = 'test'`,
+  )
+  expect(await run()).toEqual({ waiting: 1 })
+  // Nor where it was killed in the middle each time.
+  await sql(
+    `update due_work set status = 'running', due_at = now() where is_lasting and kind = 'test'`,
+  )
+  expect(await run()).toEqual({})
+  handler.mockReset()
+  await sql(`select app.wake_work('test')`)
+  expect(await run()).toEqual({ done: 1 })
+})
+
 it('does the next day of work that repeats, though this one failed, until its subject is gone', async () => {
   const kind = 'workstep-morning'
   const morning = dueHandlers[kind]

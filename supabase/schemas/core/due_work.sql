@@ -12,28 +12,29 @@ begin
 end $$;
 select app.offer('public.schedule_work(text,jsonb,timestamp with time zone,text)', 'service_role');
 
--- Has work done at a time, or earlier if that is planned already: for what looks after many things at once.
+-- Has work done at a time, or earlier if that is planned already: for what looks after many things at once. It isn't
+-- given up after a bad day, or everything that it looks after would stand still.
 create or replace function app.wake_work(p_kind text, p_at timestamptz default now(), p_payload jsonb default '{}') returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   if p_at is null or exists (
     select from public.due_work where kind = p_kind and payload = p_payload and status = 'waiting' and due_at <= p_at) then return; end if;
-  update public.due_work set due_at = p_at where kind = p_kind and payload = p_payload and status = 'waiting';
-  if not found then insert into public.due_work (kind, payload, due_at) values (p_kind, p_payload, p_at); end if;
+  update public.due_work set due_at = p_at, is_lasting = true where kind = p_kind and payload = p_payload and status = 'waiting';
+  if not found then insert into public.due_work (kind, payload, due_at, is_lasting) values (p_kind, p_payload, p_at, true); end if;
   notify due_work;
 end $$;
 
--- Ends an attempt. One that failed is made again after a minute, then after ever longer pauses;
--- the eighth failure within about 18 hours is the last, and the row stays for people to see. Whoever was only told to
--- wait used up no attempt, and is heard again every half hour, for a week.
+-- Ends an attempt. One that failed is made again after a minute, then after ever longer pauses; the eighth failure within about
+-- 18 hours is the last, and the row stays for people to see. What is to last goes on twice a day, for two months: what it
+-- looks after may be gone. Whoever was only told to wait used up no attempt, and is heard again every half hour, for a week.
 create or replace function public.finish_work(p_id uuid, p_error text default null, p_waits boolean default false) returns text
 language sql security definer set search_path = '' as $$
   update public.due_work set
     status = case when p_error is null then 'done' when p_waits and created_at > now() - interval '7 days' then 'waiting'
-      when attempts >= 8 then 'failed' else 'waiting' end,
+      when attempts >= 8 and not (is_lasting and created_at > now() - interval '60 days') then 'failed' else 'waiting' end,
     attempts = attempts - (p_error is not null and p_waits)::int,
     due_at = case when p_error is null then due_at when p_waits then now() + interval '30 minutes'
-      else now() + interval '1 minute' * power(3, attempts - 1) end,
+      else now() + interval '1 minute' * power(3, least(attempts, 7) - 1) end,
     last_error = p_error
   where id = p_id and status = 'running'
   returning status
@@ -82,7 +83,8 @@ create or replace function public.claim_work(p_lanes text[] default '{}', p_kind
 returns setof public.due_work language plpgsql security definer set search_path = '' as $$
 declare v public.due_work;
 begin
-  update public.due_work set status = 'failed', last_error = 'It was stopped each time before it could finish.'
+  update public.due_work set status = case when is_lasting then 'waiting' else 'failed' end, last_error = 'It was stopped each time before it could finish.',
+    due_at = case when is_lasting then now() + interval '12 hours' else due_at end
   where status = 'running' and due_at <= now() and attempts >= 8;
 
   loop

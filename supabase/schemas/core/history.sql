@@ -177,10 +177,11 @@ $$;
 -- Which of these columns an update changed, for the details of app.happened. People go by the name that they have today.
 create or replace function app.changes(p_old anyelement, p_new anyelement, variadic p_columns text[]) returns jsonb
 language sql stable security definer set search_path = '' as $$
+  -- Materialized, or each column would have both records written anew.
+  with r as materialized (select to_jsonb(p_old) as was, to_jsonb(p_new) as is_now)
   select jsonb_build_object('changes', coalesce(jsonb_object_agg(name, jsonb_build_object(
     'from', app.told_value(was -> name, workspace_id), 'to', app.told_value(is_now -> name, workspace_id))), '{}'))
-  from (select to_jsonb(p_old) as was, to_jsonb(p_new) as is_now) r,
-    app.as_id(is_now ->> 'workspace_id') workspace_id, unnest(p_columns) name
+  from r, app.as_id(is_now ->> 'workspace_id') workspace_id, unnest(p_columns) name
   where was -> name is distinct from is_now -> name
 $$;
 

@@ -191,6 +191,16 @@ begin
   from public.rules r join app.rule_kinds k on k.app = r.app where r.id = p_rule_id;
 end $$;
 
+-- Ends a run that the backend has given up: while it is active, its rule does nothing more for the record.
+create or replace function app.fail_rule_run(p_run_id uuid, p_reason text) returns void language plpgsql security definer set search_path = '' as $$
+declare v_rule_id uuid;
+begin
+  update public.rule_runs set status = 'failed', error = p_reason where id = p_run_id and status = 'active' returning rule_id into v_rule_id;
+  if v_rule_id is null then return; end if;
+  update public.rules set problem = p_reason where id = v_rule_id;
+  perform app.tell_of_rule(v_rule_id);
+end $$;
+
 -- Changes a record as a rule's action, and says so where its author may not.
 create or replace function app.change_by_rule(p_table regclass, p_id uuid, p_values jsonb) returns void
 language plpgsql set search_path = '' as $$

@@ -65,7 +65,7 @@ end $$;
 -- The event types that the caller looks after.
 create or replace function app.my_meeting_types() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from public.meeting_types
-  where created_by = auth.uid() and workspace_id = any (app.my_workspaces('editor')) or workspace_id = any (app.my_workspaces('admin'))
+  where created_by = auth.uid() and workspace_id = any ((select app.my_workspaces('editor'))::uuid[]) or workspace_id = any ((select app.my_workspaces('admin'))::uuid[])
 $$;
 
 create or replace function app.begin_meeting_type() returns trigger language plpgsql security definer set search_path = '' as $$

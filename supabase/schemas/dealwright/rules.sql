@@ -183,6 +183,10 @@ begin
 end $$;
 select app.offer('public.dealwright_settle_run(uuid,text,jsonb,jsonb)', 'service_role');
 
+create or replace function app.dealwright_fail_run(p_run_id uuid, p_reason text) returns void language sql security definer set search_path = '' as $$
+  select public.dealwright_settle_run(id, coalesce(step, ''), '{}', jsonb_build_object('state', 'failed', 'error', p_reason)) from public.dealwright_runs where id = p_run_id
+$$;
+
 -- Reminds owners of deals that went quiet, and of those that close soon or should have. Each day is looked at once, so
 -- nobody is told twice, nor of what was so before a reminder was switched on.
 create or replace function app.dealwright_remind(p_workspace_id uuid, p_since date) returns void

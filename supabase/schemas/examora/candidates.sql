@@ -32,12 +32,15 @@ begin
   return null;
 end $$;
 
+-- A file brings thousands at once: what is told of each by itself takes twice as long.
+create or replace function app.examora_tell_of_candidates() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.happened(array_agg(a::public.examora_candidates), 'added') from added a group by workspace_id;
+  return null;
+end $$;
+
 create or replace function app.examora_follow_candidate() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  if tg_op = 'INSERT' then
-    perform app.happened(new, 'added');
-    return null;
-  end if;
   perform app.happened(new, 'changed', '{}', app.changes(old, new, 'name', 'email', 'status'));
   if (new.name, new.email) is distinct from (old.name, old.email) then
     update public.examora_invitations set candidate_name = new.name, candidate_email = new.email where candidate_id = new.id;

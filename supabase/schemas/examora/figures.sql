@@ -30,7 +30,7 @@ select app.offer('public.examora_counts(uuid)', 'authenticated');
 -- Reviewers know how much there is to grade, and nothing of whose it is.
 create or replace function app.examora_waiting(p_workspace_id uuid) returns bigint language sql stable security definer set search_path = '' as $$
   select count(*) from public.examora_responses
-  where workspace_id = p_workspace_id and awaits_grade and p_workspace_id = any (app.my_exam_workspaces('reviewer')) and invitation_id <> all (app.my_own_quizzes())
+  where workspace_id = p_workspace_id and awaits_grade and p_workspace_id = any (app.my_exam_workspaces('reviewer')) and invitation_id <> all ((select app.my_own_quizzes())::uuid[])
 $$;
 grant execute on function app.examora_waiting(uuid) to authenticated;
 
@@ -56,8 +56,9 @@ language sql stable set search_path = '' as $$
   select jsonb_build_object('count', count(score), 'average', round(avg(score), 1), 'passed', count(*) filter (where passed),
     'p25', round(percentile_cont(0.25) within group (order by score)::numeric, 1), 'p50', round(percentile_cont(0.5) within group (order by score)::numeric, 1),
     'p75', round(percentile_cont(0.75) within group (order by score)::numeric, 1), 'p90', round(percentile_cont(0.9) within group (order by score)::numeric, 1),
-    'buckets', array(select count(*) filter (where least(greatest(ceil(s / 10), 1), 10) = b) from generate_series(1, 10) b
-      left join unnest(array_agg(score) filter (where score is not null)) s on true group by b order by b))
+    'buckets', array(select coalesce(n, 0) from generate_series(1, 10) b left join (
+      select least(greatest(ceil(s / 10), 1), 10) as band, count(*) as n from unnest(array_agg(score) filter (where score is not null)) s group by 1
+    ) s on band = b order by b))
   from public.examora_invitations
   where workspace_id = p_workspace_id and status = 'completed' and (p_assessment_id is null or assessment_id = p_assessment_id)
     and (p_since is null or completed_at >= (select p_since::timestamp at time zone app.workspace_zone(p_workspace_id)))

@@ -9,7 +9,7 @@ $$;
 -- Those that the caller looks after: their own, and as an admin all that members hear.
 create or replace function app.my_recordings() returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(id), '{}') from public.gatheron_recordings
-  where deleted_at is null and (created_by = auth.uid() and workspace_id = any (app.my_workspaces()) or not is_private and workspace_id = any (app.my_workspaces('admin')))
+  where deleted_at is null and (created_by = auth.uid() and workspace_id = any ((select app.my_workspaces())::uuid[]) or not is_private and workspace_id = any ((select app.my_workspaces('admin'))::uuid[]))
 $$;
 
 create or replace function app.guard_recording() returns trigger language plpgsql set search_path = '' as $$
@@ -59,7 +59,7 @@ $$;
 create or replace function public.delete_recordings(p_ids uuid[]) returns int language plpgsql security definer set search_path = '' as $$
 declare v_count int;
 begin
-  update public.gatheron_recordings set deleted_at = now() where id = any (p_ids) and id = any (app.my_recordings());
+  update public.gatheron_recordings set deleted_at = now() where id = any (p_ids) and id = any ((select app.my_recordings())::uuid[]);
   get diagnostics v_count = row_count;
   return v_count;
 end $$;

@@ -86,9 +86,21 @@ select app.offer('public.note_analysis(uuid,jsonb,jsonb)', 'service_role');
 create or replace function app.heard_transcripts(p_workspace_id uuid, p_most int default null) returns table (id uuid, recording_id uuid, title text, recorded_at timestamptz)
 language sql stable security definer set search_path = '' as $$
   select t.id, r.id, r.title, r.recorded_at from public.gatheron_recordings r join public.gatheron_transcripts t on t.recording_id = r.id
-  where r.workspace_id = any (app.my_workspaces()) and (p_workspace_id is null or r.workspace_id = p_workspace_id) and r.deleted_at is null
-    and (not r.is_private or r.created_by = auth.uid() or r.id = any (app.recordings_shared_with_me()))
+  where r.workspace_id = any ((select app.my_workspaces())::uuid[]) and (p_workspace_id is null or r.workspace_id = p_workspace_id) and r.deleted_at is null
+    and (not r.is_private or r.created_by = auth.uid() or r.id = any ((select app.recordings_shared_with_me())::uuid[]))
   order by r.recorded_at desc, r.id limit p_most
+$$;
+
+-- Chinese, Japanese, Thai, Lao, Burmese and Khmer put no blanks between words, which stand anywhere in a text.
+create or replace function app.has_signs(p_text text) returns boolean language sql immutable parallel safe set search_path = '' as $$
+  select p_text ~ '[\u3040-\u30ff\u3400-\u9fff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]'
+$$;
+
+-- Each two of these signs that stand side by side, by which such a text is found.
+create or replace function app.sign_pairs(p_text text) returns text[] language sql immutable parallel safe set search_path = '' as $$
+  select coalesce(array_agg(distinct pair), '{}') from (
+    select sign || lead(sign) over (order by n) as pair from unnest(string_to_array(p_text, null)) with ordinality s (sign, n)) p
+  where app.has_signs(left(pair, 1)) and app.has_signs(right(pair, 1))
 $$;
 
 -- Finds words in everything that the caller may hear, the latest first. What is said all the time is found in the latest
@@ -103,15 +115,22 @@ declare
     from (select unnest(tsvector_to_array(to_tsvector('simple', left(search_query, 1000)))) as word) w);
   v_words constant text[] := array(
     select '%' || regexp_replace(word, '([\\%_])', '\\\1', 'g') || '%' from regexp_split_to_table(trim(left(search_query, 1000)), '\s+') word);
+  v_pairs constant text[] := app.sign_pairs(left(search_query, 1000));
   v_count int;
 begin
-  -- Chinese, Japanese, Thai, Lao, Burmese and Khmer put no blanks between words, which stand anywhere in a text.
-  if search_query ~ '[\u3040-\u30ff\u3400-\u9fff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]' then
+  if app.has_signs(search_query) then
     return query
       select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
-      from app.heard_transcripts(only_workspace) t join public.gatheron_segments s on s.transcript_id = t.id
-      where s.text ilike all (v_words)
-      order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit offset result_offset;
+      from app.heard_transcripts(only_workspace, 30) t join public.gatheron_segments s on s.transcript_id = t.id
+      where s.text ilike all (v_words) order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit offset result_offset;
+    get diagnostics v_count = row_count;
+    if v_count = v_limit then return; end if;
+    perform set_config('gin_fuzzy_search_limit', '0', true);
+    return query
+      select t.recording_id, t.title, t.recorded_at, s.speaker, s.start_time, s.text
+      from (select * from public.gatheron_segments g where app.has_signs(g.text) and app.sign_pairs(g.text) @> v_pairs and g.text ilike all (v_words)) s
+      join app.heard_transcripts(only_workspace) t on t.id = s.transcript_id
+      order by t.recorded_at desc, t.recording_id, s.start_time limit v_limit - v_count offset result_offset + v_count;
     return;
   end if;
   if v_query is null then return; end if;

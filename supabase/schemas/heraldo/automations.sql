@@ -164,13 +164,9 @@ begin
   return old;
 end $$;
 
-create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  if not exists (select from public.due_work where kind = 'heraldo-automation' and lane = p_automation_id::text and status = 'waiting' and due_at <= p_at) then
-    perform public.schedule_work('heraldo-automation', jsonb_build_object('automation_id', p_automation_id, 'lane', p_automation_id), p_at);
-  end if;
-end $$;
+create or replace function app.heraldo_wake(p_automation_id uuid, p_at timestamptz) returns void language sql security definer set search_path = '' as $$
+  select app.wake_work('heraldo-automation', p_at, jsonb_build_object('automation_id', p_automation_id, 'lane', p_automation_id))
+$$;
 
 -- ---------------------------------------------------------------- who comes in, and who leaves
 

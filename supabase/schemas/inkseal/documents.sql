@@ -170,13 +170,11 @@ begin
       raise exception 'Someone has signed this agreement. Only an admin can delete it.' using errcode = '42501';
     elsif app.is_on_its_way(old) and not v_is_admin and not app.is_own_agreement(old) then
       perform app.refuse_colleague(old);
-    elsif old.status = 'completed' then
-      select answer #>> '{}' into v_paper
-      from app.ask('signed_paper', jsonb_build_object('id', old.id, 'custom_fields', old.custom_fields)) limit 1;
-      if v_paper is not null then
-        raise exception '“%” is the signed copy of %, which has no other. Delete that first.', old.title, v_paper
-          using errcode = 'PT409', detail = 'signed_paper';
-      end if;
+    end if;
+    v_paper := app.signed_paper(old);
+    if v_paper is not null then
+      raise exception '“%” is the signed copy of %, which has no other. Delete that first.', old.title, v_paper
+        using errcode = 'PT409', detail = 'signed_paper';
     end if;
     return old;
   end if;
@@ -658,7 +656,7 @@ begin
   select * into v_policy from public.inkseal_retention_policies where id = p_policy_id and is_active for share;
   select * into v_document from public.inkseal_documents where id = p_document_id for update;
   if v_policy.id is null or not exists (
-    select from app.retention_reach(v_policy, p_document_id) r where not r.is_held) then return; end if;
+    select from app.retention_reach(v_policy, p_document_id) r where r.held_by is null) then return; end if;
 
   if v_policy.action = 'archive' then
     perform public.inkseal_archive(p_document_id);

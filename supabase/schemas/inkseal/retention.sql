@@ -66,10 +66,21 @@ language sql stable security definer set search_path = '' as $$
       and (h.document_types = '{}' or p_document.document_type = any (h.document_types)))
 $$;
 
+-- What has no other signed copy than this agreement, such as "a contract in Pactora".
+create or replace function app.signed_paper(p_document public.inkseal_documents) returns text
+language sql stable security definer set search_path = '' as $$
+  select a.answer #>> '{}'
+  from app.ask('signed_paper', jsonb_build_object('id', p_document.id, 'custom_fields', p_document.custom_fields)) a
+  where p_document.status = 'completed' limit 1
+$$;
+
+-- What a policy reaches, and why it leaves some of it alone: archived papers are still there, others are gone for good.
 create or replace function app.retention_reach(p_policy public.inkseal_retention_policies, p_document_id uuid default null)
-returns table (id uuid, title text, status text, ended_at timestamptz, is_held boolean)
+returns table (id uuid, title text, status text, ended_at timestamptz, held_by text)
 language sql stable set search_path = '' as $$
-  select d.id, d.title, d.status, e.ended_at, app.is_held(d)
+  select d.id, d.title, d.status, e.ended_at, case
+    when app.is_held(d) then 'Under a legal hold'
+    when p_policy.action <> 'archive' and d.status = 'completed' then 'The signed copy of ' || app.signed_paper(d) end
   from public.inkseal_documents d, lateral (select app.ended_at(d) as ended_at offset 0) e
   where d.workspace_id = p_policy.workspace_id and not p_policy.legal_hold
     and (p_document_id is null or d.id = p_document_id)
@@ -83,14 +94,14 @@ $$;
 
 -- What a policy would take if it were switched on now.
 create or replace function public.inkseal_retention_preview(p_policy_id uuid)
-returns table (id uuid, title text, status text, ended_at timestamptz, is_held boolean)
+returns table (id uuid, title text, status text, ended_at timestamptz, held_by text)
 language sql stable security definer set search_path = '' as $$
   select r.* from public.inkseal_retention_policies p, lateral app.retention_reach(p) r
-  where p.id = p_policy_id and p.workspace_id = any (app.my_agreement_workspaces()) and r.id <> all (app.my_closed_agreements())
+  where p.id = p_policy_id and p.workspace_id = any ((select app.my_agreement_workspaces())::uuid[]) and r.id <> all ((select app.my_closed_agreements())::uuid[])
 $$;
 select app.offer('public.inkseal_retention_preview(uuid)', 'authenticated');
 
--- The next agreements that a policy takes; those under a legal hold are noted once and stay.
+-- The next agreements that a policy takes; those that something holds are noted once and stay until it lets them go.
 create or replace function public.inkseal_next_retained(p_policy_id uuid, p_most integer) returns setof uuid
 language plpgsql security definer set search_path = '' as $$
 declare v_policy public.inkseal_retention_policies;
@@ -98,9 +109,9 @@ begin
   select * into v_policy from public.inkseal_retention_policies where id = p_policy_id and is_active;
   if v_policy.id is null then return; end if;
   insert into public.inkseal_retention_events (workspace_id, policy_id, document_id, document_title, outcome, detail)
-  select v_policy.workspace_id, p_policy_id, r.id, r.title, 'held', 'Under a legal hold'
-  from app.retention_reach(v_policy) r where r.is_held on conflict do nothing;
-  return query select r.id from app.retention_reach(v_policy) r where not r.is_held limit p_most;
+  select v_policy.workspace_id, p_policy_id, r.id, r.title, 'held', r.held_by
+  from app.retention_reach(v_policy) r where r.held_by is not null on conflict do nothing;
+  return query select r.id from app.retention_reach(v_policy) r where r.held_by is null limit p_most;
 end $$;
 select app.offer('public.inkseal_next_retained(uuid,integer)', 'service_role');
 
@@ -134,7 +145,7 @@ create or replace function public.inkseal_audit_events(
     join public.inkseal_documents d on d.id = e.document_id
     cross join lateral app.signer_then(e.signer_id, e.metadata, e.created_at) g
     where d.workspace_id = p_workspace_id and p_workspace_id = any (app.my_agreement_workspaces())
-      and (p_action is null or e.action = p_action) and d.id <> all (app.my_closed_agreements())
+      and (p_action is null or e.action = p_action) and d.id <> all ((select app.my_closed_agreements())::uuid[])
   ) found
   where p_text = '' or action = any (p_actions)
     or strpos(lower(concat_ws(' | ', title, actor, recipient, ip_address)), lower(p_text)) > 0

@@ -26,6 +26,17 @@ begin
   return null;
 end $$;
 
+create or replace function app.offerly_tell_of_template() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' then
+    perform app.happened(new, 'created');
+  elsif exists (select from public.workspaces where id = old.workspace_id) then
+    perform app.happened(old, 'deleted');
+  end if;
+  return null;
+end $$;
+
 -- Stores a text if it is still the one that the writer began from; else answers with what others stored meanwhile, for the
 -- writer to take in first.
 create or replace function public.save_offerly_text(p_section_id uuid, p_revision integer, p_body jsonb)

@@ -8,27 +8,40 @@ $$;
 create or replace function public.pactora_counterparties(p_workspace_id uuid, p_search text default '', p_from int default 0)
 returns table (name text, company text, email text, contracts int, entries int, roles text[], statuses text[], latest_contract text, latest_at timestamptz)
 language sql stable set search_path = '' as $$
-  with sought as (select '%' || regexp_replace(trim(p_search), '([\\%_])', '\\\1', 'g') || '%' as pattern)
+  with named as materialized (
+    select p.*, lower(p.name) as name_key, lower(coalesce(p.company, '')) as company_key, c.title, c.status
+    from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id
+    where c.workspace_id = p_workspace_id
+      and concat_ws(' ', p.name, p.company, p.email) ilike '%' || regexp_replace(trim(p_search), '([\\%_])', '\\\1', 'g') || '%'
+  ),
+  -- Of thousands, only those that are shown are put together.
+  shown as (
+    select name_key, company_key from named group by 1, 2
+    order by count(*) desc, max(created_at) desc, 1, 2 offset greatest(p_from, 0) limit 100
+  )
   select (array_agg(p.name order by p.created_at desc, p.id))[1], (array_agg(p.company order by p.created_at desc, p.id))[1],
-    (array_agg(p.email order by p.created_at desc, p.id))[1], count(distinct c.id)::int, count(*)::int,
+    (array_agg(p.email order by p.created_at desc, p.id))[1], count(distinct p.contract_id)::int, count(*)::int,
     array(select r from unnest(array_agg(p.role order by p.created_at desc)) with ordinality u (r, n) group by r order by min(n)),
-    array(select s from unnest(array_agg(app.pactora_signing(p.signing_status, c.status) order by p.created_at desc)) with ordinality u (s, n) group by s order by min(n)),
-    (array_agg(c.title order by p.created_at desc, p.id))[1], max(p.created_at)
-  from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id, sought
-  where c.workspace_id = p_workspace_id and concat_ws(' ', p.name, p.company, p.email) ilike pattern
-  group by lower(p.name), lower(coalesce(p.company, ''))
-  order by count(*) desc, max(p.created_at) desc, lower(p.name), lower(coalesce(p.company, '')) offset greatest(p_from, 0) limit 100
+    array(select s from unnest(array_agg(app.pactora_signing(p.signing_status, p.status) order by p.created_at desc)) with ordinality u (s, n) group by s order by min(n)),
+    (array_agg(p.title order by p.created_at desc, p.id))[1], max(p.created_at)
+  from shown join named p using (name_key, company_key)
+  group by name_key, company_key
+  order by count(*) desc, max(p.created_at) desc, name_key, company_key
 $$;
 select app.offer('public.pactora_counterparties(uuid,text,int)', 'authenticated');
 
 create or replace function public.pactora_party_figures(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  with named as materialized (
+    select lower(p.name) as name, lower(coalesce(p.company, '')) as company, p.contract_id, p.signing_status, c.status
+    from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id where c.workspace_id = p_workspace_id)
+  -- Groups are counted much faster than distinct values.
   select jsonb_build_object(
-    'totalParties', count(distinct (lower(p.name), lower(coalesce(p.company, '')))),
-    'totalCompanies', count(distinct lower(p.company)) filter (where p.company <> ''),
-    'totalSigned', count(*) filter (where p.signing_status = 'signed'),
-    'totalPending', count(*) filter (where app.pactora_signing(p.signing_status, c.status) = 'pending'),
-    'totalContracts', count(distinct p.contract_id))
-  from public.pactora_parties p join public.pactora_contracts c on c.id = p.contract_id where c.workspace_id = p_workspace_id
+    'totalParties', (select count(*) from (select from named group by name, company) n),
+    'totalCompanies', (select count(*) from (select from named where company <> '' group by company) n),
+    'totalSigned', count(*) filter (where signing_status = 'signed'),
+    'totalPending', count(*) filter (where app.pactora_signing(signing_status, status) = 'pending'),
+    'totalContracts', (select count(*) from (select from named group by contract_id) n))
+  from named
 $$;
 select app.offer('public.pactora_party_figures(uuid)', 'authenticated');
 

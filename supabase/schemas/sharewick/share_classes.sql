@@ -25,7 +25,7 @@ end $$;
 
 create or replace function app.class_type_of(p_name text) returns text language sql immutable set search_path = '' as $$
   -- "Series A" and "Seed" are sold to investors, who are paid before the common holders.
-  select case when p_name ~* 'pref|\mseries\M|^\s*seed\M' then 'preferred' when p_name ~* 'option|pool' then 'option_pool' else 'common' end
+  select case when p_name ~* 'pr[eé]f|vorzug|優先|\mseries\M|^\s*seed\M' then 'preferred' when p_name ~* 'option|pool|新株予約権' then 'option_pool' else 'common' end
 $$;
 
 -- Adds what the company doesn't have yet, and answers how many records that were ("inserted") and how

@@ -9,7 +9,7 @@ declare
   v_day constant date := (now() at time zone 'UTC')::date - 1;
   -- Not joined: only so are the tasks read in the order of their index, and no more of them than are listed.
   v_projects constant uuid[] := array(
-    select id from public.workstep_projects where status = 'active' and workspace_id = any (app.my_workspaces()));
+    select id from public.workstep_projects where status = 'active' and workspace_id = any ((select app.my_workspaces())::uuid[]));
 begin
   return query with open as not materialized (
     select t.id, t.due_date, t.assignee_id, t.created_by from public.workstep_tasks t

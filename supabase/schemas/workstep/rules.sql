@@ -109,3 +109,8 @@ begin
   end if;
 end $$;
 select app.offer('public.workstep_settle_rule(uuid,text,boolean,jsonb)', 'service_role');
+
+create or replace function app.workstep_fail_rule(p_run_id uuid, p_reason text) returns void language sql security definer set search_path = '' as $$
+  select public.workstep_settle_rule(id, coalesce(step, ''), false, jsonb_build_object('state', 'failed', 'error', p_reason))
+  from public.workstep_automation_logs where id = p_run_id
+$$;

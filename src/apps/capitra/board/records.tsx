@@ -1,9 +1,12 @@
 import { FileText, Gavel, Users, UsersRound } from 'lucide-react'
 import { defineRegister, type FieldChoice } from '#core/registers/register.ts'
 import { Badge } from '#core/ui/Badge.tsx'
+import { writeDate } from '#core/ui/dayText.ts'
 import type { Day } from '#lib/day.ts'
+import { severalField } from '../parts/listFields.tsx'
 import { hues, type Look } from '../parts/styles.ts'
 import { companyEntries } from '../records/entries.ts'
+import { type ResolutionVote, VotesInput } from './votes.tsx'
 
 // The board belongs to the company, and stays while its rounds come and go.
 
@@ -63,8 +66,12 @@ export interface BoardMeeting {
   location: string | null
   type: string
   status: string
-  agenda: string
+  /** As lines, from before its items had places, presenters and minutes. */
+  agenda?: string
   minutesApproved: boolean
+  /** Ids of members. */
+  attendees?: string[]
+  absentees?: string[]
 }
 
 export const meetingStatuses = {
@@ -105,11 +112,36 @@ export const boardMeetings = defineRegister<BoardMeeting>({
       })),
       initial: 'regular',
     },
-    { key: 'agenda', label: 'Agenda', kind: 'long', list: false, help: 'A line for each item.' },
+    {
+      key: 'agenda',
+      label: 'Agenda',
+      kind: 'long',
+      list: false,
+      when: ({ agenda }) => Boolean(agenda),
+    },
     { key: 'minutesApproved', label: 'Minutes approved', kind: 'flag', form: 'change' },
     { key: 'status', label: 'Status', list: false, form: false, initial: 'scheduled' },
   ],
   statuses: { column: 'status', values: { ...meetingStatuses } as never },
+})
+
+const idChoices = (rows: readonly { id: string; name: string }[]) =>
+  rows.map(({ id, name }) => ({ value: id, label: name }))
+
+/** With who came, once there are members. */
+export const meetingsOf = (members: readonly BoardMember[]) => ({
+  ...boardMeetings,
+  fields:
+    members.length === 0
+      ? boardMeetings.fields
+      : [
+          ...boardMeetings.fields,
+          severalField(idChoices(members), { key: 'attendees', label: 'Attendees' }),
+          {
+            ...severalField(idChoices(members), { key: 'absentees', label: 'Absent' }),
+            form: 'change' as const,
+          },
+        ],
 })
 
 export interface BoardResolution {
@@ -119,7 +151,8 @@ export interface BoardResolution {
   description: string
   meetingId: string | null
   status: string
-  votes: string
+  /** Older ones have the count alone, in words. */
+  votes?: ResolutionVote[] | string | null
   category: string
   effectiveDate: Day | null
 }
@@ -129,7 +162,10 @@ const resolutionCategories = ['governance', 'financial', 'legal', 'operational']
   label: value[0]?.toUpperCase() + value.slice(1),
 }))
 
-export const boardResolutions = (meetings: readonly BoardMeeting[]) =>
+export const boardResolutions = (
+  meetings: readonly BoardMeeting[],
+  members: readonly BoardMember[],
+) =>
   defineRegister<BoardResolution>({
     id: 'board-resolution',
     noun: 'resolution',
@@ -153,7 +189,13 @@ export const boardResolutions = (meetings: readonly BoardMeeting[]) =>
         choices: resolutionCategories,
         initial: 'governance',
       },
-      { key: 'votes', label: 'Votes', help: 'Such as 4 for, 1 abstained.' },
+      {
+        key: 'votes',
+        label: 'Votes',
+        kind: 'data',
+        isWide: true,
+        input: (props) => <VotesInput members={members} {...props} />,
+      },
       { key: 'effectiveDate', label: 'In force from', kind: 'day' },
       { key: 'description', label: 'Text', kind: 'long', list: false },
       { key: 'status', label: 'Status', list: false, form: false, initial: 'pending' },
@@ -178,6 +220,7 @@ export interface BoardDocument {
   confidential: boolean
   pages: number | null
   link: string | null
+  created_at?: string
 }
 
 const documentCategories = ['financial', 'strategic', 'operational', 'legal', 'governance'].map(
@@ -225,6 +268,13 @@ export const boardDocuments = (meetings: readonly BoardMeeting[]) =>
       },
       { key: 'uploadedBy', label: 'From' },
       { key: 'pages', label: 'Pages', kind: 'number' },
+      {
+        key: 'created_at',
+        label: 'Added',
+        kind: 'moment',
+        form: false,
+        cell: ({ created_at }) => created_at && writeDate(created_at),
+      },
       { key: 'link', label: 'Where it lies', help: 'A link to the file.' },
       { key: 'confidential', label: 'Confidential', kind: 'flag', list: false },
     ],

@@ -10,6 +10,7 @@ const members = [
   ['Edda Sample', 'Independent director', 'independent', false, null, 'Audit'],
   ['Fritz Sample', 'Observer', 'observer', false, 'Sample Hill Family Office', null],
 ].map(([name, role, type, isChair, firm, committee], i) => ({
+  id: `board-member-${i + 1}`,
   name,
   role,
   type,
@@ -21,29 +22,13 @@ const members = [
   committee: committee ? [committee] : [],
 }))
 
+const everyone = members.map((_, i) => `board-member-${i + 1}`)
+
 const meetings = [
-  [
-    'Quarterly Board Meeting',
-    18,
-    'regular',
-    'scheduled',
-    'Opening\nFigures of the quarter\nThe round\nHiring plan\nAny other business',
-  ],
-  [
-    'Series A Authorization Meeting',
-    -40,
-    'special',
-    'completed',
-    'Terms of the round\nVote on the round',
-  ],
-  [
-    'Inaugural Board Meeting',
-    -400,
-    'annual',
-    'completed',
-    'Appointment of the chair\nBank accounts',
-  ],
-].map(([title, days, type, status, agenda], i) => ({
+  ['Quarterly Board Meeting', 18, 'regular', 'scheduled', everyone],
+  ['Series A Authorization Meeting', -40, 'special', 'completed', everyone],
+  ['Inaugural Board Meeting', -400, 'annual', 'completed', everyone.slice(0, 3)],
+].map(([title, days, type, status, attendees], i) => ({
   id: `board-meeting-${i + 1}`,
   title,
   date: day(Number(days)),
@@ -51,23 +36,26 @@ const meetings = [
   location: 'Office and video',
   type,
   status,
-  agenda,
+  attendees,
   minutesApproved: status === 'completed',
 }))
 
+const votes = (...given: string[]) =>
+  given.map((vote, i) => ({ memberId: `board-member-${i + 1}`, vote }))
+
 const resolutions = [
-  ['001', 'Appointment of the chair', 'governance', 'passed', '3 for'],
-  ['002', 'Authorisation of the round', 'financial', 'passed', '4 for, 1 abstained'],
-  ['003', 'Option pool of the round', 'financial', 'pending', ''],
-].map(([number, title, category, status, votes]) => ({
+  ['001', 'Appointment of the chair', 'governance', 3, votes('for', 'for', 'for')],
+  ['002', 'Authorisation of the round', 'financial', 2, votes('for', 'for', 'for', 'abstain')],
+  ['003', 'Option pool of the round', 'financial', 1, []],
+].map(([number, title, category, meeting, given]) => ({
   number: `BR-${today.slice(0, 4)}-${number}`,
   title,
   category,
-  status,
-  votes,
+  status: meeting === 1 ? 'pending' : 'passed',
+  votes: given,
   description: '',
-  meetingId: null,
-  effectiveDate: status === 'passed' ? day(-40) : null,
+  meetingId: `board-meeting-${meeting}`,
+  effectiveDate: meeting === 1 ? null : meetings[Number(meeting) - 1]?.date,
 }))
 
 const documents = [

@@ -131,20 +131,24 @@ export default {
   ],
   post_close_action: usualActions,
   board_agenda_item: [
-    ['Opening and last minutes', 'Amira Sample', 5, 'info', 'confirmed'],
-    ['Figures of the quarter', 'Amira Sample', 25, 'update', 'confirmed'],
-    ['Terms of the round', 'Bruno Sample', 30, 'discussion', 'draft'],
-    ['Vote on the option pool', 'Edda Sample', 10, 'vote', 'presenter_pending'],
-  ].map(([title, presenter, duration, type, status], i) => ({
-    meetingId: 'board-meeting-1',
-    order: i + 1,
+    [1, 1, 'Opening and last minutes', 'Amira Sample', 5, 'info', 'confirmed'],
+    [1, 2, 'Figures of the quarter', 'Amira Sample', 25, 'update', 'confirmed'],
+    [1, 3, 'Terms of the round', 'Bruno Sample', 30, 'discussion', 'draft'],
+    [1, 4, 'Vote on the option pool', 'Edda Sample', 10, 'vote', 'presenter_pending'],
+    [2, 1, 'Terms of the round', 'Amira Sample', 40, 'discussion', 'confirmed'],
+    [2, 2, 'Vote on the round', 'Edda Sample', 10, 'vote', 'confirmed'],
+    [3, 1, 'Appointment of the chair', 'Bruno Sample', 10, 'vote', 'confirmed'],
+    [3, 2, 'Bank accounts', 'Amira Sample', 15, 'info', 'confirmed'],
+  ].map(([meeting, order, title, presenter, duration, type, status]) => ({
+    meetingId: `board-meeting-${meeting}`,
+    order,
     title,
     presenter,
     duration,
     type,
     status,
-    preReadDoc: i === 1 ? 'Figures of the quarter' : undefined,
-    notes: i === 2 ? 'Bring the comparison of the three term sheets.' : undefined,
+    preReadDoc: title === 'Figures of the quarter' ? title : undefined,
+    notes: status === 'draft' ? 'Bring the comparison of the three term sheets.' : undefined,
   })),
   board_preparation: [
     {

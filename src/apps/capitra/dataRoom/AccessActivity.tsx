@@ -118,36 +118,41 @@ export default function AccessActivity() {
               </section>
               <Panel title="Recent Activity">
                 <ul className="flex flex-col gap-2.5">
-                  {log.slice(0, most).map(({ id, action, investor, document, timestamp }) => {
-                    const isView = action === 'viewed'
-                    const Icon = isView ? Eye : Download
-                    return (
-                      <li key={id} className="flex items-center gap-3">
-                        <span
-                          className={cn(
-                            'flex size-7 shrink-0 items-center justify-center rounded-md',
-                            isView
-                              ? 'bg-primary-tint text-primary'
-                              : 'bg-success-tint text-success',
-                          )}
-                        >
-                          <Icon aria-hidden className="size-3.5" />
-                        </span>
-                        <div className="min-w-0 flex-1">
-                          <p>
-                            {investor.name} {isView ? 'viewed' : 'downloaded'} {document.name}
-                          </p>
-                          <p className="text-muted-foreground text-xs">{investor.firm}</p>
-                        </div>
-                        <time
-                          dateTime={timestamp}
-                          className="shrink-0 text-muted-foreground text-xs tabular-nums"
-                        >
-                          {shortMoment(timestamp)}
-                        </time>
-                      </li>
-                    )
-                  })}
+                  {log
+                    .slice(0, most)
+                    .map(({ id, action, investor, document, timestamp, version }) => {
+                      const isView = action === 'viewed'
+                      const Icon = isView ? Eye : Download
+                      return (
+                        <li key={id} className="flex items-center gap-3">
+                          <span
+                            className={cn(
+                              'flex size-7 shrink-0 items-center justify-center rounded-md',
+                              isView
+                                ? 'bg-primary-tint text-primary'
+                                : 'bg-success-tint text-success',
+                            )}
+                          >
+                            <Icon aria-hidden className="size-3.5" />
+                          </span>
+                          <div className="min-w-0 flex-1">
+                            <p>
+                              {investor.name} {isView ? 'viewed' : 'downloaded'} {document.name}
+                              {document.version > 1 && version && (
+                                <span className="text-muted-foreground"> v{version}</span>
+                              )}
+                            </p>
+                            <p className="text-muted-foreground text-xs">{investor.firm}</p>
+                          </div>
+                          <time
+                            dateTime={timestamp}
+                            className="shrink-0 text-muted-foreground text-xs tabular-nums"
+                          >
+                            {shortMoment(timestamp)}
+                          </time>
+                        </li>
+                      )
+                    })}
                 </ul>
               </Panel>
             </>

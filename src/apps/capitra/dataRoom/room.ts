@@ -68,6 +68,8 @@ export interface RoomVisit {
   investorId: string
   action: string
   timestamp: string
+  /** The version that they read; unknown of earlier ones. */
+  version?: number | null
 }
 
 const at = (days: number) => `${addDays(localToday(), days)}T10:00:00+00:00`
@@ -134,6 +136,7 @@ export function useRoom() {
         investorId: row.investor_id,
         action: row.action,
         timestamp: row.created_at,
+        version: row.version,
       })),
     [visits.rows],
   )
@@ -191,10 +194,10 @@ export const addDocument = (place: Uploaded, values: DocumentValues) =>
   })
 
 /** A newer file in the place of one: whoever may open the document opens this from now on. */
-export const replaceFile = (place: Uploaded, { id, version, fileKey }: RoomDocumentRow) =>
+export const replaceFile = (place: Uploaded, { id, fileKey }: RoomDocumentRow) =>
   write({
     run: async () => {
-      await documentRecords.update({ id, ...(await store(place)), version: version + 1 })
+      await documentRecords.update({ id, ...(await store(place)) })
       await s3Bucket('capitra', place.workspaceId).remove([fileKey])
     },
     changes: ['capitra_documents'],

@@ -1,6 +1,6 @@
 import { CalendarPlus, FolderLock, Mails, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { ClosedDoor } from '#core/frame/ClosedDoor.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
@@ -40,6 +40,7 @@ export function CapitraShell() {
   const close = () => ask(undefined)
   const isReady = query.data !== undefined && !isClosed
   const navigate = useNavigate()
+  const { pathname } = useLocation()
 
   const newRound: Command = {
     id: 'round.add',
@@ -120,7 +121,13 @@ export function CapitraShell() {
             )}
             {sync && <SyncChip lists={sync} />}
             {canEdit && (
-              <CommandButton command={newInvestor} variant="default" size="sm" iconOnPhone />
+              <CommandButton
+                command={newInvestor}
+                // Other views have a main button of their own.
+                variant={pathname.startsWith('/capitra/pipeline') ? 'default' : 'outline'}
+                size="sm"
+                iconOnPhone
+              />
             )}
           </>
         }

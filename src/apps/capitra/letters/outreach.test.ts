@@ -352,6 +352,12 @@ it('opens to each investor what is meant for them, and nothing once their link h
     .select('document_id, investor_id')
     .throwOnError()
   expect(visits).toHaveLength(2)
+  // A new version is read anew, a moment later too.
+  const newer = { file_key: `${round_id}/${crypto.randomUUID()}.pdf` }
+  await ann.client.from('capitra_documents').update(newer).eq('id', deck).throwOnError()
+  for (const _ of 'ab') await open(deck)
+  const read = ann.client.from('capitra_room_visits').select('version').eq('document_id', deck)
+  expect((await read.order('version')).data).toEqual([{ version: 1 }, { version: 2 }])
 
   await ann.client
     .from('capitra_room_links')
@@ -360,6 +366,10 @@ it('opens to each investor what is meant for them, and nothing once their link h
     .throwOnError()
   expect((await post()).status).toBe(404)
   expect((await open(deck)).status).toBe(404)
+  const inTab = { headers: { accept: 'text/html,*/*' } }
+  expect(await (await call(inTab, `?token=${link.token}&document=${deck}`)).text()).toBe(
+    'This link doesn’t work. Ask whoever sent it for a new one.',
+  )
   // What has ended stays so, and nobody chooses an address.
   const again = await ann.client
     .from('capitra_room_links')

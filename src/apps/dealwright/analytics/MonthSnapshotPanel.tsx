@@ -14,6 +14,7 @@ import { memo, type ReactNode, useMemo, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
+import { StatCard } from '#core/ui/StatCard.tsx'
 import { type Activity, byDeal, type Deal, percentOf } from '#lib/deals/deal.ts'
 import {
   type Clock,
@@ -96,7 +97,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           icon={Trophy}
           label="Won"
           value={money(month.monthWonRevenue)}
-          colors="bg-success-tint text-success"
+          ink="text-success"
           subtext={
             <>
               {month.monthWonCount} deals{' '}
@@ -108,14 +109,14 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           icon={Plus}
           label="New deals"
           value={writeFigure(month.monthCreatedCount)}
-          colors="bg-primary-tint text-primary"
+          ink="text-primary"
           subtext={<DeltaIndicator value={month.monthCreatedCount - before.created} />}
         />
         <SnapshotStatTile
           icon={CircleAlert}
           label="Deals at risk"
           value={writeFigure(month.atRiskCount)}
-          colors="bg-warning-tint text-warning"
+          ink="text-warning"
           subtext={
             <>
               {money(month.atRiskValue)}{' '}
@@ -127,7 +128,7 @@ export const MonthSnapshotPanel = memo(function MonthSnapshotPanel({
           icon={CircleCheck}
           label="Activities done"
           value={`${percentOf(month.completedActivities, month.totalActivities)}%`}
-          colors="bg-accent text-foreground"
+          ink="text-foreground"
           subtext={`${writeFigure(month.completedActivities)} of ${writeFigure(month.totalActivities)}, all time`}
         />
       </div>
@@ -148,22 +149,13 @@ interface SnapshotStatTileProps {
   icon: LucideIcon
   label: string
   value: ReactNode
-  /** Its text colour and its tint. */
-  colors: string
+  /** The icon's colour. */
+  ink: string
   subtext?: ReactNode
 }
 
-const SnapshotStatTile = ({ icon: Icon, label, value, colors, subtext }: SnapshotStatTileProps) => (
-  <div className="flex min-w-0 items-start gap-3">
-    <span className={cn('flex size-8 shrink-0 items-center justify-center rounded-md', colors)}>
-      <Icon aria-hidden className="size-4" />
-    </span>
-    <div className="min-w-0">
-      <p className="truncate font-semibold text-lg tabular-nums leading-6">{value}</p>
-      <p className="truncate">{label}</p>
-      {subtext && <p className="text-muted-foreground text-xs">{subtext}</p>}
-    </div>
-  </div>
+const SnapshotStatTile = ({ subtext, ...props }: SnapshotStatTileProps) => (
+  <StatCard {...props} detail={subtext} className="border-0 bg-transparent p-0" />
 )
 
 const SnapshotRow = ({ label, value }: { label: string; value: ReactNode }) => (

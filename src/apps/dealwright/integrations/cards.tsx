@@ -5,6 +5,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
+import { StatCard } from '#core/ui/StatCard.tsx'
 
 export type ConnectionStatus = 'connected' | 'syncing' | 'error' | 'disconnected'
 
@@ -115,20 +116,7 @@ interface HubStatCardProps {
   color: string
 }
 
-export const HubStatCard = ({ label, value, icon: Icon, color }: HubStatCardProps) => (
-  <div className="flex items-center gap-3 rounded-lg border bg-card p-3">
-    <span
-      className="flex size-8 shrink-0 items-center justify-center rounded-md"
-      style={{ color, background: `color-mix(in oklab, ${color} 14%, var(--card))` }}
-    >
-      <Icon aria-hidden className="size-4" />
-    </span>
-    <span className="min-w-0">
-      <span className="block font-bold text-lg tabular-nums leading-6">{value}</span>
-      <span className="block truncate text-muted-foreground text-xs">{label}</span>
-    </span>
-  </div>
-)
+export const HubStatCard = (props: HubStatCardProps) => <StatCard {...props} />
 
 interface SectionFrameProps {
   title: string

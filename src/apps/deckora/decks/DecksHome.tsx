@@ -22,6 +22,7 @@ import { Page, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { useNear } from '#core/ui/useNear.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { ScaledSlide, SlideDrawing } from '../elements/SlideDrawing.tsx'
@@ -41,6 +42,9 @@ const DeckWizard = lazyView(async () => ({
 }))
 
 const cards = 'grid grid-cols-[repeat(auto-fill,minmax(min(100%,16rem),1fr))] gap-3'
+
+/** As many as the database reads at once, the decks changed last first. */
+const mostCovers = 300
 
 /** The first slide of each deck. */
 const coversOf = (workspaceId: string) =>
@@ -162,9 +166,10 @@ export function DecksHome() {
                 return (
                   <li key={deck.id}>
                     <Card interactive className="relative flex h-full flex-col overflow-hidden p-0">
-                      <ScaledSlide className="w-full border-b bg-muted/50">
-                        {cover && <SlideDrawing slide={cover} />}
-                      </ScaledSlide>
+                      <Cover
+                        slide={cover}
+                        isEmpty={!cover && (covers.data?.size ?? mostCovers) < mostCovers}
+                      />
                       <div className="flex items-start gap-2 p-3">
                         <div className="min-w-0 flex-1">
                           <button
@@ -217,5 +222,22 @@ export function DecksHome() {
         </Suspense>
       </AppErrorBoundary>
     </Page>
+  )
+}
+
+/** A deck's first slide, drawn once it comes near the screen. */
+function Cover({ slide, isEmpty }: { slide: Slide | undefined; isEmpty: boolean }) {
+  const [place, isNear] = useNear()
+  return (
+    <div ref={place} className="relative border-b bg-muted/50">
+      <ScaledSlide className="w-full">
+        {slide && isNear && <SlideDrawing slide={slide} />}
+      </ScaledSlide>
+      {isEmpty && (
+        <p className="absolute inset-0 grid place-items-center text-muted-foreground text-xs">
+          No slides yet
+        </p>
+      )}
+    </div>
   )
 }

@@ -110,13 +110,11 @@ interface AnchorDotProps {
 /** It goes with its element, and is pressed a little beside it, too. */
 function AnchorDot({ element, anchor, onPress }: AnchorDotProps) {
   const { x, y } = anchorPoint(useShown(useDeck().stage.live, element), anchor)
-  // Beside the handles that resize, which stand on the same places.
-  const beside = pushed({ x: 0, y: 0 }, anchor, 20)
+  // Beside the handles that resize and the knob that turns, which stand on the same sides.
+  const beside = pushed({ x: 0, y: 0 }, anchor, anchor === 'top' ? 44 : 20)
   return (
     <span
       aria-hidden
-      // Or the press would pull up a frame, too.
-      data-stage-own
       onPointerDown={onPress}
       className="group pointer-events-auto absolute grid size-5 cursor-crosshair place-items-center"
       style={{

@@ -118,6 +118,8 @@ export function TableDrawing({ element }: { element: SlideElement }) {
                           }),
                         end: () => {},
                         at: open.at,
+                        // Tab takes the whole cell, as everywhere.
+                        isNew: !open.at,
                       }}
                     >
                       <WrittenText element={{ ...element, content: { text } }} />

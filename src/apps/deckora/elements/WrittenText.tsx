@@ -1,11 +1,27 @@
 import DOMPurify from 'dompurify'
 import { type CSSProperties, useEffect, useMemo, useRef } from 'react'
+import { beginStep } from '#core/live/offerUndo.ts'
 import { readText } from '#lib/read.ts'
 import type { SlideElement } from '../model/slide.ts'
 import { useWriting, type Writing } from './writing.ts'
 
 const inline = {
-  ALLOWED_TAGS: ['b', 'strong', 'i', 'em', 'u', 's', 'sub', 'sup', 'br', 'font', 'div', 'p'],
+  ALLOWED_TAGS: [
+    'b',
+    'strong',
+    'i',
+    'em',
+    'u',
+    's',
+    'sub',
+    'sup',
+    'big',
+    'small',
+    'br',
+    'font',
+    'div',
+    'p',
+  ],
   // A colour and nothing else: no address, no style.
   ALLOWED_ATTR: ['color'],
 }
@@ -81,6 +97,8 @@ function Written({ element, writing, className, style }: TextProps & { writing: 
     let stored = readText(began.current.content.text, '')
     let timer: ReturnType<typeof setTimeout> | undefined
     field.textContent = stored
+    // What is written in the next cell is taken back by itself.
+    beginStep()
     field.focus({ preventScroll: true })
     const { at, isNew } = latest.current.writing
     const range = (at && caretAt(at)) ?? document.createRange()

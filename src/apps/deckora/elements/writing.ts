@@ -12,7 +12,7 @@ export interface Writing {
   end: () => void
   /** Where on the screen the element was opened. */
   at?: { x: number; y: number }
-  /** Its words only hold the place for others. */
+  /** All its words are selected: whoever types writes over them. */
   isNew?: boolean
 }
 

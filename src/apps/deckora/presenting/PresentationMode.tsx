@@ -157,6 +157,7 @@ function useFullScreen(box: React.RefObject<HTMLElement | null>) {
         // It fills the window all the same.
       })
     stayAwake()
+    const before = document.activeElement as HTMLElement | null
     box.current?.focus({ preventScroll: true })
     // A screen that was out of sight has let go.
     const again = () => document.visibilityState === 'visible' && void stayAwake()
@@ -166,6 +167,7 @@ function useFullScreen(box: React.RefObject<HTMLElement | null>) {
       keyboard?.unlock()
       void lock?.release().catch(() => {})
       if (document.fullscreenElement) void document.exitFullscreen().catch(() => {})
+      before?.focus({ preventScroll: true })
     }
   }, [box])
 }

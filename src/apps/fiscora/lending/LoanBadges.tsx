@@ -1,5 +1,6 @@
 import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { Figure } from '#core/ui/Figure.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Tooltip } from '#core/ui/Tooltip.tsx'
 
@@ -40,23 +41,9 @@ const ink = (tone: LoanFigureProps['tone']) =>
   cn(tone === 'emerald' && 'text-success', tone === 'red' && 'text-destructive')
 
 export const LoanStatTile = ({ label, value, tone, hint }: LoanFigureProps & { hint?: string }) => (
-  <div className="min-w-0 px-4 py-3">
-    <dt className="truncate text-muted-foreground text-xs">{label}</dt>
-    <dd className={cn('wrap-anywhere mt-1 font-semibold text-xl tabular-nums', ink(tone))}>
-      {value}
-    </dd>
-    {hint && <dd className="truncate text-muted-foreground text-xs">{hint}</dd>}
-  </div>
+  <Figure label={label} value={<span className={ink(tone)}>{value}</span>} detail={hint} />
 )
 
 export const LoanSummaryCard = ({ label, value, tone }: LoanFigureProps) => (
-  <div className="min-w-0 rounded-lg border bg-card px-4 py-3">
-    <dt className="truncate text-muted-foreground text-xs">{label}</dt>
-    <dd
-      title={String(value)}
-      className={cn('wrap-anywhere mt-1 font-semibold text-base', ink(tone))}
-    >
-      {value}
-    </dd>
-  </div>
+  <Figure label={label} value={<span className={ink(tone)}>{value}</span>} exact={String(value)} />
 )

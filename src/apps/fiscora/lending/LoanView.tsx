@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
+import { FigureRow } from '#core/ui/Figure.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { isInFlight, loanTypeLabel } from '#lib/lending/loanStatus.ts'
@@ -99,7 +100,7 @@ export function LoanView({ loan, decisions }: LoanViewProps) {
             command.available && <CommandButton key={command.id} command={command} size="sm" />,
         )}
       </RecordHead>
-      <dl className="grid shrink-0 grid-cols-2 gap-3 lg:grid-cols-4">
+      <FigureRow>
         <LoanSummaryCard label="Requested" value={amount(loan.requested_amount) ?? '—'} />
         <LoanSummaryCard
           label={loanTypeLabel(loan.loan_type)}
@@ -111,7 +112,7 @@ export function LoanView({ loan, decisions }: LoanViewProps) {
           tone={(loan.monthly_revenue ?? 0) < (loan.monthly_expenses ?? 0) ? 'red' : 'emerald'}
         />
         <LoanSummaryCard label="Existing debt" value={amount(loan.existing_debt) ?? '—'} />
-      </dl>
+      </FigureRow>
       <div className="grid shrink-0 items-start gap-4 lg:grid-cols-[minmax(0,1fr)_20rem]">
         <div className="grid gap-4">
           {loan.purpose && (

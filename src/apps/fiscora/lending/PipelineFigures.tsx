@@ -1,3 +1,4 @@
+import { FigureRow } from '#core/ui/Figure.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import type { LoanPipelineStats } from '#lib/lending/pipelineStats.ts'
 import { LoanStatTile } from './LoanBadges.tsx'
@@ -8,7 +9,7 @@ const percent = (part: number) => `${Math.round(part * 100)}%`
 export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
   const late = stats.slaBreaches.length
   return (
-    <dl className="grid shrink-0 auto-cols-fr grid-flow-col divide-x rounded-lg border bg-card">
+    <FigureRow>
       <LoanStatTile
         label="In the pipeline"
         value={writeFigure(stats.inFlight)}
@@ -28,6 +29,6 @@ export function PipelineFigures({ stats }: { stats: LoanPipelineStats }) {
       />
       <LoanStatTile label="Rejected" value={percent(stats.rejectionRate)} hint="of decided" />
       <LoanStatTile label="Withdrawn" value={percent(stats.withdrawalRate)} hint="of submitted" />
-    </dl>
+    </FigureRow>
   )
 }

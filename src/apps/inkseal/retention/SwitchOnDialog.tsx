@@ -14,7 +14,8 @@ interface Reached {
   title: string
   status: string
   ended_at: string
-  is_held: boolean
+  /** Why it stays. */
+  held_by: string | null
 }
 
 const columns: Column<Reached>[] = [
@@ -37,9 +38,9 @@ const columns: Column<Reached>[] = [
   },
   {
     id: 'held',
-    header: '',
-    width: 130,
-    cell: ({ is_held }) => is_held && <Badge tone="outline">Legal hold</Badge>,
+    header: 'Stays, as it is',
+    width: 230,
+    cell: ({ held_by }) => held_by,
   },
 ]
 
@@ -58,7 +59,7 @@ export function SwitchOnDialog({
   onClose: () => void
 }) {
   const { data, error, refetch } = useRetentionPreview(policy.id)
-  const taken = data?.filter(({ is_held }) => !is_held).length ?? 0
+  const taken = data?.filter(({ held_by }) => !held_by).length ?? 0
   const verb = words[policy.action] ?? policy.action
   return (
     <FormDialog

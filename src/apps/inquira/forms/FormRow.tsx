@@ -1,3 +1,5 @@
+import { CommandMenu } from '#core/ui/CommandMenu.tsx'
+import type { Command } from '#core/ui/commands.ts'
 import { useNotation } from '#core/ui/notation.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { FormStatus } from '../parts/FormStatus.tsx'
@@ -8,10 +10,11 @@ interface FormRowProps {
   form: FormView
   index: number
   onOpen: (form: FormView) => void
+  commands: readonly Command[]
 }
 
 /** One form in the list. */
-export function FormRow({ form, index, onOpen }: FormRowProps) {
+export function FormRow({ form, index, onOpen, commands }: FormRowProps) {
   const { title, description, status, theme, responseCount, viewCount, completionRate } = form
   const { figure } = useNotation()
   const facts = [
@@ -20,16 +23,20 @@ export function FormRow({ form, index, onOpen }: FormRowProps) {
     ['to the end', `${completionRate}%`],
   ] as const
   return (
-    <button
-      type="button"
-      onClick={() => onOpen(form)}
+    <div
       style={{ animationDelay: `${Math.min(index, 20) * 25}ms` }}
-      className="flex w-full animate-rise items-center gap-3 rounded-lg border bg-card px-3 py-2.5 text-left hover:border-input/60"
+      className="relative flex w-full animate-rise items-center gap-3 rounded-lg border bg-card px-3 py-2.5 hover:border-input/60"
     >
       <FormTile theme={theme} />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2.5">
-          <span className="truncate font-medium">{title}</span>
+          <button
+            type="button"
+            onClick={() => onOpen(form)}
+            className="truncate text-left font-medium after:absolute after:inset-0 after:rounded-lg"
+          >
+            {title}
+          </button>
           <FormStatus status={status} />
         </span>
         {description && (
@@ -45,6 +52,7 @@ export function FormRow({ form, index, onOpen }: FormRowProps) {
       <span className="w-24 truncate text-right text-muted-foreground text-xs max-sm:hidden">
         {timeAgo(form.updated_at, new Date())}
       </span>
-    </button>
+      <CommandMenu commands={commands} label={`More for ${title}`} className="relative z-10" />
+    </div>
   )
 }

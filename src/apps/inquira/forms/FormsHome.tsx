@@ -244,7 +244,12 @@ export function FormsHome() {
             <ul className="flex shrink-0 flex-col gap-2">
               {rows.map((form, index) => (
                 <li key={form.id}>
-                  <FormRow form={form} index={index} onOpen={openForm} />
+                  <FormRow
+                    form={form}
+                    index={index}
+                    onOpen={openForm}
+                    commands={commandsOf(form)}
+                  />
                 </li>
               ))}
             </ul>

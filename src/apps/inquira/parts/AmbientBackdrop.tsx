@@ -38,7 +38,8 @@ export function AmbientBackdrop({ intensity = 'normal', variant = 'top' }: Ambie
       {(places[variant] ?? places.other!).map(([top, left, size], i) => (
         <span
           key={left}
-          className="inquira-light absolute rounded-full blur-2xl"
+          // Its colours end softly by themselves. A filter would be worked out anew for each frame.
+          className="inquira-light absolute rounded-full"
           style={
             {
               top: `${top}%`,

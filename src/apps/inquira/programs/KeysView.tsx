@@ -55,6 +55,7 @@ export default function KeysView() {
             permissions: readList(key.permissions).map(String),
             detail: counted(key.request_count, 'request'),
             isActive: key.is_active,
+            createdAt: key.created_at,
             expiresAt: key.expires_at,
             lastUsedAt: key.last_used_at,
           })),

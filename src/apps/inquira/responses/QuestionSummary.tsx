@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Chart } from '#core/ui/ChartCard.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
+import { useNear } from '#core/ui/useNear.ts'
 import { answerText } from '#lib/forms/answerText.ts'
 import type { FormQuestion } from '#lib/forms/form.ts'
 import { answerTo } from '#lib/forms/respondentName.ts'
@@ -30,16 +31,7 @@ interface QuestionSummaryProps {
 /** Counts a question once its card comes near the screen: of a long form, nobody reads all cards. */
 export function QuestionSummary(props: QuestionSummaryProps) {
   const { question } = props
-  const place = useRef<HTMLDivElement>(null)
-  const [isNear, setNear] = useState(false)
-  useEffect(() => {
-    if (!place.current) return
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setNear(true), {
-      rootMargin: '400px',
-    })
-    observer.observe(place.current)
-    return () => observer.disconnect()
-  }, [])
+  const [place, isNear] = useNear()
   return (
     <div ref={place} data-summary={isNear || undefined}>
       {isNear ? (

@@ -1,17 +1,19 @@
 import { useQuery } from '@tanstack/react-query'
-import { Languages, Plus, Sparkles } from 'lucide-react'
+import { CheckCheck, Languages, Percent, Plus, Sparkles, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { KpiCard } from '#core/ui/KpiCard.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { collectTranslatableStrings } from '#lib/forms/collectStrings.ts'
 import { readQuestions } from '#lib/forms/form.ts'
 import { languageOf } from '#lib/forms/languages.ts'
+import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import type { FormTabProps } from '../form/allTabs.ts'
 import { useInquira } from '../parts/useInquira.ts'
@@ -65,8 +67,26 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
           (string) => !onlyMissing || isMissing(string, texts[string.key]),
         )
         const missing = strings.filter((string) => isMissing(string, texts[string.key]))
+        const all = languages.map(({ language_code }) =>
+          completion(strings, translations[language_code]),
+        )
+        const done = sum(all.map((one) => one.done))
+        const total = sum(all.map((one) => one.total))
         return (
           <div className="mx-auto flex max-w-4xl flex-col gap-8">
+            {languages.length > 0 && (
+              <div className="grid @2xl/view:grid-cols-4 grid-cols-2 gap-3">
+                <KpiCard label="Languages" value={languages.length + 1} icon={Languages} />
+                <KpiCard label="Translated" value={done} icon={CheckCheck} />
+                <KpiCard label="Missing" value={total - done} icon={TriangleAlert} />
+                <KpiCard
+                  label="Complete"
+                  value={total ? Math.floor((done / total) * 100) : 100}
+                  formattedValue={`${total ? Math.floor((done / total) * 100) : 100}%`}
+                  icon={Percent}
+                />
+              </div>
+            )}
             <Section
               title="Languages"
               description="Visitors get the one that their browser asks for, and can choose another. Publish the form to show them what you change here."

@@ -35,6 +35,8 @@ export const requirementRegister = defineRegister<OwnRequirement>({
         { value: 'low', label: 'Low', tone: 'primary' },
       ],
     },
+    { key: 'details', label: 'Details', kind: 'long' },
+    { key: 'remediation', label: 'Remediation', kind: 'long' },
   ],
 })
 

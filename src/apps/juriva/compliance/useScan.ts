@@ -24,10 +24,12 @@ export function useScan(workspaceId: string) {
           action: 'check',
           workspaceId,
           documentId,
-          requirements: asked.map(({ requirement, category, severity }) => ({
+          requirements: asked.map(({ requirement, category, severity, details, remediation }) => ({
             requirement,
             category,
             severity,
+            ...(details && { details }),
+            ...(remediation && { remediation }),
           })),
           ...(readFor && { readFor }),
         },

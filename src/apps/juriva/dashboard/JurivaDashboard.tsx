@@ -48,26 +48,26 @@ export default function JurivaDashboard() {
               <JurivaKpiCard
                 label="Open matters"
                 value={figures.open}
-                icon={<BriefcaseBusiness aria-hidden />}
+                icon={BriefcaseBusiness}
                 onOpen={() => open('matters')}
               />
               <JurivaKpiCard
                 label="Opened this month"
                 value={figures.opened}
                 {...changeOf(figures.opened, figures.openedBefore)}
-                icon={<FolderPlus aria-hidden />}
+                icon={FolderPlus}
                 onOpen={() => open('analytics')}
               />
               <JurivaKpiCard
                 label="Due within a week"
                 value={figures.dueSoon}
-                icon={<CalendarClock aria-hidden />}
+                icon={CalendarClock}
                 onOpen={() => open('calendar')}
               />
               <JurivaKpiCard
                 label="Open conflicts"
                 value={figures.conflicts}
-                icon={<Swords aria-hidden />}
+                icon={Swords}
                 onOpen={() => open('conflicts')}
               />
             </div>

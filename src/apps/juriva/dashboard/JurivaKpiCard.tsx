@@ -1,7 +1,6 @@
-import type { ReactNode } from 'react'
-import { Card } from '#core/ui/Card.tsx'
-import { cn } from '#core/ui/cn.ts'
+import type { Icon } from '#core/ui/icon.ts'
 import { useNotation } from '#core/ui/notation.ts'
+import { StatCard } from '#core/ui/StatCard.tsx'
 
 interface JurivaKpiCardProps {
   label: string
@@ -9,7 +8,7 @@ interface JurivaKpiCardProps {
   /** In percent. */
   change?: number
   trend?: string
-  icon: ReactNode
+  icon: Icon
   onOpen?: () => void
   className?: string
 }
@@ -25,30 +24,22 @@ export function JurivaKpiCard(props: JurivaKpiCardProps) {
   const { figure } = useNotation()
   const { arrow, ink } = trends[trend] ?? { arrow: '→', ink: 'text-muted-foreground' }
   return (
-    <Card interactive={Boolean(onOpen)} className={cn('relative', className)}>
-      <div className="flex items-start justify-between gap-3">
-        {onOpen ? (
-          <button
-            type="button"
-            onClick={onOpen}
-            className="text-left text-muted-foreground after:absolute after:inset-0 after:rounded-lg"
-          >
-            {label}
-          </button>
-        ) : (
-          <p className="text-muted-foreground">{label}</p>
-        )}
-        <span className="grid size-8 shrink-0 place-items-center rounded-md bg-primary-tint text-primary [&_svg]:size-4">
-          {icon}
-        </span>
-      </div>
-      <p className="font-semibold text-2xl tabular-nums tracking-tight">{figure(value)}</p>
-      {change !== undefined && (
-        <p className={cn('mt-1 font-medium text-2xs', ink)}>
-          {arrow} {figure(Math.abs(change))}%{' '}
-          <span className="text-muted-foreground">vs last month</span>
-        </p>
-      )}
-    </Card>
+    <StatCard
+      icon={icon}
+      label={label}
+      value={figure(value)}
+      onOpen={onOpen}
+      className={className}
+      detail={
+        change !== undefined && (
+          <>
+            <span className={ink}>
+              {arrow} {figure(Math.abs(change))}%
+            </span>{' '}
+            vs last month
+          </>
+        )
+      }
+    />
   )
 }

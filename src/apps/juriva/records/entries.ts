@@ -6,7 +6,7 @@ import { samplePrecedents } from './samples/precedents.ts'
 
 /** The small lists of a practice: contacts, sources and checklists. */
 export const entries = keptEntries('juriva_entries', {
-  texts: ['summary', 'key_holding', 'notes'],
+  texts: ['summary', 'key_holding', 'notes', 'details', 'remediation'],
   samples: {
     contact: sampleContacts,
     precedent: samplePrecedents,

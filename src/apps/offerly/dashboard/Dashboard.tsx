@@ -76,6 +76,7 @@ export default function Dashboard() {
             onOpen={({ record_table, record_id }) => {
               const page = query.data?.find(({ id }) => id === record_id)?.page
               if (record_table === 'offerly_shared_links') open('links')
+              else if (record_table === 'offerly_templates') open('templates')
               else if (page) open(`${page}-editor/${record_id}`)
             }}
           />

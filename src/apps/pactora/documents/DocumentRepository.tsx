@@ -109,7 +109,6 @@ export default function DocumentRepository() {
           />
           {counts
             .filter(([, count]) => count > 0)
-            .slice(0, 4)
             .map(([kind, count]) => (
               <Figure key={kind} label={attachmentKinds[kind].label} value={figure(count)} />
             ))}

@@ -3,6 +3,8 @@ import { Card } from '#core/ui/Card.tsx'
 import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { cn } from '#core/ui/cn.ts'
 import type { Command } from '#core/ui/commands.ts'
+import { useNotation } from '#core/ui/notation.ts'
+import { dayOf } from '#lib/day.ts'
 import { readList } from '#lib/read.ts'
 import { typeLabel } from '../parts/looks.tsx'
 import { TypeIcon } from '../parts/TypeIcon.tsx'
@@ -15,6 +17,43 @@ interface TemplateCardProps {
   category: string | undefined
   onOpen: () => void
   commands: Command[]
+}
+
+/** The same as one line of a list, with the day of its last change. */
+export function TemplateRow({ template, category, onOpen, commands }: TemplateCardProps) {
+  const { shortDay } = useNotation()
+  const { name, description, contract_type, is_active, usage_count, version, updated_at } = template
+  const kind = [typeLabel(contract_type), category].filter(Boolean).join(' · ')
+  return (
+    <div
+      className={cn(
+        'relative flex items-center gap-3 px-3 py-2 hover:bg-accent/50',
+        !is_active && 'opacity-60',
+      )}
+    >
+      <TypeIcon type={contract_type} />
+      <div className="min-w-0 flex-1">
+        <button
+          type="button"
+          onClick={onOpen}
+          className="block max-w-full truncate text-left font-medium after:absolute after:inset-0"
+        >
+          {name}
+        </button>
+        <p className="truncate text-muted-foreground text-xs">
+          {[kind, description].filter(Boolean).join(' — ')}
+        </p>
+      </div>
+      {!is_active && <Badge>Inactive</Badge>}
+      <p className="flex shrink-0 gap-4 text-muted-foreground text-xs tabular-nums max-md:hidden">
+        <span>{readList(template.variables).length} vars</span>
+        <span>{usage_count} uses</span>
+        <span>v{version}</span>
+        <span className="w-14 text-right">{shortDay(dayOf(new Date(updated_at)))}</span>
+      </p>
+      <CommandMenu commands={commands} label={`Actions for ${name}`} className="relative" />
+    </div>
+  )
 }
 
 export function TemplateCard({ template, category, onOpen, commands }: TemplateCardProps) {

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { FolderPlus, LayoutTemplate, Plus, SearchX } from 'lucide-react'
+import { FolderPlus, LayoutGrid, LayoutTemplate, List, Plus, SearchX } from 'lucide-react'
 import { useState } from 'react'
 import type { Json } from '#core/data/client.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -10,8 +11,10 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Page, Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { readOneOf } from '#lib/read.ts'
 import { matchesSearch } from '#lib/text.ts'
 import { typeLabel } from '../parts/looks.tsx'
 import { TypeIcon } from '../parts/TypeIcon.tsx'
@@ -21,7 +24,7 @@ import { templateCategories, templates } from '../records/templates.ts'
 import { useContractSettings } from '../settings/useContractSettings.ts'
 import { CategoryDialog } from './CategoryDialog.tsx'
 import { CreateTemplateDialog } from './CreateTemplateDialog.tsx'
-import { TemplateCard } from './TemplateCard.tsx'
+import { TemplateCard, TemplateRow } from './TemplateCard.tsx'
 import { createTemplate } from './templateActions.ts'
 import { templateCommands } from './templateCommands.ts'
 
@@ -36,6 +39,10 @@ export function TemplateList() {
   const { rows: categories } = templateCategories.useList(workspaceId)
   const { data: ready = [] } = useQuery(readyTemplates)
   const [search, setSearch] = useState('')
+  const [layout, setLayout] = useStoredValue('pactora-templates', (stored) =>
+    readOneOf(stored, ['grid', 'list'], 'grid'),
+  )
+  const Item = layout === 'grid' ? TemplateCard : TemplateRow
   const [category, setCategory] = useState('')
   const [dialog, setDialog] = useState<'template' | 'category'>()
   const categoryOf = (id: string | null) => categories.find((each) => each.id === id)?.name
@@ -81,14 +88,25 @@ export function TemplateList() {
             ]}
           />
         )}
-        {mayWrite && (
-          <div className="ml-auto flex gap-2">
-            <Button variant="outline" onClick={() => setDialog('category')}>
-              <FolderPlus aria-hidden /> New category
-            </Button>
-            <CommandButton command={add} variant="default" />
-          </div>
-        )}
+        <div className="ml-auto flex gap-2">
+          <SegmentedControl
+            label="Layout"
+            value={layout}
+            onValueChange={setLayout}
+            options={[
+              { value: 'grid', name: 'Cards', label: <LayoutGrid aria-hidden /> },
+              { value: 'list', name: 'List', label: <List aria-hidden /> },
+            ]}
+          />
+          {mayWrite && (
+            <>
+              <Button variant="outline" onClick={() => setDialog('category')}>
+                <FolderPlus aria-hidden /> New category
+              </Button>
+              <CommandButton command={add} variant="default" />
+            </>
+          )}
+        </div>
       </Toolbar>
       <QueryView
         query={{ ...query, data: shown }}
@@ -108,10 +126,16 @@ export function TemplateList() {
         }
       >
         {(rows) => (
-          <ul className={grid}>
+          <ul
+            className={
+              layout === 'grid'
+                ? grid
+                : 'shrink-0 divide-y overflow-hidden rounded-lg border bg-card'
+            }
+          >
             {rows.map((template) => (
               <li key={template.id}>
-                <TemplateCard
+                <Item
                   template={template}
                   category={categoryOf(template.category_id)}
                   onOpen={() => open(`templates/${template.id}`)}

@@ -19,7 +19,7 @@ export function ConversionFunnelPanel({ deals, stages }: ConversionFunnelPanelPr
         Cumulative deal flow through pipeline stages
       </p>
       <ol className="flex flex-col">
-        {rows.map(({ id, name, color, count, value, width, conversion }, i) => (
+        {rows.map(({ id, name, color, count, value, width, conversion, isCompared }, i) => (
           <li
             key={id}
             className="grid grid-cols-[minmax(3rem,7rem)_1fr_2.5rem] items-center gap-x-3"
@@ -38,7 +38,9 @@ export function ConversionFunnelPanel({ deals, stages }: ConversionFunnelPanelPr
             <span
               className={cn(
                 'text-right font-medium text-xs tabular-nums',
-                conversion !== undefined && conversionClass(conversion),
+                conversion !== undefined && isCompared
+                  ? conversionClass(conversion)
+                  : 'text-muted-foreground',
               )}
             >
               {conversion !== undefined && `${conversion}%`}

@@ -13,6 +13,8 @@ export interface FunnelRow {
   cumulative: number
   /** Of the stage before, in percent; the first stage has none. */
   conversion?: number
+  /** Whether any deal had come as far as the stage before: between empty stages there is nothing to praise. */
+  isCompared: boolean
   /** Of the widest bar, in percent. */
   width: number
 }
@@ -39,6 +41,7 @@ export function conversionFunnel(
     const before = rows[i - 1]?.cumulative
     return {
       ...row,
+      isCompared: Boolean(before),
       width: Math.max(20, (row.cumulative / scale) * 100),
       conversion:
         before === undefined

@@ -128,7 +128,8 @@ export function PurseloShell() {
               // On a phone, the button in the corner adds it.
               <CommandButton
                 command={newDeal}
-                variant="default"
+                // Other views have a main button of their own.
+                variant={activeView === 'pipeline' ? 'default' : 'outline'}
                 size="sm"
                 className="max-sm:hidden"
               />

@@ -2,6 +2,7 @@ import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { withoutEmptyDecimals } from '#lib/money.ts'
 import { shiftPoint } from '#lib/number.ts'
+import { placesInMillions } from './placesInMillions.ts'
 
 /** Writes dollars in millions, as people in funds speak of them: "$2.5M". */
 export function useMillions() {
@@ -9,8 +10,9 @@ export function useMillions() {
   return {
     /** Halves go up; a valuation takes no decimals. */
     millions: (amount: number, places = 1) => {
-      const shown = Math.floor(shiftPoint(amount, places - 6) + 0.5) / 10 ** places
-      return `$${figure(shown, places)}M`
+      const exact = placesInMillions(amount, places)
+      const shown = Math.floor(shiftPoint(amount, exact - 6) + 0.5) / 10 ** exact
+      return `$${figure(shown, exact)}M`
     },
     whole: (amount: number) => withoutEmptyDecimals(money(amount, 'USD')),
   }

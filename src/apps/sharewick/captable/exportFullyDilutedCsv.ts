@@ -1,4 +1,4 @@
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { saveTableFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { localToday } from '#lib/day.ts'
 import type { FullyDilutedCapTable } from '#lib/equity/fullyDiluted.ts'
@@ -7,6 +7,6 @@ import { fileNamePart } from '#lib/text.ts'
 
 export function exportFullyDilutedCsv(table: FullyDilutedCapTable, companyName: string): void {
   const name = `cap-table-${fileNamePart(companyName)}-${localToday()}.csv`
-  saveTextFile(name, fullyDilutedCsv(table))
+  saveTableFile(name, fullyDilutedCsv(table))
   toast.success('Cap table exported')
 }

@@ -1,6 +1,6 @@
 import { ChartNoAxesColumn, Download } from 'lucide-react'
 import { useMemo } from 'react'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { saveTableFile } from '#core/files/saveTextFile.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
@@ -60,7 +60,7 @@ export default function IssuanceLimitsView() {
     run: () => {
       if (!window) return
       const name = `${company.name.replace(/\s+/g, '_')}_issuance_activity_${today}.csv`
-      saveTextFile(name, issuanceCsv(company.name, window, format.formatDate))
+      saveTableFile(name, issuanceCsv(company.name, window, format.formatDate))
       toast.success('Issuance activity report exported')
     },
   }

@@ -1,6 +1,6 @@
 import { Calculator, Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { saveTableFile } from '#core/files/saveTextFile.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
@@ -48,7 +48,7 @@ export default function TaxEstimatesView() {
     available: Boolean(rows?.length),
     run: () => {
       const name = `tax-estimates-${fileNamePart(company.name)}-${localToday()}.csv`
-      saveTextFile(name, taxEstimatesCsv(rows ?? []))
+      saveTableFile(name, taxEstimatesCsv(rows ?? []))
       toast.success('Tax estimates exported')
     },
   }

@@ -1,6 +1,6 @@
 import { Download, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { saveTableFile } from '#core/files/saveTextFile.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -44,7 +44,7 @@ export default function StockCompExpenseView() {
         grants: expense.valued.map(({ grant }) => grant),
         schedule: expense.schedule,
       })
-      saveTextFile(
+      saveTableFile(
         `${company.name.replace(/\s+/g, '_')}_${standard.toLowerCase().replaceAll(' ', '')}_schedule.csv`,
         csv,
       )

@@ -1,6 +1,6 @@
 import { ArrowLeftRight, Download, Undo2 } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { saveTableFile } from '#core/files/saveTextFile.ts'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DataTable } from '#core/ui/DataTable.tsx'
@@ -71,7 +71,7 @@ export default function Ledger() {
     available: Boolean(rows?.length),
     run: () => {
       const day = utcToday()
-      saveTextFile(`transactions-${day}.csv`, transactionsCsv(rows ?? [], shareholders))
+      saveTableFile(`transactions-${day}.csv`, transactionsCsv(rows ?? [], shareholders))
     },
   }
   useCommands([transfer])

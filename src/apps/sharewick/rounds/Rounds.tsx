@@ -87,7 +87,7 @@ export default function Rounds() {
       label: 'Take back the closing',
       icon: Undo2,
       available: canEdit && stands(round),
-      run: () => takeBackClosing(round, ledger, format),
+      run: () => takeBackClosing(round, rounds, ledger, format),
     },
     {
       id: `round.edit.${round.id}`,

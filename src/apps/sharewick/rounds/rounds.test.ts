@@ -14,6 +14,7 @@ import {
 } from './closingProposal.ts'
 import { poolDilution } from './poolDilution.ts'
 import { fillRoundForm, formOfRound, readRoundForm } from './roundForm.ts'
+import { restsOn } from './takeBackClosing.ts'
 
 const seriesA = {
   id: 'round',
@@ -229,4 +230,17 @@ it('counts what a larger pool takes from the founders once', () => {
   // A pool that is there already grows, and its whole size counts.
   const grown = poolDilution({ ...round, founderShares: 6e6, currentPoolShares: 1.2e6 })
   expect(grown).toMatchObject({ poolShares: 2.2e6, poolPercent: 20, founders })
+})
+
+it('names the next round that rests on one whose closing is taken back', () => {
+  const round = (id: string, round_date: string | null) => ({ id, name: id, round_date })
+  const rounds = [round('C', '2027-03-01'), round('B', '2026-06-01'), round('Seed', '2025-01-01')]
+  const ledger = ['B', 'C'].map((round_id) => ({
+    ...{ id: round_id, round_id, shares: 5, transaction_type: 'issuance' },
+  }))
+  const named = (of: string) =>
+    /^ (\w+) came later/.exec(
+      restsOn(rounds.find(({ id }) => id === of)!, rounds, ledger as never),
+    )?.[1]
+  expect(['Seed', 'B', 'C'].map(named)).toEqual(['B', 'C', undefined])
 })

@@ -20,15 +20,31 @@ export function whatGoesBack(
   return conversions > 0 ? `${shares}, and ${safes} outstanding again.` : `${shares}.`
 }
 
+/** Prices and SAFEs of later rounds were worked out from the shares of this one, and stay as they are. */
+export function restsOn(
+  { round_date: day }: Pick<FundingRound, 'round_date'>,
+  rounds: readonly Pick<FundingRound, 'id' | 'name' | 'round_date'>[],
+  ledger: readonly EquityTransaction[],
+): string {
+  const [next] = rounds
+    .filter((other) => day && (other.round_date ?? '') > day)
+    .filter(({ id }) => standingEntries(id, ledger).length > 0)
+    .sort((a, b) => a.round_date!.localeCompare(b.round_date!))
+  return next
+    ? ` ${next.name} came later and keeps its price and its shares. If they should follow what you correct, take that closing back first.`
+    : ''
+}
+
 /** Opens a closed round again, once the user has seen what goes with it. */
 export async function takeBackClosing(
   round: FundingRound,
+  rounds: readonly FundingRound[],
   ledger: readonly EquityTransaction[],
   format: ReturnType<typeof useEquity>['format'],
 ): Promise<void> {
   const agreed = await confirm({
     title: `Take back the closing of ${round.name}?`,
-    description: `${whatGoesBack(round, ledger, format)} What it did to the option pool and to conversion prices is undone. The terms stay, ready to close the round again. Snapshots and shared updates stay as they are.`,
+    description: `${whatGoesBack(round, ledger, format)} What it did to the option pool and to conversion prices is undone. The terms stay, ready to close the round again. Snapshots and shared updates stay as they are.${restsOn(round, rounds, ledger)}`,
     confirmLabel: 'Take back',
     destructive: true,
   })

@@ -13,7 +13,7 @@ import {
   Users,
 } from 'lucide-react'
 import { Suspense, useMemo, useState } from 'react'
-import { saveTextFile } from '#core/files/saveTextFile.ts'
+import { saveTableFile } from '#core/files/saveTextFile.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
@@ -89,7 +89,7 @@ export default function StakeholderList() {
   const exportRows = (rows: readonly Shareholder[]) => {
     if (rows.length === 0) return
     const csv = shareholdersCsv(rows, shareClasses, ownershipOf)
-    saveTextFile(`shareholders-${utcToday()}.csv`, csv)
+    saveTableFile(`shareholders-${utcToday()}.csv`, csv)
     toast.success(`Exported ${plural(rows.length, 'stakeholder')}`)
   }
 

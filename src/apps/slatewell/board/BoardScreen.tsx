@@ -12,6 +12,7 @@ import { SelectionMarks } from '#core/stage/SelectionMarks.tsx'
 import { SpotlightOverlay } from '#core/stage/SpotlightOverlay.tsx'
 import { Stage } from '#core/stage/Stage.tsx'
 import type { Drawn } from '#core/stage/StageCanvas.tsx'
+import { boundsOfSelection } from '#core/stage/stage.ts'
 import { usePointers } from '#core/stage/usePointers.ts'
 import { useShownArea } from '#core/stage/useStanding.ts'
 import { useValue } from '#core/stage/value.ts'
@@ -21,7 +22,7 @@ import { isEditable } from '#core/ui/keyboardScope.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { readFilled } from '#lib/read.ts'
-import type { Point } from '#lib/shapes/box.ts'
+import { middleOf, type Point } from '#lib/shapes/box.ts'
 import { AiBoardDialog } from '../ai/AiBoardDialog.tsx'
 import { CommentsLayer } from '../comments/CommentsLayer.tsx'
 import { useBoardComments } from '../comments/comments.ts'
@@ -232,6 +233,13 @@ export function BoardScreen({ board: row }: { board: Board }) {
                 if (!(event.target as Element).closest('[data-stage]')) return
                 if (isEditable(event.target)) return
                 event.preventDefault()
+                // The menu's key asks about what is selected, wherever the pointer is.
+                const chosen = boundsOfSelection(stage)
+                if ((event.nativeEvent as PointerEvent).pointerType === '' && chosen) {
+                  const box = event.currentTarget.getBoundingClientRect()
+                  const { x, y } = toScreen(view.get(), middleOf(chosen))
+                  return setMenuAt({ x: box.left + x, y: box.top + y })
+                }
                 const under = stage.elementAt(toBoard(view.get(), pointer.current))
                 // The menu asks the commands, which have to know of it by then.
                 if (!under) flushSync(() => stage.select([]))

@@ -8,15 +8,22 @@ import type { BoardElement } from '../records/elements.ts'
 import { useBoard } from './boardContext.ts'
 import { holderAt, holdsOf, placedPoints, throughPoints, withHolds } from './heldEnds.ts'
 
-/** The points of the line that is worked on: pulled, added between two others, and taken away. */
+/**
+ * The points of a line. The ends of the selected one are pulled at once; on the one that is worked on others are added
+ * between them, and taken away.
+ */
 export function PointEditor() {
   const board = useBoard()
-  const element = board.stage.element(useValue(board.edited) ?? '')
+  const editedId = useValue(board.edited)
+  const selected = useValue(board.stage.selected)
+  const isSelecting = useValue(board.tool) === 'select'
+  const element = board.stage.element(editedId ?? (selected.size === 1 ? [...selected][0]! : ''))
   const isLine = element?.type === 'line' || element?.type === 'arrow'
-  return isLine ? <Points key={element.id} element={element} /> : null
+  if (!isLine || element.is_locked || !isSelecting || !board.lists().canEdit) return null
+  return <Points key={element.id} element={element} isEdited={element.id === editedId} />
 }
 
-function Points({ element: stored }: { element: BoardElement }) {
+function Points({ element: stored, isEdited }: { element: BoardElement; isEdited: boolean }) {
   const board = useBoard()
   const { live, view } = board.stage
   const { id } = stored
@@ -24,6 +31,7 @@ function Points({ element: stored }: { element: BoardElement }) {
   const write = (next: readonly Point[]) => board.update(id, throughPoints(stored, next))
 
   useEffect(() => {
+    if (!isEdited) return
     const close = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' && event.key !== 'Escape') return
       event.preventDefault()
@@ -32,7 +40,7 @@ function Points({ element: stored }: { element: BoardElement }) {
     }
     addEventListener('keydown', close, true)
     return () => removeEventListener('keydown', close, true)
-  }, [board])
+  }, [board, isEdited])
 
   /** An end of an arrow that comes to an element holds there. */
   const pulledTo = (at: number, to: Point, isFree: boolean) => {
@@ -82,7 +90,7 @@ function Points({ element: stored }: { element: BoardElement }) {
   const round = 'pointer-events-auto absolute rounded-full border-primary'
   return (
     <>
-      {points.slice(1).map((to, i) => {
+      {(isEdited ? points.slice(1) : []).map((to, i) => {
         const from = points[i]!
         const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }
         return (
@@ -98,19 +106,25 @@ function Points({ element: stored }: { element: BoardElement }) {
           />
         )
       })}
-      {points.map((point, i) => (
-        <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place
-          key={i}
-          type="button"
-          aria-label={`Point ${i + 1}`}
-          title="Drag to move, double-click to remove"
-          className={`${round} size-2.5 cursor-grab border-[1.5px] bg-background active:cursor-grabbing`}
-          {...handle(point)}
-          onPointerDown={pull(i)}
-          onDoubleClick={() => points.length > 2 && write(points.toSpliced(i, 1))}
-        />
-      ))}
+      {points.map((point, i) => {
+        const isEnd = i === 0 || i === points.length - 1
+        if (!isEdited && !isEnd) return null
+        return (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place
+            key={i}
+            type="button"
+            aria-label={`Point ${i + 1}`}
+            title={isEdited ? 'Drag to move, double-click to remove' : 'Drag to move'}
+            className="pointer-events-auto absolute grid size-5 cursor-grab place-items-center active:cursor-grabbing"
+            {...handle(point)}
+            onPointerDown={pull(i)}
+            onDoubleClick={() => isEdited && points.length > 2 && write(points.toSpliced(i, 1))}
+          >
+            <span className="size-3 rounded-full border-[1.5px] border-primary bg-background" />
+          </button>
+        )
+      })}
     </>
   )
 }

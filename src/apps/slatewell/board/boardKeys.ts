@@ -8,6 +8,7 @@ const keys: readonly (readonly [label: string, keys: string])[] = [
   ['Move by 1, with Shift by 10', '← ↑ ↓ →'],
   ['From one element to the next', '⇥'],
   ['Change the shapes that were clicked', '⇥'],
+  ['Draw an arrow that holds nothing', '⌘'],
   ['Copy the style', '⌥C'],
   ['Paste the style', '⌥V'],
   ['Take a style from the board', '⇧I'],

@@ -45,6 +45,7 @@ import {
   convertType,
   copyStyle,
   inDrawingOrder,
+  isConvertible,
   kindName,
   pasteStyle,
   quickCommands,
@@ -209,7 +210,7 @@ export function useBoardCommands(board: BoardControl, means: ScreenMeans): void 
         id: 'board.convert',
         label: 'Change the shape',
         icon: RefreshCcw,
-        available: selected > 0,
+        available: isConvertible(board),
         run: () => convertType(board),
       },
     ]),
@@ -308,7 +309,7 @@ function act(
   }
   const isStep = ['Tab', 'Home', 'End'].includes(key) && !altKey && isOnStage(event)
   // Where somebody has chosen shapes with the pointer, Tab changes what they are.
-  if (isStep && (key !== 'Tab' || !selected || isWalking(stage) || !canEdit)) {
+  if (isStep && (key !== 'Tab' || isWalking(stage) || !canEdit || !isConvertible(board))) {
     const visible = elements.filter(({ is_visible }) => is_visible)
     const next = walk(
       stage,
@@ -336,10 +337,6 @@ function act(
     stage.nudge(way[0] * step, way[1] * step)
     return true
   }
-  if (key === 'Enter' && selected === 1) {
-    stage.options().onOpen?.(stage.selection()[0]!)
-    return true
-  }
   // A tool in hand is put down where one looks.
   if (key === 'Enter' && isOnStage(event) && kinds.has(board.tool.get())) {
     const element = newOfKind(board.tool.get(), stage.view.middle())
@@ -347,6 +344,10 @@ function act(
     stage.select(board.create([{ ...element, ...place }]))
     if (kinds.get(element.type)!.isWritten) board.edited.set([...stage.selected.get()][0])
     board.letGoOfTool()
+    return true
+  }
+  if (key === 'Enter' && selected === 1) {
+    stage.options().onOpen?.(stage.selection()[0]!)
     return true
   }
   if (key === 'Tab' && selected && isOnStage(event)) {

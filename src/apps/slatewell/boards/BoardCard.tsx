@@ -3,6 +3,7 @@ import { useMemberPicture } from '#core/stage/picture/pictureStore.ts'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import type { Command } from '#core/ui/commands.ts'
+import { useNear } from '#core/ui/useNear.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { cssColor } from '../elements/colors.ts'
 import type { Board } from '../records/boards.ts'
@@ -15,16 +16,25 @@ interface BoardCardProps {
   commands: readonly Command[]
 }
 
+const pictureHeight = 144
+
 /** A board in the list, with its picture. */
 export function BoardCard({ board, madeBy, onOpen, commands }: BoardCardProps) {
-  const { id, title, thumbnail, background, is_public, updated_at } = board
+  const { title, thumbnail, background, is_public, updated_at } = board
+  const [place, isNear] = useNear()
   return (
     <Card interactive className="relative flex h-full flex-col overflow-hidden p-0">
       <div
-        className="h-36 border-b bg-muted/50"
-        style={{ background: cssColor(background, '') || undefined }}
+        ref={place}
+        className="border-b bg-muted/50"
+        style={{ height: pictureHeight, background: cssColor(background, '') || undefined }}
       >
-        {thumbnail ? <Thumbnail address={thumbnail} /> : <BoardPreview boardId={id} />}
+        {isNear &&
+          (thumbnail ? (
+            <Thumbnail address={thumbnail} />
+          ) : (
+            <BoardPreview board={board} height={pictureHeight} />
+          ))}
       </div>
       <div className="flex items-start gap-2 p-3">
         <div className="min-w-0 flex-1">

@@ -2,6 +2,7 @@ import { supabase } from '#core/data/client.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { leaveOut } from '#core/live/offerUndo.ts'
 import { changeKeptList } from '#core/live/useKeptList.ts'
+import { holdingCopies } from '../board/heldEnds.ts'
 import type { Board } from '../records/boards.ts'
 import { type BoardConnector, keptConnectors } from '../records/connectors.ts'
 import { type BoardElement, keptElements } from '../records/elements.ts'
@@ -21,7 +22,12 @@ export async function copyElements(userId: string, from: Board, boardId: string)
   ])
   const own = await withOwnPictures(elements, boardId, from.workspace_id)
   const ids = new Map(own.map(({ id }) => [id, crypto.randomUUID()]))
-  const added = own.map((element) => ({ ...element, id: ids.get(element.id)!, board_id: boardId }))
+  const added = own.map((element) => ({
+    ...element,
+    id: ids.get(element.id)!,
+    board_id: boardId,
+    content: holdingCopies(element.content, ids),
+  }))
   const lines = connectors.flatMap((line) => {
     const [from_element_id, to_element_id] = [
       ids.get(line.from_element_id),

@@ -23,6 +23,20 @@ export function InlineField(props: InlineFieldProps) {
   )
 }
 
+/** From the title of a list one goes on to its first line; behind the last field of an element the writing ends. */
+function writeInNext(field: HTMLInputElement): void {
+  const fields = [
+    ...(field
+      .closest('[data-stage-element]')
+      ?.querySelectorAll<HTMLInputElement>('input:not([type=checkbox]), textarea') ?? []),
+  ]
+  const next = fields[fields.indexOf(field) + 1]
+  if (next) {
+    next.focus()
+    next.select()
+  } else field.blur()
+}
+
 function Written({
   value,
   onChange,
@@ -43,7 +57,8 @@ function Written({
         // Enter also ends a word that is still being composed, as in Japanese.
         if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter' && onEnter) onEnter(event.currentTarget)
-        else if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+        else if (event.key === 'Enter') writeInNext(event.currentTarget)
+        else if (event.key === 'Escape') event.currentTarget.blur()
       }}
       className={cn(
         'block w-full min-w-0 select-text rounded-sm bg-transparent outline-none placeholder:opacity-50 focus:bg-foreground/5',

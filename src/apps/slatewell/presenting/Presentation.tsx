@@ -62,6 +62,7 @@ export function Presentation({ onClose }: { onClose: () => void }) {
     return () => removeEventListener('resize', measure)
   }, [])
   useEffect(() => {
+    const before = document.activeElement as HTMLElement | null
     stage.current?.focus()
     // Where the window may not fill the screen, it is shown in the window.
     stage.current?.requestFullscreen?.().catch(() => {})
@@ -72,6 +73,7 @@ export function Presentation({ onClose }: { onClose: () => void }) {
     return () => {
       document.removeEventListener('fullscreenchange', leave)
       if (document.fullscreenElement) void document.exitFullscreen()
+      before?.focus({ preventScroll: true })
     }
   }, [])
   useEffect(() => {

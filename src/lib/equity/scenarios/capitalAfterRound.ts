@@ -1,5 +1,4 @@
 import type { Day } from '#lib/day.ts'
-import { toNumber } from '#lib/number.ts'
 import type { Capital } from '../capital.ts'
 import { withWrites } from '../capTablePlan.ts'
 import { buildCapTable } from '../fullyDiluted.ts'
@@ -24,7 +23,7 @@ interface AfterRoundOptions {
 
 /**
  * The company as it will stand once the first round of a scenario has closed: closed by the rules that close a real one.
- * Its new shares rank beside the first of the others. Nothing where such a round can't close.
+ * Nothing where such a round can't close.
  */
 export function capitalAfterRound(
   capital: Capital,
@@ -80,10 +79,9 @@ export function capitalAfterRound(
   )
   if (!plan) return undefined
 
-  const seniority = Math.max(0, ...capital.shareClasses.map((row) => toNumber(row.seniority)))
   const known = new Set(capital.shareClasses.map(({ id }) => id))
   const shareClasses = withWrites(capital.shareClasses, plan.shareClasses).map((row) =>
-    known.has(row.id) || row.class_type !== 'preferred' ? row : { ...row, seniority, ...rights },
+    known.has(row.id) || row.class_type !== 'preferred' ? row : { ...row, ...rights },
   )
   const records = {
     shareholders: withWrites(capital.shareholders, plan.shareholders),

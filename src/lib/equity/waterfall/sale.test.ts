@@ -17,6 +17,16 @@ const shareClasses = [
     original_issue_price: 1,
     seniority: 1,
   },
+  // Nobody holds it any more, and nobody is paid before others because of it.
+  {
+    id: 'former',
+    name: 'Former',
+    class_type: 'preferred',
+    authorized_shares: 0,
+    issued_shares: 0,
+    seniority: 4,
+    archived_at: '2026-01-01',
+  },
   {
     id: 'pool',
     name: 'Pool',

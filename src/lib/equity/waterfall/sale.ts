@@ -72,7 +72,9 @@ interface Stage {
 export function saleStages(records: SaleRecords, classes: readonly WaterfallClass[], today: Day) {
   const { safes: convertibles, table } = records
   const holders = holderLines(records, today)
-  const ranks = classes.map(({ seniority }) => seniority)
+  // A class that nobody holds, such as one of a former round, lifts no SAFE above the others.
+  const held = new Set(holders.map(({ shareClassId }) => shareClassId))
+  const ranks = classes.filter(({ id }) => held.has(id)).map(({ seniority }) => seniority)
   const top = Math.max(0, ...ranks)
   const safes = moneyClass('safes', 'SAFEs', top)
   const notes = moneyClass('notes', 'Notes', top + 1)

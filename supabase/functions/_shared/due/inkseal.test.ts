@@ -539,8 +539,15 @@ it('shows what a retention policy would take, then takes that and no running agr
     running: await agreement({ title: 'Running', document_type: 'offer' }),
     fresh: await agreement({ title: 'Fresh', document_type: 'offer' }),
     personal: await agreement({ title: 'For Olga', document_type: 'letter' }),
+    needed: await agreement({ title: 'Only copy', document_type: 'offer' }),
   }
-  for (const one of [made.old, made.held, made.fresh, made.personal]) await complete(one)
+  for (const one of [made.old, made.held, made.fresh, made.personal, made.needed]) {
+    await complete(one)
+  }
+  const document = { workspace_id, title: 'Offer', agreement_id: made.needed.id }
+  const paper = await get(
+    backend.service.from('scrivana_documents').insert(document).select('id').single(),
+  )
   const letters = await workflow('Write to them', [
     step('email', { to: 'signers', subject: 'Thanks', message: 'Hello {{signer_name}}' }),
   ])
@@ -555,7 +562,7 @@ it('shows what a retention policy would take, then takes that and no running agr
   await backend.service
     .from('inkseal_documents')
     .update({ completed_at: past, created_at: past })
-    .in('id', [made.old.id, made.held.id])
+    .in('id', [made.old.id, made.held.id, made.needed.id])
   await backend.service
     .from('inkseal_documents')
     .update({ created_at: past })
@@ -598,9 +605,10 @@ it('shows what a retention policy would take, then takes that and no running agr
   )
   const id = policies.find(({ name }) => name === 'Clear out')!.id
   const preview = await get(ann.client.rpc('inkseal_retention_preview', { p_policy_id: id }))
-  expect(preview.map(({ title, is_held }) => [title, is_held]).sort()).toEqual([
-    ['Held', true],
-    ['Old', false],
+  expect(preview.map(({ title, held_by }) => [title, held_by]).sort()).toEqual([
+    ['Held', 'Under a legal hold'],
+    ['Old', null],
+    ['Only copy', 'The signed copy of a document in Scrivana'],
   ])
   await backend.service
     .from('inkseal_documents')
@@ -619,7 +627,7 @@ it('shows what a retention policy would take, then takes that and no running agr
   const left = await Promise.all(
     Object.values(made).map(async ({ id }) => (await read(id))?.title ?? null),
   )
-  expect(left).toEqual([null, 'Held', 'Running', 'Fresh', 'Anonymized agreement'])
+  expect(left).toEqual([null, 'Held', 'Running', 'Fresh', 'Anonymized agreement', 'Only copy'])
   expect((await files.download(`${workspace_id}/old.pdf`)).data).toBeNull()
   const trace = await get(
     backend.service
@@ -634,13 +642,23 @@ it('shows what a retention policy would take, then takes that and no running agr
   )
   expect(JSON.stringify([trace, work])).not.toMatch(/olga|data:image/i)
   const events = await get(
-    ann.client.from('inkseal_retention_events').select('document_title, outcome').order('outcome'),
+    ann.client
+      .from('inkseal_retention_events')
+      .select('document_title, outcome')
+      .order('outcome')
+      .order('document_title'),
   )
   expect(events).toEqual([
     { document_title: 'Anonymized agreement', outcome: 'anonymized' },
     { document_title: 'Old', outcome: 'deleted' },
     { document_title: 'Held', outcome: 'held' },
+    { document_title: 'Only copy', outcome: 'held' },
   ])
+  const next = () =>
+    get(backend.service.rpc('inkseal_next_retained', { p_policy_id: id, p_most: 9 }))
+  expect(await next()).toEqual([])
+  await backend.service.from('scrivana_documents').delete().eq('id', paper.id).throwOnError()
+  expect(await next()).toEqual([made.needed.id])
   const wider = await get(own().update({ retention_days: 1 }).eq('id', id).select().single())
   expect(wider.is_active).toBe(false)
 })

@@ -21,7 +21,12 @@ export async function deliverWebhook(payload: unknown, host: FunctionHost): Prom
   const { app, event, created_at, workspace_id, payload: data, attempts } = opened
   const { webhook_id, webhook } = opened
   const { url, secret, headers, is_active, enabled } = readObject(webhook)
-  const note = async (change: { status?: string; status_code?: number; error: string | null }) => {
+  const note = async (change: {
+    status?: string
+    status_code?: number
+    error: string | null
+    answer?: string
+  }) => {
     const delivered_at = change.status === 'delivered' ? new Date().toISOString() : null
     dataOf(
       await db
@@ -58,7 +63,9 @@ export async function deliverWebhook(payload: unknown, host: FunctionHost): Prom
     }),
     (reason: Error) => ({ error: reason.message, text: null }),
   )
-  const { text, ...outcome } = answer
+  const { text, ...told } = answer
+  // Its beginning says enough to whoever looks for a mistake.
+  const outcome = { ...told, ...(text && { answer: text.replaceAll('\0', '').slice(0, 500) }) }
   const status = 'status_code' in outcome ? outcome.status_code : null
   const isLast = readNumber(attempts, 1) >= mostAttempts
   // For the apps that keep a log. What only the receiver should know, such as its own headers, stays out of it.

@@ -32,11 +32,14 @@ export function openToOutsiders<Handler extends FunctionHandler>(handler: Handle
       const more = refusal instanceof OutsideRefusal ? refusal.more : {}
       const { status, code, message } = refusal
       // Programs wait so many seconds by themselves.
-      const headers = status === 429 && { 'retry-after': code === 'locked' ? '900' : '60' }
-      return Response.json(
-        { error: message, code, ...more },
-        { status, ...(headers && { headers }) },
-      )
+      const headers =
+        status === 429 ? { 'retry-after': code === 'locked' ? '900' : '60' } : undefined
+      // A link to a file opens in a tab of its own, where people would read the braces, too.
+      if (request.method === 'GET' && request.headers.get('accept')?.includes('text/html')) {
+        const type = { 'content-type': 'text/plain; charset=utf-8' }
+        return new Response(message, { status, headers: { ...type, ...headers } })
+      }
+      return Response.json({ error: message, code, ...more }, { status, headers })
     }
   }
   open.forOutsiders = true

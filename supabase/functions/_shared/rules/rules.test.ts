@@ -251,3 +251,14 @@ it('acts on the day that lies as far ahead as the rule says, once', async () => 
   expect(await parcel(near)).toMatchObject({ notes: 'in 3 days' })
   expect(await parcel(far)).toMatchObject({ notes: '' })
 })
+
+it('doesn’t stand there as active once the backend has given it up, and says so', async () => {
+  const { id } = await addRule(ann, 'Stopped', [move('held')])
+  await send(await addParcel())
+  await sql(
+    `update due_work set status = 'running', attempts = 8, due_at = now() where kind = 'rule'`,
+  )
+  await work()
+  expect(await runs()).toEqual([{ name: 'Stopped', status: 'failed' }])
+  expect((await rule(id))?.problem).toContain('stopped each time')
+})

@@ -1,7 +1,6 @@
-import { CalendarPlus, FileText } from 'lucide-react'
+import { CalendarPlus } from 'lucide-react'
 import { useMemo } from 'react'
 import { useFrame } from '#core/frame/useFrame.ts'
-import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
@@ -15,15 +14,12 @@ import { RowHead } from '../../parts/RowHead.tsx'
 import { recordsWith } from '../../parts/recordsWith.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import {
-  agenda,
-  agendaStatuses,
-  agendaTypes,
   BOARD_PREP_ITEM_STATUSES,
   BOARD_PREP_PRIORITIES,
-  type BoardPrepAgendaItem,
   preparationStatus,
   preparations,
 } from './agenda.ts'
+import { MeetingAgenda, useAgenda } from './MeetingAgenda.tsx'
 
 /** The next board meeting: its agenda, and what has to be ready. */
 export default function BoardMeetingPrep() {
@@ -46,33 +42,19 @@ export default function BoardMeetingPrep() {
   )
 }
 
-const byOrder = <Row extends BoardPrepAgendaItem>(rows: readonly Row[]) =>
-  [...rows].sort((a, b) => a.order - b.order)
-
 function Preparation({ meeting }: { meeting: BoardMeeting }) {
   const { today, scopeId } = useFundraiseState()
   const { day, shortDay } = useNotation()
-  const registers = useMemo(() => {
-    const values = { meetingId: meeting.id }
-    return {
-      agenda: { ...agenda, records: recordsWith(agenda.records, values) },
-      preparations: { ...preparations, records: recordsWith(preparations.records, values) },
-    }
-  }, [meeting.id])
-  const { rows: items } = registers.agenda.records.useList(scopeId)
-  const { rows: things } = registers.preparations.records.useList(scopeId)
-  const ready = things.filter(({ status }) => status === 'completed' || status === 'waived').length
-  const withPlace = useMemo(
+  const { items } = useAgenda(meeting.id)
+  const toPrepare = useMemo(
     () => ({
-      ...registers.agenda,
-      fields: agenda.fields.map((field) =>
-        field.key === 'order'
-          ? { ...field, initial: String(Math.max(0, ...items.map(({ order }) => order)) + 1) }
-          : field,
-      ),
+      ...preparations,
+      records: recordsWith(preparations.records, { meetingId: meeting.id }),
     }),
-    [registers.agenda, items],
+    [meeting.id],
   )
+  const { rows: things } = toPrepare.records.useList(scopeId)
+  const ready = things.filter(({ status }) => status === 'completed' || status === 'waived').length
   return (
     <>
       <FigureRow>
@@ -89,49 +71,10 @@ function Preparation({ meeting }: { meeting: BoardMeeting }) {
         />
         <Figure label="Prepared" value={`${ready}/${things.length}`} />
       </FigureRow>
-      <OpenEntries
-        title="Agenda"
-        register={withPlace}
-        arrange={byOrder}
-        head={({ order, title, presenter, duration, type, status }) => {
-          const look = agendaTypes[type] ?? agendaTypes.info!
-          return (
-            <RowHead
-              lead={
-                <>
-                  <span className="w-5 text-right font-semibold text-success tabular-nums">
-                    {order}
-                  </span>
-                  <look.icon
-                    aria-label={look.label}
-                    className={cn('size-4 shrink-0', look.color)}
-                  />
-                </>
-              }
-              title={title}
-              detail={[presenter, `${duration} min`].filter(Boolean).join(' · ')}
-            >
-              <LookBadge look={lookOf(agendaStatuses, status)} />
-            </RowHead>
-          )
-        }}
-        body={({ preReadDoc, notes }) =>
-          (preReadDoc || notes) && (
-            <div className="flex flex-col gap-2">
-              {preReadDoc && (
-                <p className="flex items-center gap-2 text-primary">
-                  <FileText aria-hidden className="size-4" />
-                  {preReadDoc}
-                </p>
-              )}
-              {notes && <p className="whitespace-pre-line">{notes}</p>}
-            </div>
-          )
-        }
-      />
+      <MeetingAgenda meetingId={meeting.id} />
       <OpenEntries
         title="To prepare"
-        register={registers.preparations}
+        register={toPrepare}
         head={(thing) => (
           <RowHead title={thing.title}>
             <span className="truncate font-normal text-muted-foreground text-xs">

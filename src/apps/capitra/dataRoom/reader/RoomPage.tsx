@@ -69,6 +69,7 @@ function OpenRoom({ first, token }: { first: Room; token: string }) {
                   <p className="wrap-anywhere font-medium">{document.name}</p>
                   <p className="text-muted-foreground text-sm">
                     {formatFileSize(document.size)}
+                    {document.version > 1 && ` · version ${document.version}`}
                     {document.access === 'watermarked' && ' · carries your name'}
                   </p>
                 </div>

@@ -2,6 +2,7 @@ import { Building2, Gauge, Scale, Target } from 'lucide-react'
 import { defineRegister } from '#core/registers/register.ts'
 import { choicesOf, type Hue, looksOf } from '../../parts/looks.ts'
 import { companyEntries, roundEntries } from '../../records/entries.ts'
+import { PositionBadge } from './PositionBadge.tsx'
 
 const toned = (hue: Hue) =>
   (({ emerald: 'success', blue: 'primary', amber: 'warning', red: 'destructive' })[hue as string] ??
@@ -30,6 +31,11 @@ const positions = {
   below: { label: 'Below median', hue: 'amber' },
 } satisfies Record<string, { label: string; hue: Hue }>
 
+/** Whatever isn't known stands below. */
+export const positionOf = (position: string) =>
+  positionChoices.find(({ value }) => value === position) ?? positionChoices[2]!
+const positionChoices = toneChoices(positions)
+
 const metricCategories = looksOf({
   valuation: { label: 'Valuation', hue: 'blue' },
   traction: { label: 'Traction', hue: 'emerald' },
@@ -50,12 +56,23 @@ export interface MetricBenchmark {
   note?: string
 }
 
+/** A heading above the rows of each category, in the order of the categories. */
+const byCategory = (categories: Record<string, { label: string }>) => {
+  const order = Object.keys(categories)
+  return {
+    by: ({ category }: { category: string }) => order.indexOf(category),
+    head: ([first]: readonly { category: string }[]) =>
+      categories[first?.category ?? '']?.label ?? first?.category,
+  }
+}
+
 export const metricBenchmarks = defineRegister({
   id: 'metric-benchmark',
   noun: 'benchmark',
   icon: Gauge,
   hint: 'Set your figures beside those of companies like yours, with a source that you can name.',
   records: roundEntries<MetricBenchmark>('metric_benchmark'),
+  groups: byCategory(metricCategories),
   fields: [
     { key: 'label', label: 'Metric', required: true },
     {
@@ -65,6 +82,7 @@ export const metricBenchmarks = defineRegister({
       choices: choicesOf(metricCategories),
       initial: 'traction',
       isKept: true,
+      list: 'more',
     },
     { key: 'ownValue', label: 'You', required: true, width: 110 },
     { key: 'p25', label: 'P25', width: 90 },
@@ -75,10 +93,11 @@ export const metricBenchmarks = defineRegister({
       key: 'position',
       label: 'Position',
       kind: 'choice',
-      choices: toneChoices(positions),
+      choices: positionChoices,
       initial: 'at',
+      cell: PositionBadge,
     },
-    { key: 'note', label: 'Source or note', isWide: true },
+    { key: 'note', label: 'Source or note', isWide: true, list: 'more' },
   ],
 })
 
@@ -100,6 +119,11 @@ export const termComparisons = defineRegister({
   icon: Scale,
   hint: 'Where your terms stand between the kindest and the harshest.',
   records: roundEntries<TermComparison>('term_comparison'),
+  groups: byCategory(
+    Object.fromEntries(
+      Object.entries(TERM_CATEGORY_LABELS).map(([value, label]) => [value, { label }]),
+    ),
+  ),
   fields: [
     { key: 'term', label: 'Term', required: true },
     {
@@ -109,6 +133,7 @@ export const termComparisons = defineRegister({
       choices: Object.entries(TERM_CATEGORY_LABELS).map(([value, label]) => ({ value, label })),
       initial: 'economics',
       isKept: true,
+      list: 'more',
     },
     { key: 'ownPosition', label: 'You', required: true },
     { key: 'marketStandard', label: 'Market standard' },

@@ -7,7 +7,7 @@ import { Positioning } from './Positioning.tsx'
 export default function CompetitiveLandscape() {
   return (
     <>
-      <EntryList register={competitors} />
+      <EntryList register={competitors} isPart />
       <FeatureMatrix />
       <Positioning />
     </>

@@ -38,6 +38,12 @@ export const competitors = defineRegister({
   icon: Swords,
   hint: 'Know whom investors will name, before they do.',
   records: companyEntries<Competitor>('competitor'),
+  groups: {
+    by: ({ category }) => Object.keys(COMPETITOR_CATEGORY_LABELS).indexOf(category),
+    head: ([first]) =>
+      COMPETITOR_CATEGORY_LABELS[first?.category as keyof typeof COMPETITOR_CATEGORY_LABELS]
+        ?.label ?? first?.category,
+  },
   fields: [
     { key: 'name', label: 'Company', required: true },
     {
@@ -49,13 +55,14 @@ export const competitors = defineRegister({
         label,
       })),
       initial: 'direct',
-      width: 170,
+      isKept: true,
+      list: 'more',
     },
     { key: 'founded', label: 'Founded', kind: 'number', isPlain: true, width: 90 },
     { key: 'hq', label: 'HQ', width: 120 },
     { key: 'region', label: 'Region', list: 'more' },
     { key: 'funding', label: 'Funding', width: 100 },
-    { key: 'valuation', label: 'Valuation', width: 100, list: 'more' },
+    { key: 'valuation', label: 'Valuation', width: 100 },
     { key: 'arr', label: 'ARR', width: 90 },
     { key: 'employees', label: 'Employees', width: 100, list: 'more' },
     { key: 'focus', label: 'Focus', isWide: true },

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { StatCard } from '#core/ui/StatCard.tsx'
 
 interface ReportCardProps {
   /** Left out where the page's own title says the same. */
@@ -29,14 +30,5 @@ interface ReportStatTileProps {
 }
 
 export const ReportStatTile = ({ label, value, accent }: ReportStatTileProps) => (
-  <div className="min-w-0 rounded-lg border bg-card px-4 py-3">
-    <p className="truncate font-medium text-2xs text-muted-foreground uppercase tracking-wide">
-      {label}
-    </p>
-    <p
-      className={`wrap-anywhere mt-1 font-semibold text-xl tabular-nums ${accent ? 'text-success' : ''}`}
-    >
-      {value}
-    </p>
-  </div>
+  <StatCard label={label} value={<span className={accent ? 'text-success' : ''}>{value}</span>} />
 )

@@ -61,6 +61,9 @@ export const classIdOf = ({ share_class_id: id }: Pick<RosterPreviewRow, 'share_
 /** The currency of an amount that isn't in the company's own: it stays in the text until somebody converts it. */
 export const foreignIn = (text: string): string | undefined => /^[A-Z]{3}(?= )/.exec(text)?.[0]
 
+/** The standard's code for none. */
+const unknownCurrency = 'XXX'
+
 /** The number in a preview row's text; an empty one counts as 0. */
 export const numberIn = (text: string): number =>
   foreignIn(text) ? 0 : (readNumber(text, '.') ?? 0)
@@ -97,8 +100,9 @@ export function buildPreviewRowsFromMapping(
   }
   const amount = (cell: Cell) => {
     const sign = currencySignOf(textOf(cell))
-    const own = sign && currency && currencyOfSign(sign, currency)
-    return own && own !== currency ? `${own} ${figure(cell)}` : figure(cell)
+    if (!sign || !currency) return figure(cell)
+    const meant = currencyOfSign(sign, currency) ?? unknownCurrency
+    return meant === currency ? figure(cell) : `${meant} ${figure(cell)}`
   }
   return rows.flatMap((record, index) => {
     const cellOf = (field: keyof typeof mapping) => record[mapping[field] ?? ''] ?? ''
@@ -240,8 +244,10 @@ export function validatePreviewRow(
   ] as const) {
     const value = readNumber(text, '.')
     const foreign = foreignIn(text)
-    if (foreign) errors.push(`${label} is in ${foreign}, not in the company’s currency`)
-    else if (value === undefined) errors.push(`${label} must be a number`)
+    if (foreign) {
+      const named = foreign === unknownCurrency ? 'another currency' : foreign
+      errors.push(`${label} is in ${named}, not in the company’s`)
+    } else if (value === undefined) errors.push(`${label} must be a number`)
     else if (value !== null && value < 0) errors.push(`${label} cannot be negative`)
     else if (value !== null && value > Number.MAX_SAFE_INTEGER) errors.push(`${label} is too large`)
     else if (label === 'Shares' && value !== null && refusedCount(value))

@@ -100,7 +100,7 @@ describe('the preview', () => {
       { selected: false },
     ])
     expect(validatePreviewRow(built[1]!, none).errors).toEqual([
-      'Invested is in EUR, not in the company’s currency',
+      'Invested is in EUR, not in the company’s',
     ])
   })
 
@@ -341,6 +341,13 @@ describe('stored row by row', () => {
     expect(source.mapping.shares).toBe('Anteile')
     const newClasses = findNewClasses([source], [])
     expect(newClasses).toMatchObject([{ name: 'Seed', class_type: 'preferred' }])
+    const foreign = ['優先株式', 'Vorzugsanteile', '普通株式'].map((text) => ({
+      Name: 'Ada',
+      Class: text,
+    }))
+    expect(findNewClasses([{ ...source, rows: foreign }], []).map((row) => row.class_type)).toEqual(
+      ['preferred', 'preferred', 'common'],
+    )
     const built = buildPreviewRowsFromMapping(source, newClasses, '')
     expect(built.map(({ selected }) => selected)).toEqual([true, true, true, false])
 

@@ -83,8 +83,8 @@ export type ProviderPayload = {
 export function classTypeOf(name: string): ClassType {
   const text = name.toLowerCase()
   // "Series A" and "Seed" are sold to investors, who are paid before the common holders.
-  if (/pref|\bseries\b|^seed\b/.test(text)) return 'preferred'
-  return /option|pool/.test(text) ? 'option_pool' : 'common'
+  if (/pr[eé]f|vorzug|優先|\bseries\b|^seed\b/.test(text)) return 'preferred'
+  return /option|pool|新株予約権/.test(text) ? 'option_pool' : 'common'
 }
 
 export function guessHolderType(text: string): StakeholderType {

@@ -220,6 +220,7 @@ function CellText({ text, onChange, onEnd, onTab }: CellTextProps) {
       dir="auto"
       value={draft.value}
       onChange={draft.onChange}
+      onFocus={({ currentTarget }) => currentTarget.select()}
       onBlur={() => {
         draft.onBlur()
         onEnd()
