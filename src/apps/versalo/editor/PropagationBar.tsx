@@ -11,7 +11,7 @@ interface PropagationBarProps {
   onPropagate: (repeated: readonly Propagation[]) => void
 }
 
-/** Offers what is translated already to the empty segments with the same words. */
+/** Offers what is translated already to the empty segments with the same words. Below them, so that no row moves. */
 export function PropagationBar({ segments, onPropagate }: PropagationBarProps) {
   // Nobody waits for it while they type.
   const settled = useDeferredValue(segments)
@@ -22,7 +22,7 @@ export function PropagationBar({ segments, onPropagate }: PropagationBarProps) {
   if (waiting.length === 0) return null
   const repeated = sum(groups.map(({ segmentIds }) => segmentIds.length))
   return (
-    <p className="flex shrink-0 items-center gap-2 border-b px-4 py-1.5 text-muted-foreground">
+    <p className="flex shrink-0 items-center gap-2 border-t px-4 py-1.5 text-muted-foreground">
       <Repeat aria-hidden className="size-4" />
       {counted(groups.length, 'repetition group')} ({counted(repeated, 'segment')})
       <Button

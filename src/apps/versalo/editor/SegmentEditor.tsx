@@ -285,7 +285,6 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
         </span>
       </div>
       <MachineRun run={run} canEdit={canEdit} />
-      {canEdit && <PropagationBar segments={segments} onPropagate={editor.propagate} />}
       <Minimap
         segments={segments}
         activeId={active?.id}
@@ -352,6 +351,7 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
               </>
             )}
           </QueryView>
+          {canEdit && <PropagationBar segments={segments} onPropagate={editor.propagate} />}
           {warning && (
             <ConfirmWarning
               issues={warning.issues}
