@@ -43,7 +43,8 @@ export function planReversal(
   const draft = new CapTableDraft(records, newId)
   const { done, problem } = takeBack(draft, transaction, { taken, left }, records)
   if (!done) return { problem }
-  const rounds = round?.status === 'closed' ? withoutMoney(round, transaction, done) : []
+  const rounds =
+    round?.status === 'closed' ? withoutMoney(round, transaction, done, draft.digits) : []
   return { plan: draft.plan({ ...done, rounds }) }
 }
 
@@ -52,10 +53,11 @@ function withoutMoney(
   round: ClosedRound,
   { transaction_type: type }: EquityTransaction,
   { transactions: [{ shares, total_amount: amount }] }: TakenBack,
+  digits: number,
 ): RoundJoined[] {
   if (type !== 'issuance') return []
   const less = (stored: Numeric, by: Numeric) =>
-    roundTo(Math.max(0, toNumber(stored) - toNumber(by)), 2)
+    roundTo(Math.max(0, toNumber(stored) - toNumber(by)), digits)
   return [
     {
       id: round.id,

@@ -15,6 +15,8 @@ export interface TableField {
   currency?: string
   /** Of an amount: it may be written as "$2.5M", or stand below a header that says "€ in thousands" or "($M)". */
   isShortened?: boolean
+  /** Of a count: what may stand behind it and says nothing more, such as "shares". */
+  unit?: RegExp
   /** Says what is wrong with a value that could be read: "Shares can't be below zero." */
   check?: (value: never) => string | undefined
 }

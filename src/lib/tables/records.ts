@@ -79,7 +79,9 @@ export function readRecords<const Field extends TableField>(
     const before = problems.length
     for (const field of fields) {
       const column = match[field.key]
-      const cell = typeof column === 'number' ? cells[column] : undefined
+      const stored = typeof column === 'number' ? cells[column] : undefined
+      const cell =
+        field.unit && typeof stored === 'string' ? stored.replace(field.unit, '') : stored
       const unit = units.get(field.key)
       const value = unit
         ? readAmount(cell, conventions.decimal, unit.zeros)

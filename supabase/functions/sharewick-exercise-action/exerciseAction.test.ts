@@ -95,8 +95,10 @@ it('issues the shares at the grant’s own price, and takes them back', async ()
   expect(entry).toMatchObject({ total_amount: 350, performed_by: ann.id })
 
   // Its shares would be free in the pool, and nobody could take them back.
-  const gone = await db.from('sharewick_option_grants').delete().eq('id', grant.id)
-  expect(gone.error?.code).toBe('23503')
+  const grants = db.from('sharewick_option_grants')
+  expect((await grants.delete().eq('id', grant.id)).error?.code).toBe('23503')
+  const again = await grants.update({ shares_exercised: 0 }).eq('id', grant.id)
+  expect(again.error?.code).toBe('23503')
 
   const change = { type: 'reversal', transactionId: entry!.id, shares: 400 }
   await db.functions.invoke('sharewick-change-cap-table', { body: { companyId, change } })

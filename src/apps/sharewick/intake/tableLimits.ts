@@ -14,8 +14,8 @@ export const isTotalLine = (name: string): boolean =>
     name.trim(),
   )
 
-/** A count without the word for shares behind it: "1,200株", "1.200 Stück". */
+/** The word for shares behind a count: "1,200株", "1.200 Stück". */
+export const shareWord = /(?<=\d)\s*(株|shares?|stk\.?|stück|anteile?|aktien?)\s*$/iu
+
 export const withoutShareWord = <Value>(cell: Value): Value | string =>
-  typeof cell === 'string'
-    ? cell.replace(/(?<=\d)\s*(株|shares?|stk\.?|stück|anteile?|aktien?)\s*$/iu, '')
-    : cell
+  typeof cell === 'string' ? cell.replace(shareWord, '') : cell

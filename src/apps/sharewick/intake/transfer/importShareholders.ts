@@ -5,7 +5,7 @@ import { askAboutNewShares, type Shareholder } from '../../records/shareholders.
 import { holderHeaders } from '../holderHeaders.ts'
 import { holdingFinder, type Sameness } from '../sameHolding.ts'
 import { isStakeholderType, type StakeholderType } from '../stakeholderTypes.ts'
-import { isTotalLine, refusedAmount, refusedCount } from '../tableLimits.ts'
+import { isTotalLine, refusedAmount, refusedCount, shareWord } from '../tableLimits.ts'
 import { importRecords } from './importRecords.ts'
 
 /** What a list of shareholders is read for. */
@@ -29,6 +29,7 @@ export const shareholderImportFields = [
     kind: 'number',
     required: 'column',
     headers: holderHeaders.shares,
+    unit: shareWord,
     check: refusedCount,
   },
   {

@@ -397,3 +397,17 @@ it('exports shareholders with their part of the company', async () => {
   ])
   expect(problems).toMatchObject([{ row: 4, reason: 'This shareholder was archived' }])
 })
+
+it('reads a German list with words behind its numbers', () => {
+  const rows = [
+    ['Gesellschafter', 'Anteile', 'Einlage'],
+    ['Jörg', '1.200 Stück', '€ 5,50'],
+    ['Summe', '1.200', ''],
+  ]
+  const fields = fieldsIn('EUR')
+  const match = matchColumns(rows[0]!, fields)
+  const conventions = settleConventions(rows, { decimal: ',' })
+  const { records, problems } = readRecords(rows, { fields, match, conventions, headerRow: 0 })
+  expect(records).toMatchObject([{ values: { name: 'Jörg', shares: 1200, invested_amount: 5.5 } }])
+  expect(problems).toMatchObject([{ reason: 'This line is a total' }])
+})

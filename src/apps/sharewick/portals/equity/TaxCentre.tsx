@@ -16,7 +16,8 @@ export function TaxCentre({ equity }: { equity: PortalAnswer }) {
   const year = years.includes(chosen) ? chosen : years[0]!
   if (equity.vests.length + equity.exercises.length === 0) return null
   const summary = summarizeTaxYear(equity, year)
-  const isUs = paysUsTax(equity.company.region)
+  // Companies that never said where they are count as American, but not those that pay in yen.
+  const isUs = equity.company.currency === 'USD' && paysUsTax(equity.company.region)
   const money = (amount: number) => amountText(amount, equity.company.currency)
   const lines = [
     ['Shares vested', countText(summary.sharesVested)],
