@@ -48,7 +48,8 @@ export function RuleCards<Rule extends { id: string }>({
         empty={
           <EmptyState
             icon={icon}
-            title="No rules yet"
+            isSecondOffer
+ title="No rules yet"
             description={hint}
             command={canManage && add}
           />

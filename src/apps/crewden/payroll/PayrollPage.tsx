@@ -56,7 +56,8 @@ export default function PayrollPage() {
           me.has_finance ? (
             <EmptyState
               icon={Wallet}
-              title="No pay runs yet"
+              isSecondOffer
+ title="No pay runs yet"
               description="Each one has a payslip for everyone it pays."
               {...(me.runs_payroll && {
                 actionLabel: 'New pay run',

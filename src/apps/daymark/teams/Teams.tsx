@@ -51,7 +51,8 @@ export default function Teams() {
         empty={
           <EmptyState
             icon={Users}
-            title="No teams yet"
+            isSecondOffer
+ title="No teams yet"
             description="Put together colleagues whom guests can meet."
             command={add}
           />

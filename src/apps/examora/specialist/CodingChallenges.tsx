@@ -125,7 +125,8 @@ export default function CodingChallenges() {
         empty={
           <EmptyState
             icon={Code2}
-            title="No challenges yet"
+            isSecondOffer
+ title="No challenges yet"
             description="Write an exercise with its cases, and put it into a test as a question."
             command={add}
           />

@@ -75,7 +75,8 @@ export default function JurivaTimeBilling() {
         empty={
           <EmptyState
             icon={Clock}
-            title="No hours in this time"
+            isSecondOffer
+ title="No hours in this time"
             description="Log what you worked on a matter, or start the timer in its file."
             command={add}
           />

@@ -51,7 +51,8 @@ export default function PipelineBoard() {
     return (
       <EmptyState
         icon={Handshake}
-        title="No deals yet"
+        isSecondOffer
+ title="No deals yet"
         description="Each stands here in the column of its stage, from the first call to the signature."
         actionLabel={canEdit ? 'Add deal' : undefined}
         onAction={() => ask({ kind: 'deal' })}
