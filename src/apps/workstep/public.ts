@@ -3,6 +3,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { queryClient, refreshTables, tableQuery } from '#core/data/queries.ts'
+import type { Day } from '#lib/day.ts'
 
 /** What somebody is to do, as another app words it. */
 export interface ActionItem {
@@ -11,6 +12,7 @@ export interface ActionItem {
   owner?: string
   /** When it is due, in words. */
   dueHint?: string
+  due_date?: Day
   description?: string
 }
 

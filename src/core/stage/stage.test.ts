@@ -5,6 +5,7 @@ import { moveSelection } from './selectTool.ts'
 import { openStage, type StageElement, type StageOptions } from './stage.ts'
 import { openStageView } from './stageView.ts'
 import { fitted, toBoard, wheelFactor, zoomedTo } from './view.ts'
+import { isWalking, walk } from './walk.ts'
 
 interface Item extends StageElement {
   group?: string
@@ -127,4 +128,29 @@ it('keeps twenty pointers within what a connection may carry, and draws them as 
   const half = placeOn(sent, 1000)
   expect(half.at.x).toBeCloseTo(100)
   expect(placeOn(sent, 5000)).toEqual({ at: { x: 199, y: 398 }, isDone: true })
+})
+
+it('goes from one element to the next by keyboard, a group at a time, and shows it', () => {
+  const elements = [
+    item('a', 0),
+    item('b', 200, { group: 'g' }),
+    item('c', 400, { group: 'g' }),
+    item('far', 5000),
+  ]
+  const { stage } = stageOf(elements, {
+    groupOf: ({ group }) =>
+      elements.flatMap((each) => (group && each.group === group ? each.id : [])),
+  })
+  const reveal = vi.spyOn(stage.view, 'animateTo').mockReturnValue()
+  const press = (key: string, shiftKey = false) =>
+    walk(stage, elements, { key, shiftKey } as KeyboardEvent)?.place
+  expect([press('Tab'), press('Tab')]).toEqual(['1 of 4', '2 of 4'])
+  expect([...stage.selected.get()]).toEqual(['b', 'c'])
+  expect(reveal).not.toHaveBeenCalled()
+  expect(press('Tab')).toBe('4 of 4')
+  expect(reveal).toHaveBeenCalledWith({ x: 500 - 5050, y: 300 - 25, zoom: 1 }, 200)
+  expect([press('Tab'), press('Tab', true), press('Home')]).toEqual(['1 of 4', '4 of 4', '1 of 4'])
+  expect(isWalking(stage)).toBe(true)
+  stage.select(['far'])
+  expect(isWalking(stage)).toBe(false)
 })

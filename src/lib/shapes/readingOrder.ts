@@ -4,17 +4,22 @@ import { type Box, holds, middleOf } from './box.ts'
 const isLevel = (a: Box, b: Box) =>
   Math.abs(middleOf(a).y - middleOf(b).y) < Math.min(a.height, b.height) / 2
 
+/** On a board of thousands everything further on is another row. */
+const longestRow = 1000
+
 function inRows<B extends Box>(boxes: readonly B[]): B[] {
-  let left = boxes.toSorted((a, b) => a.y - b.y)
-  const read: B[] = []
-  while (left.length) {
-    const [first] = left as [B]
-    const row = left.filter((each) => each === first || isLevel(each, first))
-    read.push(...row.toSorted((a, b) => a.x - b.x))
-    const isRead = new Set(row)
-    left = left.filter((each) => !isRead.has(each))
-  }
-  return read
+  const fromTop = boxes.toSorted((a, b) => a.y - b.y)
+  const read = new Set<B>()
+  fromTop.forEach((first, i) => {
+    if (read.has(first)) return
+    const row = [first]
+    for (const each of fromTop.slice(i + 1, i + 1 + longestRow)) {
+      if (each.y > first.y + first.height) break
+      if (!read.has(each) && isLevel(each, first)) row.push(each)
+    }
+    for (const each of row.sort((a, b) => a.x - b.x)) read.add(each)
+  })
+  return [...read]
 }
 
 /** Boxes as they are read: row by row, and what lies in a frame right after it. */

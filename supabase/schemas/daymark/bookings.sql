@@ -230,6 +230,8 @@ create or replace function app.is_free_for(p_user_id uuid, p public.bookings) re
   select not exists (
       select from public.bookings where host_ids @> array[p_user_id] and status in ('pending', 'confirmed') and starts_at < p.ends_at and ends_at > p.starts_at)
     and not exists (
+      select from public.workspace_meetings where people @> array[p_user_id] and recurrence_type = 'none' and starts_at < p.ends_at and ends_at > p.starts_at)
+    and not exists (
       select from public.daymark_busy_times b join public.daymark_connections c on c.id = b.connection_id
       where b.user_id = p_user_id and c.sync_enabled and b.starts_at < p.ends_at and b.ends_at > p.starts_at)
     and not exists (

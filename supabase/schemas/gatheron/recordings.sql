@@ -32,7 +32,10 @@ begin
     end if;
   end if;
   if new.folder_id is not null and not exists (select from public.gatheron_folders where id = new.folder_id and workspace_id = new.workspace_id)
-    or new.meeting_id is not null and not exists (select from public.workspace_meetings where id = new.meeting_id and workspace_id = new.workspace_id) then
+    or new.meeting_id is not null and not exists (select from public.workspace_meetings where id = new.meeting_id and workspace_id = new.workspace_id)
+    -- Only its hosts know a booking; colleagues who rename the recording leave it as it is.
+    or new.booking_id is not null and (tg_op = 'INSERT' or new.booking_id is distinct from old.booking_id)
+      and not exists (select from public.bookings where id = new.booking_id and workspace_id = new.workspace_id) then
     raise exception 'This belongs to another workspace.' using errcode = '42501';
   end if;
   return new;

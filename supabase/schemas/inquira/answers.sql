@@ -125,6 +125,13 @@ begin
   return null;
 end $$;
 
+-- Who answered may ask to be forgotten: with the answer, their name leaves the history, too.
+create or replace function app.inquira_forget_answers() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.history h using gone g where h.record_id = g.id and h.record_table = 'inquira_responses';
+  return null;
+end $$;
+
 -- Looks after all forms, each hour.
 create or replace function public.inquira_care() returns void language plpgsql security definer set search_path = '' as $$
 declare v public.inquira_responses;

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import {
+  AudioLines,
   CalendarDays,
   Globe,
   Link2,
@@ -10,6 +11,7 @@ import {
   Users,
 } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { Link } from 'react-router'
 import { History } from '#core/history/History.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
@@ -18,7 +20,13 @@ import { copyText } from '#core/ui/copyText.ts'
 import { DialogBody, DialogFooter, Sheet } from '#core/ui/Dialog.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
-import { answersOf, attendeesOf, type Booking, bookingOf } from '../records/bookings.ts'
+import {
+  answersOf,
+  attendeesOf,
+  type Booking,
+  bookingOf,
+  recordingsOf,
+} from '../records/bookings.ts'
 import { BookingStatusBadge } from './BookingStatusBadge.tsx'
 import { type BookingSteps, bookingCommands } from './bookingCommands.ts'
 
@@ -55,6 +63,7 @@ function Facts({ booking, steps }: { booking: Booking; steps: BookingSteps }) {
   const { inWords, time, moment } = useNotation()
   const person = usePeople(booking.host_ids)
   const attendees = attendeesOf(booking)
+  const { data: recordings = [] } = useQuery(recordingsOf(booking.id))
   const place = booking.meeting_url ?? booking.location
   const commands = bookingCommands(booking, steps).filter(({ available }) => available !== false)
   return (
@@ -114,6 +123,15 @@ function Facts({ booking, steps }: { booking: Booking; steps: BookingSteps }) {
             </span>
           </DetailRow>
         ))}
+        {recordings.length > 0 && (
+          <DetailRow icon={AudioLines} label="Recorded">
+            {recordings.map(({ id, title }) => (
+              <Link key={id} to={`/gatheron/library/${id}`} className="wrap-anywhere block">
+                {title}
+              </Link>
+            ))}
+          </DetailRow>
+        )}
         {booking.cancellation_reason && (
           <DetailRow icon={MessageSquare} label="Reason">
             {booking.cancellation_reason}

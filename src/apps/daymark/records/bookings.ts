@@ -99,6 +99,19 @@ export function useBookings(wish: BookingWish) {
 
 export const readBookings = (wish: BookingWish) => readAll(wished(wish)) as Promise<Booking[]>
 
+/** The latest that fit a text, for the palette. */
+export const findBookings = async (workspaceId: string, search: string, signal: AbortSignal) =>
+  dataOf(
+    await wished({
+      workspaceId,
+      search,
+      time: 'all',
+      statuses: [],
+      typeIds: [],
+      emails: [],
+    })(0, 7).abortSignal(signal),
+  ) as Booking[]
+
 /** How many guests are still expected from one day to another, by the reader's clock. */
 export async function countBookings(from: Day, to: Day): Promise<number> {
   const at = (day: Day) => new Date(`${day}T00:00:00`).toISOString()
@@ -145,6 +158,24 @@ export const bookingOf = (id: string | undefined) =>
           .abortSignal(signal)
           .maybeSingle(),
       ) as Booking | null,
+  })
+
+/** What was recorded of a booking, as far as the reader may hear it. */
+export const recordingsOf = (bookingId: string) =>
+  tableQuery({
+    key: ['booking-recordings', bookingId],
+    tables: ['gatheron_recordings'],
+    read: async (signal) =>
+      dataOf(
+        await supabase
+          .from('gatheron_recordings')
+          .select('id, title')
+          .eq('booking_id', bookingId)
+          .order('recorded_at')
+          .order('id')
+          .limit(20)
+          .abortSignal(signal),
+      ) ?? [],
   })
 
 export interface BookingChoices {

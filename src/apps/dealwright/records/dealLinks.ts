@@ -42,6 +42,7 @@ export const useDealChoices = (workspaceId: string | undefined, sought: string) 
           .from('dealwright_deals')
           .select('id, title')
           .eq('workspace_id', workspaceId!)
+          .is('deleted_at', null)
         if (sought.trim()) deals = deals.ilike('title', containing(sought.trim()))
         return dataOf(
           await deals.order('updated_at', { ascending: false }).limit(20).abortSignal(signal),

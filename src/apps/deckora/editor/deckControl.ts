@@ -8,7 +8,7 @@ import { placesAt } from '#lib/databases/sheetChange.ts'
 import { partName } from '#lib/jsonParts.ts'
 import { type Alignment, aligned } from '#lib/shapes/alignment.ts'
 import { boundsOf, type Point } from '#lib/shapes/box.ts'
-import { refitted } from '../model/fitText.ts'
+import { heightForText, refitted } from '../model/fitText.ts'
 import {
   childrenOf,
   type NewElement,
@@ -189,7 +189,13 @@ export function openDeckControl(
           Object.entries(values).map(([key, value]) => [partName(...at, 'content', key), value]),
         )
       const fit = typeof content.text === 'string' ? refitted(element, content.text) : undefined
+      // What was laid out to fit keeps its place; a text of one's own grows with its words.
+      const height =
+        typeof content.text === 'string' && !element.content.slot
+          ? heightForText(element, content.text)
+          : undefined
       const changed = {
+        ...(height && { [partName(...at, 'height')]: height }),
         ...fields({ ...content, ...(fit && { fullSize: fit.fullSize }) }),
         ...(fit && { [partName(...at, 'style', 'fontSize')]: fit.fontSize }),
       }

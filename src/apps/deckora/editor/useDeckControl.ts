@@ -7,6 +7,7 @@ import { openValue, useValue } from '#core/stage/value.ts'
 import { readNumber, readText } from '#lib/read.ts'
 import { isWithin } from '#lib/shapes/box.ts'
 import { connectorWay } from '../elements/connectors.tsx'
+import { heightForText } from '../model/fitText.ts'
 import { placed, type SlideElement, standingById } from '../model/slide.ts'
 import { completeTheme } from '../model/theme.ts'
 import { useDeckora } from '../parts/useDeckora.ts'
@@ -91,7 +92,13 @@ export function useDeckControl(deck: Deck, first: string | undefined, means: Edi
     },
     copiesOf: (some) => placed(some),
     keepsAspect: ({ type }, event) => event.shiftKey !== (type === 'image'),
-    resized: (element, box) => (element.type === 'group' ? resizedChildren(element, box) : {}),
+    resized(element, box) {
+      if (element.type === 'group') return resizedChildren(element, box)
+      // Words that stood in their box go on doing so.
+      const height = heightForText({ ...element, ...box })
+      if (!height || heightForText(element)) return {}
+      return box.y === element.y ? { height } : { height, y: box.y + box.height - height }
+    },
     get tool() {
       return latest.current.means.tool()
     },

@@ -85,3 +85,17 @@ export function refitted(
   if (fontSize === size || sizeOf(before, size) !== size) return undefined
   return { fontSize, fullSize }
 }
+
+/** The height that a text needs at its width, where its box is lower. */
+export function heightForText(
+  { type, content, style, width, height }: SlideElement,
+  words = readText(content.text, ''),
+): number | undefined {
+  if (type !== 'text') return undefined
+  const size = readNumber(style.fontSize, 24)
+  const padding = 2 * readNumber(style.padding, 0)
+  const room = width - padding - (content.listType ? 40 : 4)
+  const lines = countLines(words, room, size, style.fontWeight === 'bold')
+  const needed = Math.ceil(lines * size * readNumber(style.lineHeight, 1.3) + padding)
+  return needed > height ? needed : undefined
+}

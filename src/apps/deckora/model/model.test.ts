@@ -3,7 +3,8 @@ import { resolveEmbed } from '../elements/embeds.ts'
 import { builtInTemplates } from '../templates/builtInTemplates.ts'
 import { contrastOf, hslToHex } from './colors.ts'
 import { composeSlide } from './composeSlide.ts'
-import { refitted } from './fitText.ts'
+import { makeTextElement } from './factories.ts'
+import { heightForText, refitted } from './fitText.ts'
 import { buildFreeformPath, strokeElement } from './freehand.ts'
 import { suggestLayouts } from './layouts.ts'
 import { parsePathData, pathControlPoints, serializePathCommands } from './pathData.ts'
@@ -317,4 +318,9 @@ it('keeps new words within the box of the old ones, in letters as large as there
   expect(write(long, 'Plan B').style.fontSize).toBe(title.style.fontSize)
   const chosen = { ...title, style: { ...title.style, fontSize: 400 } }
   expect(refitted(chosen, 'Plan B')).toBeUndefined()
+
+  const [own] = placed([makeTextElement(0, 0, 400, 80, 'Our team', 40)])
+  expect(heightForText(own!)).toBeUndefined()
+  expect(heightForText({ ...own!, width: 120 })).toBe(104)
+  expect(heightForText(own!, 'Our team\nand\nothers')).toBe(156)
 })

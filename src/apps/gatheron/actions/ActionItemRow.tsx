@@ -5,6 +5,7 @@ import {
   CircleDot,
   Copy,
   Ellipsis,
+  ListTodo,
   Pencil,
   Trash2,
   User,
@@ -30,9 +31,16 @@ interface ActionItemRowProps {
   /** Without these, it can only be read. */
   onUpdate?: (updates: RowChange<'gatheron_action_items'>) => unknown
   onDelete?: () => unknown
+  onMakeTask?: (item: ActionItem) => unknown
 }
 
-export function ActionItemRow({ item, source, onUpdate, onDelete }: ActionItemRowProps) {
+export function ActionItemRow({
+  item,
+  source,
+  onUpdate,
+  onDelete,
+  onMakeTask,
+}: ActionItemRowProps) {
   const { shortDay } = useNotation()
   const [isEditing, setEditing] = useState(false)
   const { text, status, priority, assignee_name, due_date, completed_at } = item
@@ -122,6 +130,11 @@ export function ActionItemRow({ item, source, onUpdate, onDelete }: ActionItemRo
               Edit
             </MenuItem>
           </>
+        )}
+        {onMakeTask && (
+          <MenuItem icon={ListTodo} onClick={() => onMakeTask(item)}>
+            Make a task in Workstep
+          </MenuItem>
         )}
         <MenuItem icon={Copy} onClick={() => void copyText(text, 'Copied to clipboard')}>
           Copy Text

@@ -10,6 +10,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { useGatheron } from '../parts/useGatheron.ts'
 import { actionItemsOf, recordedItems, updateActionItem } from '../records/actionItems.ts'
 import { ActionItemRow } from './ActionItemRow.tsx'
+import { useMakeTask } from './useMakeTask.ts'
 
 const filters = [
   { value: 'open' as const, label: 'Open' },
@@ -21,6 +22,7 @@ const filters = [
 export default function ActionItems() {
   const { workspaceId, canEdit } = useGatheron()
   const { open } = useFrame()
+  const makeTask = useMakeTask()
   const query = useQuery(actionItemsOf(workspaceId))
   const [filter, setFilter] = useState<'open' | 'done' | 'all'>('open')
   const [search, setSearch] = useState('')
@@ -69,6 +71,7 @@ export default function ActionItems() {
               <ActionItemRow
                 key={item.id}
                 item={item}
+                onMakeTask={makeTask}
                 source={{
                   title: item.recording.title,
                   onOpen: () => open(`library/${item.recording_id}`),

@@ -7,10 +7,12 @@ import type { Day } from '#lib/day.ts'
 import { useGatheron } from '../parts/useGatheron.ts'
 import { recordedItems, updateActionItem } from '../records/actionItems.ts'
 import { ActionItemRow } from './ActionItemRow.tsx'
+import { useMakeTask } from './useMakeTask.ts'
 
 /** What came of one meeting. */
 export function RecordedItems({ recordingId }: { recordingId: string }) {
   const { canEdit } = useGatheron()
+  const makeTask = useMakeTask()
   const { rows } = recordedItems.useList(recordingId)
   const [text, setText] = useState('')
   const [assignee, setAssignee] = useState('')
@@ -65,6 +67,7 @@ export function RecordedItems({ recordingId }: { recordingId: string }) {
             <ActionItemRow
               key={item.id}
               item={item}
+              onMakeTask={makeTask}
               {...(canEdit && {
                 onUpdate: (updates) => updateActionItem(item.id, updates),
                 onDelete: () => recordedItems.remove(item.id),

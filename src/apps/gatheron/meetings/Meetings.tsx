@@ -1,6 +1,7 @@
 import { CalendarDays, Plus } from 'lucide-react'
 import { useState } from 'react'
 import {
+  BookedHours,
   changeMeeting,
   planMeeting,
   removeMeeting,
@@ -26,7 +27,7 @@ export default function Meetings() {
   const { occurrences, query } = useMeetings(workspaceId, now, now + days(30))
   const { data: recordings = [] } = useRecordings(workspaceId)
   const [isPlanning, setPlanning] = useState(false)
-  const recorded = recordings.filter(({ meeting_id }) => meeting_id)
+  const recorded = recordings.filter((one) => one.meeting_id || one.booking_id)
   const add: Command = {
     id: 'gatheron.meeting.add',
     label: 'Plan a meeting',
@@ -67,6 +68,7 @@ export default function Meetings() {
           </div>
         )}
       </QueryView>
+      <BookedHours workspaceId={workspaceId} from={now} until={now + days(30)} />
       {recorded.length > 0 && (
         <Section title="Recorded">
           <RecordingRows recordings={recorded.slice(0, 10)} />

@@ -1,6 +1,7 @@
+import { useQuery } from '@tanstack/react-query'
 import { Circle, Mic, Pause, Play, Square } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { type MeetingOccurrence, useMeetings } from '#apps/daymark/public.ts'
+import { bookingsBetween, useMeetings } from '#apps/daymark/public.ts'
 import { useDirtyFlag, useUnsavedChanges } from '#core/frame/UnsavedChangesGuard.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -46,11 +47,12 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
   const recorder = useAudioRecorder()
   const { uploadFile, isUploading, uploadProgress } = useRecordingUpload()
   const [title, setTitle] = useState(() => `Meeting of ${shortMoment(new Date())}`)
-  const [meetingId, setMeetingId] = useState('')
+  const [chosen, setChosen] = useState('')
   const { keepsPrivate, microphone } = useRecordingChoices()
   const [isPrivate = keepsPrivate, setPrivate] = useState<boolean>()
   const [isAgreed, setAgreed] = useState(false)
   const meetings = useMeetingsAround(workspaceId)
+  const { meetingId = null, bookingId = null } = meetings.find(({ id }) => id === chosen) ?? {}
   const { state, take, audioBlob, audioUrl } = recorder
   const isRunning = state === 'recording' || state === 'paused'
   /** What this window alone has would be gone with it. */
@@ -65,7 +67,8 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
       userId,
       workspaceId,
       title: title.trim() || 'Meeting',
-      meetingId: meetingId || null,
+      meetingId,
+      bookingId,
       isPrivate,
     }
     void recorder.start(about, microphone)
@@ -76,7 +79,8 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
       const stored = await uploadFile(audioBlob, {
         title,
         source: 'live',
-        meetingId: meetingId || null,
+        meetingId,
+        bookingId,
         isPrivate,
         recordedAt: take.startedAt,
         key: `${take.userId}/${take.id}.webm`,
@@ -122,9 +126,9 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
             {meetings.length > 0 && (
               <Field label="Belongs to" optional>
                 <Select
-                  value={meetingId}
+                  value={chosen}
                   onValueChange={(id) => {
-                    setMeetingId(id)
+                    setChosen(id)
                     const meeting = meetings.find((each) => each.id === id)
                     if (meeting) setTitle(meeting.title)
                   }}
@@ -133,7 +137,7 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
                     ...meetings.map((meeting) => ({
                       value: meeting.id,
                       label: meeting.title,
-                      detail: shortMoment(meeting.starts_at),
+                      detail: shortMoment(meeting.startsAt),
                     })),
                   ]}
                 />
@@ -238,11 +242,30 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
 
 const hours = (count: number) => count * 3_600_000
 
-/** Those that may be the one that takes place now. */
-function useMeetingsAround(workspaceId: string | undefined): MeetingOccurrence[] {
+interface MeetingAround {
+  id: string
+  title: string
+  startsAt: string
+  meetingId?: string
+  bookingId?: string
+}
+
+/** Those that may be the one that takes place now, guests' hours among them. */
+function useMeetingsAround(workspaceId: string | undefined): MeetingAround[] {
   const [now] = useState(Date.now)
-  const { occurrences } = useMeetings(workspaceId, now - hours(3), now + hours(3))
-  return occurrences.filter(
-    (meeting, i) => occurrences.findIndex(({ id }) => id === meeting.id) === i,
-  )
+  const [from, until] = [now - hours(3), now + hours(3)]
+  const { occurrences } = useMeetings(workspaceId, from, until)
+  const [first, last] = [new Date(from).toISOString(), new Date(until).toISOString()]
+  const { data: bookings = [] } = useQuery(bookingsBetween(workspaceId, first, last))
+  return [
+    ...occurrences
+      .filter((meeting, i) => occurrences.findIndex(({ id }) => id === meeting.id) === i)
+      .map(({ id, title, starts_at }) => ({ id, title, startsAt: starts_at, meetingId: id })),
+    ...bookings.map(({ id, title, guest_name, starts_at }) => ({
+      id,
+      title: `${title} · ${guest_name}`,
+      startsAt: starts_at,
+      bookingId: id,
+    })),
+  ].sort((a, b) => Date.parse(a.startsAt) - Date.parse(b.startsAt))
 }

@@ -26,6 +26,7 @@ export function UnfinishedTakes() {
         title: take.title,
         source: 'live',
         meetingId: take.meetingId,
+        bookingId: take.bookingId,
         isPrivate: take.isPrivate,
         recordedAt: take.startedAt,
         workspaceId: take.workspaceId,

@@ -7,6 +7,7 @@ export interface Take {
   workspaceId: string
   title: string
   meetingId: string | null
+  bookingId?: string | null
   isPrivate: boolean
   mimeType: string
   startedAt: string

@@ -13,6 +13,7 @@ export interface UploadWish {
   description?: string
   source?: string
   meetingId?: string | null
+  bookingId?: string | null
   isPrivate?: boolean
   recordedAt?: string
   /** A file that goes on where it broke off has the same one again. */
@@ -71,6 +72,7 @@ export function useRecordingUpload() {
           mime_type: type,
           source: wish.source ?? 'upload',
           meeting_id: wish.meetingId ?? null,
+          booking_id: wish.bookingId ?? null,
           is_private: wish.isPrivate ?? false,
           recorded_at: wish.recordedAt ?? new Date().toISOString(),
           ...(seconds !== undefined && { duration_seconds: Math.round(seconds) }),

@@ -18,7 +18,10 @@ export function FormCard({ form, onOpen, commands }: FormCardProps) {
   const { title, description, status, theme, responseCount, viewCount, completionRate } = form
   const { figure } = useNotation()
   return (
-    <Card interactive className="relative flex h-full flex-col">
+    <Card
+      interactive
+      className="relative flex h-full flex-col [contain-intrinsic-size:auto_9.5rem] [content-visibility:auto]"
+    >
       <div className="flex items-start gap-3">
         <FormTile theme={theme} />
         <div className="min-w-0 flex-1">

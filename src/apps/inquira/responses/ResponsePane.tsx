@@ -1,5 +1,6 @@
 import { ListTodo, Mail, Trash2, UserPlus } from 'lucide-react'
 import { callDatabase } from '#core/data/functions.ts'
+import { publicLink } from '#core/data/pageSettings.ts'
 import { write } from '#core/data/write.ts'
 import { SidePane } from '#core/frame/SidePane.tsx'
 import { drawStrokes, type Stroke } from '#core/questions/SignaturePad.tsx'
@@ -40,16 +41,20 @@ export function ResponsePane({ response, questions, canEdit, onClose }: Response
     await responses.remove(id)
     onClose()
   }
-  const make = (action: 'add_contact' | 'create_task', success: string) =>
+  const make = (action: 'add_contact' | 'create_task', made: string, known = made) =>
     write({
       run: () =>
         callDatabase('inquira_do', {
           p_response_id: id,
           p_action: action,
-          p_settings: { title: `Answer ${respondent === '—' ? '' : respondent}`.trim(), days: 2 },
+          p_settings: {
+            title: `Answer ${respondent === '—' ? '' : respondent}`.trim(),
+            description: publicLink(`/inquira/forms/${response.form_id}/responses`),
+            days: 2,
+          },
         }),
       changes: ['dealwright_contacts', 'workstep_tasks'],
-      success,
+      success: (isNew) => (isNew ? made : known),
     })
   return (
     <SidePane
@@ -76,7 +81,13 @@ export function ResponsePane({ response, questions, canEdit, onClose }: Response
               <Button
                 variant="outline"
                 size="sm"
-                onClick={() => make('add_contact', 'Added to the contacts in Dealwright')}
+                onClick={() =>
+                  make(
+                    'add_contact',
+                    'Added to the contacts in Dealwright',
+                    'Already among the contacts in Dealwright',
+                  )
+                }
               >
                 <UserPlus aria-hidden /> Contact
               </Button>

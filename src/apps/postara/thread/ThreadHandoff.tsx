@@ -25,6 +25,7 @@ import {
   contractTypeFromText,
   type DetectedAttachment,
   detectContractAttachments,
+  otherSide,
   sourceOf,
   threadToDocument,
 } from './handoff.ts'
@@ -217,14 +218,13 @@ async function asContract(
   found: DetectedAttachment,
 ): Promise<string> {
   const { filename } = found.attachment
-  const [email] = thread.participant_emails
   return draftContract({
     workspaceId,
     title: contractTitle(filename, thread.subject),
     type: contractTypeFromText(filename, thread.subject),
     tags: ['postara', 'imported'],
     source: sourceOf(thread, found),
-    counterparty: email ? { name: thread.sender_name || email, email } : undefined,
+    counterparty: otherSide(thread, found),
     file: await fileOf(found),
   })
 }
@@ -246,9 +246,6 @@ async function asAgreement(
     ...stored,
   }
   // Whoever is not among them is added where the fields are placed.
-  const signers = thread.participant_emails.slice(0, 1).map((email) => ({
-    name: thread.sender_name || email,
-    email,
-  }))
-  return (await createAgreement(agreement, signers)).id
+  const signer = otherSide(thread, found)
+  return (await createAgreement(agreement, signer ? [signer] : [])).id
 }

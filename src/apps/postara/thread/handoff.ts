@@ -76,6 +76,19 @@ export const contractTypeFromText = (
 export const contractTitle = (filename: string, subject: string): string =>
   filename.replace(/\.(pdf|docx?)$/i, '').trim() || subject || '(untitled contract)'
 
+/** With whom a file was exchanged: its sender, or whom we sent it to. Others may have answered since. */
+export function otherSide(
+  { messages = [] }: Pick<MailThread, 'messages'>,
+  { message_id }: Pick<DetectedAttachment, 'message_id'>,
+) {
+  const message = messages.find(({ id }) => id === message_id)
+  const [first] = message?.to ?? []
+  const { email, name } = message?.is_sent
+    ? { email: first?.email, name: first?.name }
+    : { email: message?.from_email, name: message?.from_name }
+  return email ? { email, name: name || email } : undefined
+}
+
 /** Where a record of another app came from. */
 export const sourceOf = (thread: MailThread, found?: DetectedAttachment) => ({
   postara: {

@@ -17,6 +17,7 @@ import {
   contractTitle,
   contractTypeFromText,
   detectContractAttachments,
+  otherSide,
   threadToDocument,
 } from './handoff.ts'
 import { detectMeetingDate } from './meetingDate.ts'
@@ -230,6 +231,16 @@ it('finds the contract among the files, and what kind it is', () => {
   expect(JSON.stringify(threadToDocument(thread([], { participant_emails: [] })))).toMatch(
     /Participants: — .*Preview.*Hello/,
   )
+})
+
+it('knows who sent a contract, whoever answered since', () => {
+  const sent = mail({ id: 'sent', is_sent: true, to: [ben], cc: [ann] })
+  const all = { messages: [mail({ id: 'theirs', from_name: null }), sent] }
+  expect(otherSide(all, { message_id: 'sent' })).toEqual(ben)
+  expect(otherSide(all, { message_id: 'theirs' })).toEqual({
+    email: 'zoe@x.example',
+    name: 'zoe@x.example',
+  })
 })
 
 it('fills and finds snippets', () => {

@@ -119,6 +119,10 @@ export function sendToBack(board: BoardControl): void {
 
 const convertible = ['rectangle', 'ellipse', 'diamond', 'triangle', 'hexagon', 'star', 'sticky']
 
+/** Whether something is selected that can be another shape. */
+export const isConvertible = (board: BoardControl): boolean =>
+  board.stage.selection().some(({ type }) => convertible.includes(type))
+
 /** Makes the selected shapes those of the next kind, or the one before. */
 export function convertType(board: BoardControl, by = 1): void {
   const changed = board.stage.selection().flatMap(({ id, type }) => {

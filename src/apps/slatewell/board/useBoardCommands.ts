@@ -45,6 +45,7 @@ import {
   convertType,
   copyStyle,
   inDrawingOrder,
+  isConvertible,
   kindName,
   pasteStyle,
   quickCommands,
@@ -209,7 +210,7 @@ export function useBoardCommands(board: BoardControl, means: ScreenMeans): void 
         id: 'board.convert',
         label: 'Change the shape',
         icon: RefreshCcw,
-        available: selected > 0,
+        available: isConvertible(board),
         run: () => convertType(board),
       },
     ]),
@@ -308,7 +309,7 @@ function act(
   }
   const isStep = ['Tab', 'Home', 'End'].includes(key) && !altKey && isOnStage(event)
   // Where somebody has chosen shapes with the pointer, Tab changes what they are.
-  if (isStep && (key !== 'Tab' || !selected || isWalking(stage) || !canEdit)) {
+  if (isStep && (key !== 'Tab' || isWalking(stage) || !canEdit || !isConvertible(board))) {
     const visible = elements.filter(({ is_visible }) => is_visible)
     const next = walk(
       stage,

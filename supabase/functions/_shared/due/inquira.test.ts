@@ -198,3 +198,19 @@ it('deletes forms after thirty days in the trash, and answers that are older tha
   expect(data).toEqual([{ respondent: 'Mei' }])
   expect((await ann.client.from('inquira_forms').select('id').eq('id', old.id)).data).toEqual([])
 })
+
+it('knows whoever answers again, and forgets them with their answers', async () => {
+  const form = await publish()
+  await answer(form, { name: 'Zora Quill', mail: 'zora@example.net' })
+  await answer(form, { name: 'Zora Quill-Berg', mail: 'Zora@example.net' })
+  const answers = () =>
+    ann.client.from('inquira_responses').select('id').eq('form_id', form.id).throwOnError()
+  const { data: both } = await answers()
+  const made = both.map(({ id }) =>
+    ann.client.rpc('inquira_do', { p_response_id: id, p_action: 'add_contact' }).throwOnError(),
+  )
+  expect((await Promise.all(made)).map(({ data }) => data).sort()).toEqual([false, true])
+  const ids = both.map(({ id }) => id)
+  await ann.client.from('inquira_responses').delete().in('id', ids).throwOnError()
+  expect(await sql('select id from history where record_id = any ($1)', [ids])).toEqual([])
+})
