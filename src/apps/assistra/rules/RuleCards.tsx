@@ -49,7 +49,7 @@ export function RuleCards<Rule extends { id: string }>({
           <EmptyState
             icon={icon}
             isSecondOffer
- title="No rules yet"
+            title="No rules yet"
             description={hint}
             command={canManage && add}
           />

@@ -57,7 +57,7 @@ export default function PayrollPage() {
             <EmptyState
               icon={Wallet}
               isSecondOffer
- title="No pay runs yet"
+              title="No pay runs yet"
               description="Each one has a payslip for everyone it pays."
               {...(me.runs_payroll && {
                 actionLabel: 'New pay run',

@@ -52,7 +52,7 @@ export default function Teams() {
           <EmptyState
             icon={Users}
             isSecondOffer
- title="No teams yet"
+            title="No teams yet"
             description="Put together colleagues whom guests can meet."
             command={add}
           />

@@ -126,7 +126,7 @@ export default function CodingChallenges() {
           <EmptyState
             icon={Code2}
             isSecondOffer
- title="No challenges yet"
+            title="No challenges yet"
             description="Write an exercise with its cases, and put it into a test as a question."
             command={add}
           />

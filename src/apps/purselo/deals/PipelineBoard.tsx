@@ -52,7 +52,7 @@ export default function PipelineBoard() {
       <EmptyState
         icon={Handshake}
         isSecondOffer
- title="No deals yet"
+        title="No deals yet"
         description="Each stands here in the column of its stage, from the first call to the signature."
         actionLabel={canEdit ? 'Add deal' : undefined}
         onAction={() => ask({ kind: 'deal' })}
