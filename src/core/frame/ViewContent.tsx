@@ -2,6 +2,7 @@ import { type ReactNode, Suspense } from 'react'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import { useArrival } from './useArrival.ts'
 
 interface ViewContentProps {
   /** A failure ends with the place in which it happened. */
@@ -30,8 +31,10 @@ export function ViewContent({
   skeleton = <ListSkeleton items={6} showAvatar={false} className="max-w-2xl" />,
   children,
 }: ViewContentProps) {
+  const box = useArrival<HTMLDivElement>()
   return (
     <div
+      ref={box}
       className={cn(
         '@container/view relative flex min-h-0 flex-1 flex-col overflow-y-auto [:where(&)>*]:shrink-0',
         // Nothing here but the way to begin.

@@ -1,10 +1,14 @@
-import { Badge } from '#core/ui/Badge.tsx'
+import { Badge, type Tone } from '#core/ui/Badge.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { nextTry, useDeliveries } from './deliveries.ts'
 
-const tones = { delivered: 'success', failed: 'destructive', pending: 'neutral' } as const
+const states: Record<string, { label: string; tone: Tone }> = {
+  delivered: { label: 'Delivered', tone: 'success' },
+  failed: { label: 'Failed', tone: 'destructive' },
+  pending: { label: 'Pending', tone: 'neutral' },
+}
 
 interface DeliveryDialogProps {
   webhookId: string
@@ -17,9 +21,21 @@ interface DeliveryDialogProps {
 export function DeliveryDialog({ webhookId, events, onClose }: DeliveryDialogProps) {
   const query = useDeliveries(webhookId)
   const { moment } = useNotation()
+  const settled = query.data?.filter(({ status }) => status !== 'pending') ?? []
+  const arrived = settled.filter(({ status }) => status === 'delivered').length
   return (
-    <Dialog open isLive size="md" onOpenChange={onClose} title="Latest messages">
-      <DialogBody>
+    <Dialog
+      open
+      isLive
+      size="md"
+      onOpenChange={onClose}
+      title="Latest messages"
+      description={
+        settled.length > 0 &&
+        `${Math.floor((100 * arrived) / settled.length)}% arrived: ${arrived} of ${settled.length}`
+      }
+    >
+      <DialogBody className="pb-5">
         <QueryView
           query={query}
           failure="The messages could not be loaded."
@@ -38,9 +54,7 @@ export function DeliveryDialog({ webhookId, events, onClose }: DeliveryDialogPro
                         {events.find(({ value }) => value === event)?.label ?? 'Test'}
                       </span>
                       {status_code && <Badge>{status_code}</Badge>}
-                      <Badge tone={tones[status as keyof typeof tones] ?? 'neutral'}>
-                        {status}
-                      </Badge>
+                      <Badge tone={states[status]?.tone}>{states[status]?.label ?? status}</Badge>
                     </div>
                     {error && <p className="wrap-anywhere text-destructive text-xs">{error}</p>}
                     {answer && (

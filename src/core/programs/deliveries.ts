@@ -26,9 +26,10 @@ const deliveriesOf = (webhookId: string) =>
 export const nextTry = ({
   status,
   attempts,
+  error,
   updated_at,
-}: Pick<Row<'webhook_deliveries'>, 'status' | 'attempts' | 'updated_at'>) =>
-  status === 'pending' && attempts > 0
+}: Pick<Row<'webhook_deliveries'>, 'status' | 'attempts' | 'error' | 'updated_at'>) =>
+  status === 'pending' && error
     ? new Date(Date.parse(updated_at) + 60_000 * 3 ** (attempts - 1)).toISOString()
     : undefined
 

@@ -69,7 +69,7 @@ export function RuleRuns({ kinds, rules, onClose }: RuleRunsProps) {
       description={others.length === 0 ? 'What it did lately' : 'What all of them did lately'}
       isLive
     >
-      <DialogBody>
+      <DialogBody className="pb-5">
         <RunList runs={query} />
       </DialogBody>
     </Dialog>

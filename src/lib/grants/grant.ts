@@ -40,6 +40,9 @@ export interface Grant {
   ptt_window_days_override?: number | null
   expiration_date?: string | null
   early_exercise_allowed?: boolean | null
+  /** How much vests at once when the company is sold, in percent; and when its holder has to leave then, too. */
+  single_trigger_pct?: number | null
+  double_trigger_pct?: number | null
   accepted_at?: string | null
   archived_at?: string | null
   /** What vests on days of its own, as stored: a list of `EarnedLot`. */

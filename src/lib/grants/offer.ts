@@ -39,4 +39,6 @@ export type OfferedGrant = Pick<
   | 'cliff_months'
   | 'vesting_schedule'
   | 'early_exercise_allowed'
-> & { single_trigger_pct?: number | null; double_trigger_pct?: number | null }
+  | 'single_trigger_pct'
+  | 'double_trigger_pct'
+>

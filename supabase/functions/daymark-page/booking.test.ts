@@ -359,6 +359,9 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
     .rpc('remove_from_workspace', { p_workspace_id: workspace_id, p_user_id: ben.id })
     .throwOnError()
   expect(await hostOf()).toBe('ann')
+  // Also where she took him out herself.
+  const { data: hers } = await ann.client.from('notices').select('title').eq('event', 'handed_on')
+  expect(hers?.map(({ title }) => title)).toContain('You take over a booking')
   // His links go on, and say who is there now.
   expect((await ownPage()).name).toBe('ann')
 }, 60_000)

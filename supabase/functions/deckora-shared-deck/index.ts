@@ -67,7 +67,7 @@ export default openToOutsiders(async (request, host) => {
     await service.rpc('deckora_shown_deck', { p_presentation_id: link.presentation_id }),
   )
   if (!found) throw new Refusal(404, 'not_found', 'This presentation is no longer shown.')
-  const { id, workspace_id, title, theme, slides } = readObject(found)
+  const { id, workspace_id, title, company, theme, slides } = readObject(found)
   const workspaceId = readText(workspace_id, '')
   const folder = `${workspaceId}/deckora/images/${readText(id, '')}/`
   const store = objectStoreOf(host)
@@ -97,6 +97,7 @@ export default openToOutsiders(async (request, host) => {
     })
   return reply({
     title: readText(title, ''),
+    company: readText(company, ''),
     theme: readObject(theme),
     mayComment: link.email !== null && link.permission === 'comment',
     slides: readList(slides).map((slide) => {

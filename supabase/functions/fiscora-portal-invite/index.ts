@@ -46,6 +46,7 @@ export default async function invite(request: Request, host: FunctionHost) {
   const sent = await host.sendMail(
     letter({
       from: 'Fiscora',
+      company: companyName,
       to: link.email,
       subject: `Your papers at ${companyName}`,
       heading: `Your papers at ${companyName}`,

@@ -72,6 +72,7 @@ export default openToOutsiders(async (request, host) => {
     ...who,
     minutes,
     opens: `your papers at ${companyName}`,
+    company: companyName,
     page: `${requiredEnv(host, 'PAGE_URL')}/fiscora/portal/accept/${asked.token}`,
   })
   return reply({ masked: asked.email.replace(/^(.)[^@]*/, '$1•••'), minutes })

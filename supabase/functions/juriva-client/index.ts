@@ -75,6 +75,7 @@ export default openToOutsiders(async (request, host) => {
   await mailCode(host, {
     ...who,
     opens: `your matter at ${firm}`,
+    company: firm,
     page: `${requiredEnv(host, 'PAGE_URL')}/matter/${asked.token}`,
   })
   return reply({ masked: asked.email.replace(/^(.)[^@]*/, '$1•••') })

@@ -61,7 +61,12 @@ export default openToOutsiders(async (request, host) => {
     const visit = { link, email: address, owner: address }
     if (!code) {
       const page = `${requiredEnv(host, 'PAGE_URL')}/grant/${token}`
-      await mailCode(host, { ...visit, opens: `the offer of ${offer.company.name}`, page })
+      await mailCode(host, {
+        ...visit,
+        opens: `the offer of ${offer.company.name}`,
+        company: offer.company.name,
+        page,
+      })
       throw new Refusal(403, 'code_needed', 'Type the code that we have mailed to you.')
     }
     await openSession(host, visit, code)

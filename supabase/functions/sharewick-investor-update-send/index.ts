@@ -45,6 +45,7 @@ export default async function sendUpdate(request: Request, host: FunctionHost) {
     return host.sendMail(
       letter({
         from: 'Sharewick',
+        company: name,
         to,
         subject: `${name}: ${share.period_label}`,
         heading: `${name}: ${share.period_label}`,

@@ -64,6 +64,7 @@ export default async function mailLink(request: Request, host: FunctionHost) {
   const sent = await host.sendMail(
     letter({
       from: 'Sharewick',
+      company: name,
       to: link.to,
       subject: words.subject,
       heading: words.heading,

@@ -33,6 +33,7 @@ export default openToOutsiders(async (request, host) => {
     email,
     owner: link.email,
     opens: `your equity in ${data.name}`,
+    company: data.name,
     page: `${requiredEnv(host, 'PAGE_URL')}/equity/${token}`,
   })
   return reply({ masked: mask(email) })

@@ -287,6 +287,12 @@ begin
   return null;
 end $$;
 
+-- Whose workspace it is, for people outside. The name that every new one has is nobody's.
+create or replace function app.company_name(p_workspace_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select name from public.workspaces where id = p_workspace_id and (is_named or name not like '% Workspace')
+$$;
+
 -- What people call their workspace stays.
 create or replace function app.keep_workspace_name() returns trigger language plpgsql set search_path = '' as $$
 begin

@@ -245,7 +245,10 @@ declare
   v public.bookings;
   v_type public.meeting_types;
   v_next uuid;
+  v_actor constant text := coalesce(current_setting('app.actor', true), '');
 begin
+  -- It comes from whoever leaves. An admin who takes them out may be the one who meets their guests, and hears of it like others.
+  perform set_config('app.actor', coalesce(app.person_label(p_user_id), 'A former colleague'), true);
   for v in
     select * from public.bookings where workspace_id = p_workspace_id and host_ids @> array[p_user_id] and status in ('pending', 'confirmed') and ends_at > now()
     order by starts_at
@@ -272,6 +275,7 @@ begin
     perform app.notify(v_type, 'handed_on', array[v_type.created_by], jsonb_build_object('notice', 'You take over an event type', 'message', v_type.title
       || case when exists (select from public.daymark_hours where user_id = v_type.created_by) then '' else '. Save your hours, or its guests find none.' end));
   end loop;
+  perform set_config('app.actor', v_actor, true);
   delete from public.team_meeting_members h using public.meeting_types t where h.meeting_type_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
   delete from public.daymark_team_members h using public.daymark_teams t where h.team_id = t.id and t.workspace_id = p_workspace_id and h.user_id = p_user_id;
 end $$;

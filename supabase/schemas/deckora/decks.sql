@@ -102,10 +102,11 @@ begin
 end $$;
 select app.offer('public.deckora_restore(uuid)', 'authenticated');
 
--- What a link shows: the slides, and neither notes nor anybody's name.
+-- What a link shows: the slides and whose they are, and neither notes nor any person's name.
 create or replace function public.deckora_shown_deck(p_presentation_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('id', d.id, 'workspace_id', d.workspace_id, 'title', d.title, 'theme', d.theme, 'slides', (
+  select jsonb_build_object('id', d.id, 'workspace_id', d.workspace_id, 'title', d.title,
+    'company', app.company_name(d.workspace_id), 'theme', d.theme, 'slides', (
     select coalesce(jsonb_agg(jsonb_build_object('id', id, 'elements', elements, 'background', background, 'transition', transition)
       order by position, id), '[]')
     from public.deckora_slides where presentation_id = d.id))

@@ -25,9 +25,7 @@ begin
   return jsonb_build_object(
     'title', v_link.title,
     'view', v_view_id,
-    'company', coalesce(app.offerly_setting(v_link.workspace_id, 'page.company'), (
-      -- The name that every new workspace has is nobody's.
-      select name from public.workspaces where id = v_link.workspace_id and (is_named or name not like '% Workspace')), ''),
+    'company', coalesce(app.offerly_setting(v_link.workspace_id, 'page.company'), app.company_name(v_link.workspace_id), ''),
     'accent', app.offerly_setting(v_link.workspace_id, 'page.accent'),
     'footer', app.offerly_setting(v_link.workspace_id, 'page.footer'),
     'sections', (

@@ -65,11 +65,12 @@ begin
   return null;
 end $$;
 
--- What a board's link shows: what is drawn, and nobody's name.
+-- What a board's link shows: what is drawn and whose it is, and no person's name.
 create or replace function public.slatewell_shown_board(p_slug text) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
-    'id', b.id, 'workspace_id', b.workspace_id, 'title', b.title, 'background', b.background, 'is_sketchy', b.is_sketchy,
+    'id', b.id, 'workspace_id', b.workspace_id, 'title', b.title, 'company', app.company_name(b.workspace_id),
+    'background', b.background, 'is_sketchy', b.is_sketchy,
     'elements', (
       select coalesce(jsonb_agg(jsonb_build_object('id', id, 'type', type, 'x', x, 'y', y, 'width', width, 'height', height,
         'rotation', rotation, 'style', style, 'content', content - 'tags') order by z_index, id), '[]')

@@ -91,7 +91,7 @@ export default function Desk({ token, page }: DeskProps) {
       {found.length === 0 && (
         <p className="text-lg text-muted-foreground">No article says anything about that.</p>
       )}
-      <OutsideButton className="mt-auto" onClick={() => setAsking(true)}>
+      <OutsideButton className="mt-auto sm:mt-2 sm:self-start" onClick={() => setAsking(true)}>
         Ask us
       </OutsideButton>
     </main>

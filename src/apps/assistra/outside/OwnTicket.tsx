@@ -33,7 +33,7 @@ export function OwnTicket({ token, page, onChange }: OwnTicketProps) {
   }
   return (
     <main className="mx-auto flex min-h-dvh w-full max-w-xl flex-col gap-5 px-5 py-8">
-      <header>
+      <header className="flex flex-col gap-1">
         <p className="text-muted-foreground">
           {page.company} Support · #{page.number}
         </p>
@@ -64,7 +64,7 @@ export function OwnTicket({ token, page, onChange }: OwnTicketProps) {
       )}
       {failure && <Notice tone="destructive">{failure}</Notice>}
       <form
-        className="mt-auto flex flex-col gap-3"
+        className="mt-auto flex flex-col gap-3 sm:mt-4"
         onSubmit={(event) => {
           event.preventDefault()
           void send()

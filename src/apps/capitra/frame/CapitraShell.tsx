@@ -110,7 +110,7 @@ export function CapitraShell() {
         settings={settings}
         notices={userId ? notices : undefined}
         keys={digitKeys(viewKeys)}
-        top={isReady && <RoundPicker newRound={newRound} />}
+        top={isReady ? <RoundPicker newRound={newRound} /> : workspaceId && <div className="h-9" />}
         buttons={
           <>
             {isReady && (

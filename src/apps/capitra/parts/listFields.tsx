@@ -3,10 +3,13 @@ import { useState } from 'react'
 import type { RegisterField } from '#core/registers/register.ts'
 import { AddedRows } from '#core/ui/AddedRows.tsx'
 import { CheckboxList } from '#core/ui/CheckboxList.tsx'
+import { cn } from '#core/ui/cn.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { OutsideField } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import type { Day } from '#lib/day.ts'
 
 interface ListField<Key> {
   key: Key
@@ -47,6 +50,7 @@ export interface ItemPart {
   key: string
   label: string
   choices?: readonly { value: string; label: string }[]
+  isDay?: boolean
 }
 
 /** A field that holds rows of its own, such as the tasks of a workstream. */
@@ -71,9 +75,23 @@ export const itemsField = <Key extends string>(
         onChange={(items) => onChange(JSON.stringify(items))}
       >
         {(item, change, remove) => (
-          <div className="flex flex-wrap items-center gap-2 sm:flex-nowrap">
-            {parts.map(({ key, label, choices }) =>
-              choices ? (
+          <div
+            className={cn(
+              'flex flex-wrap items-center gap-2',
+              parts.length > 3 ? 'pb-2' : 'sm:flex-nowrap',
+            )}
+          >
+            {parts.map(({ key, label, choices, isDay }, i) =>
+              isDay ? (
+                <DatePicker
+                  key={key}
+                  aria-label={label}
+                  placeholder={label}
+                  className="w-36 shrink-0"
+                  value={(item[key] || null) as Day | null}
+                  onValueChange={(day) => change({ ...item, [key]: day ?? '' })}
+                />
+              ) : choices ? (
                 <Select
                   key={key}
                   aria-label={label}
@@ -87,6 +105,8 @@ export const itemsField = <Key extends string>(
                   key={key}
                   aria-label={label}
                   placeholder={label}
+                  // What it is about has a line of its own above many details.
+                  className={cn(parts.length > 3 && (i === 0 ? 'basis-full' : 'flex-1'))}
                   value={item[key] ?? ''}
                   onValueChange={(typed) => change({ ...item, [key]: typed })}
                 />

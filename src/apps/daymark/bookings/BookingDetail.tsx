@@ -159,7 +159,7 @@ const historyWords = {
   created: 'booked',
   requested: 'asked for',
   rescheduled: 'moved',
-  handed_on: 'took over',
+  handed_on: 'handed on',
   expired: 'let lapse',
   no_show: 'missed',
 }

@@ -2,10 +2,12 @@ import { Trash2 } from 'lucide-react'
 import { AppIcon } from '#core/apps/AppIcon.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { readObject, readText } from '#lib/read.ts'
+import { useCrm } from '../records/crm.ts'
 import { dealLinks } from '../records/dealLinks.ts'
 
 /** What of other apps belongs to a deal. It tells what its sharer chose to show, and opens nothing of theirs. */
 export function DealLinks({ dealId }: { dealId: string }) {
+  const { canEdit } = useCrm()
   const { rows } = dealLinks.useList(dealId)
   if (rows.length === 0) return null
   return (
@@ -20,13 +22,15 @@ export function DealLinks({ dealId }: { dealId: string }) {
               {readText(readObject(entity_metadata).snippet, '')}
             </span>
           </span>
-          <IconButton
-            variant="ghost"
-            size="icon-sm"
-            icon={Trash2}
-            label={`Remove ${entity_title}`}
-            onClick={() => dealLinks.remove(id)}
-          />
+          {canEdit && (
+            <IconButton
+              variant="ghost"
+              size="icon-sm"
+              icon={Trash2}
+              label={`Remove ${entity_title}`}
+              onClick={() => dealLinks.remove(id)}
+            />
+          )}
         </div>
       ))}
     </section>

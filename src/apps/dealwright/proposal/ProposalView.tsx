@@ -34,14 +34,18 @@ export function ProposalView({ proposal, onOpen }: ProposalViewProps) {
   const { nextSteps = [], documents = [], logoUrl, accentColor } = proposal
   return (
     <div className="flex flex-col gap-6">
-      <header>
+      <header className="flex flex-col gap-2">
         {logoUrl && (
-          <img src={logoUrl} alt={sender ?? ''} className="mb-4 max-h-16 max-w-60 object-contain" />
+          <img
+            src={logoUrl}
+            alt={sender ?? ''}
+            className="mb-2 max-h-16 max-w-60 self-start object-contain"
+          />
         )}
         {accentColor && (
           <span
             aria-hidden
-            className="mb-4 block h-1 w-16 rounded-full"
+            className="mb-2 block h-1 w-16 rounded-full"
             style={{ background: accentColor }}
           />
         )}
@@ -50,7 +54,9 @@ export function ProposalView({ proposal, onOpen }: ProposalViewProps) {
             For <bdi>{companyName}</bdi>
           </p>
         )}
-        <h1 className="text-balance font-semibold text-2xl tracking-tight">{title}</h1>
+        <h1 dir="auto" className="text-balance font-semibold text-3xl tracking-tight">
+          {title}
+        </h1>
         {sender && (
           <p className="text-muted-foreground">
             From <bdi>{sender}</bdi>

@@ -12,6 +12,7 @@ import { useParams } from 'react-router'
 import { useFonts } from '#core/fonts/fonts.ts'
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { OutsideTitle } from '#core/outside/OutsideTitle.tsx'
 import { useVisitSession } from '#core/outside/useVisitSession.ts'
 import { VisitSignIn } from '#core/outside/VisitSignIn.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -23,6 +24,7 @@ import { ShownSlide } from '../presenting/ShownSlide.tsx'
 
 interface SharedDeck {
   title: string
+  company: string
   mayComment: boolean
   slides: (DrawnSlide & { id: string })[]
 }
@@ -105,7 +107,7 @@ const useEnlarged = () =>
 const swipe = 40
 
 function ShownDeck({
-  deck: { title, slides, mayComment },
+  deck: { title, company, slides, mayComment },
   onComment,
 }: {
   deck: SharedDeck
@@ -140,8 +142,8 @@ function ShownDeck({
   const light = 'text-white hover:bg-white/15 hover:text-white'
   return (
     <main className="flex h-dvh flex-col bg-neutral-950 text-white">
-      <header className="flex h-11 shrink-0 items-center gap-1 px-3">
-        <h1 className="min-w-0 flex-1 truncate font-medium">{title}</h1>
+      <header className="flex h-12 shrink-0 items-center gap-1 px-4">
+        <OutsideTitle title={title} company={company} />
         {mayComment && (
           <IconButton
             icon={MessageSquare}

@@ -42,6 +42,7 @@ export default function Meetings() {
         <p className="text-muted-foreground">The next thirty days.</p>
         <CommandButton command={add} variant="default" className="ml-auto" />
       </Toolbar>
+      <BookedHours workspaceId={workspaceId} from={now} until={now + days(30)} />
       <QueryView
         query={{ data: query.data && occurrences, error: query.error, refetch: query.refetch }}
         failure="The meetings could not be loaded."
@@ -68,7 +69,6 @@ export default function Meetings() {
           </div>
         )}
       </QueryView>
-      <BookedHours workspaceId={workspaceId} from={now} until={now + days(30)} />
       {recorded.length > 0 && (
         <Section title="Recorded">
           <RecordingRows recordings={recorded.slice(0, 10)} />

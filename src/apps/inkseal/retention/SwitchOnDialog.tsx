@@ -38,7 +38,7 @@ const columns: Column<Reached>[] = [
   },
   {
     id: 'held',
-    header: 'Stays, as it is',
+    header: 'Left alone',
     width: 230,
     cell: ({ held_by }) => held_by,
   },

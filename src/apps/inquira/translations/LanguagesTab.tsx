@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
-import { CheckCheck, Languages, Percent, Plus, Sparkles, TriangleAlert } from 'lucide-react'
+import { Languages, Plus, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { useAiCall } from '#core/ai/useAiCall.ts'
 import { callFunction } from '#core/data/functions.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { KpiCard } from '#core/ui/KpiCard.tsx'
+import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
@@ -75,17 +75,15 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
         return (
           <div className="mx-auto flex max-w-4xl flex-col gap-8">
             {languages.length > 0 && (
-              <div className="grid @2xl/view:grid-cols-4 grid-cols-2 gap-3">
-                <KpiCard label="Languages" value={languages.length + 1} icon={Languages} />
-                <KpiCard label="Translated" value={done} icon={CheckCheck} />
-                <KpiCard label="Missing" value={total - done} icon={TriangleAlert} />
-                <KpiCard
+              <FigureRow>
+                <Figure label="Languages" value={languages.length + 1} />
+                <Figure label="Translated" value={done} />
+                <Figure label="Missing" value={total - done} />
+                <Figure
                   label="Complete"
-                  value={total ? Math.floor((done / total) * 100) : 100}
-                  formattedValue={`${total ? Math.floor((done / total) * 100) : 100}%`}
-                  icon={Percent}
+                  value={`${total ? Math.floor((done / total) * 100) : 100}%`}
                 />
-              </div>
+              </FigureRow>
             )}
             <Section
               title="Languages"

@@ -54,7 +54,7 @@ function ReadyPage({ page, token }: { page: SharedPage; token: string }) {
   const cover = page.coverUrl && coverBackground(page.coverUrl)
   return (
     <SignIconContext value={signIcon}>
-      <main className="pb-24">
+      <main className="flow-root pb-24">
         {cover && <div style={{ background: cover }} className="h-36 sm:h-60" />}
         <article className="mx-auto max-w-2xl px-5">
           <header className="mb-8">

@@ -34,7 +34,7 @@ export function IntegrationCard({ service }: { service: ContractIntegration }) {
           <Icon aria-hidden className="size-4.5" />
         </span>
         <div className="min-w-0">
-          <h3 className="truncate font-semibold">{name}</h3>
+          <h2 className="truncate font-semibold">{name}</h2>
           <p className="text-muted-foreground">{description}</p>
         </div>
       </div>

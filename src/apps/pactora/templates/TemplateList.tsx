@@ -88,7 +88,7 @@ export function TemplateList() {
             ]}
           />
         )}
-        <div className="ml-auto flex gap-2">
+        <div className="ml-auto flex flex-wrap justify-end gap-2">
           <SegmentedControl
             label="Layout"
             value={layout}

@@ -40,15 +40,16 @@ interface MillionsInputProps {
   value: string
   onChange: (dollars: string) => void
   placeholder?: string
+  'aria-label'?: string
 }
 
 /** Takes an amount in millions, as the workspace writes figures, and holds it in dollars. */
-export const MillionsInput = ({ value, onChange, placeholder }: MillionsInputProps) => (
+export const MillionsInput = ({ value, onChange, ...rest }: MillionsInputProps) => (
   <NumericInput
+    {...rest}
     step="any"
     prefix="$"
     suffix="M"
-    placeholder={placeholder}
     value={value && String(shiftPoint(Number(value), -6))}
     onChange={(typed) => onChange(typed && String(shiftPoint(Number(typed), 6)))}
   />

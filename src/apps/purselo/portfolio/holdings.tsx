@@ -8,6 +8,7 @@ import { SectorTag } from '../parts/marks.tsx'
 import { Millions, MillionsInput } from '../parts/money.tsx'
 import { holdingStatuses, labelled, optionsOf, roundTypes, sectors } from '../records/choices.ts'
 import { type HoldingRow, holdingOf, holdingRows, newHoldingRow } from '../records/rows.ts'
+import { MultipleInput } from './MultipleInput.tsx'
 import { irrOf, multipleOf } from './worth.ts'
 
 /** "2.5x", or nothing while nobody knows. */
@@ -86,7 +87,8 @@ export const holdings = defineRegister<HoldingRow>({
       key: 'moic',
       label: 'Multiple',
       kind: 'decimal',
-      help: 'What it is worth, in times of what was paid. Worked out from the valuation without it.',
+      help: 'What it is worth or brought, in times of what was paid. Worked out from the valuation without it.',
+      input: MultipleInput,
       width: 100,
       cell: (row) => writeMultiple(multipleOf(holdingOf(row))),
       sortBy: (row) => multipleOf(holdingOf(row)),

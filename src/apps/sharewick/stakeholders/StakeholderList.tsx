@@ -34,6 +34,7 @@ import { shareholdersCsv } from '#lib/equity/tableExports.ts'
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import { matchesSearch, plural } from '#lib/text.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
+import { useSoughtText } from '../frame/navigation/useSoughtText.ts'
 import { TransferDialog } from '../history/TransferDialog.tsx'
 import { archiveCommand } from '../parts/recordCommands.ts'
 import { PortalLinkDialog } from '../portals/PortalLinkDialog.tsx'
@@ -61,7 +62,7 @@ export default function StakeholderList() {
     useShareholders(companyId)
   const { shareClasses } = useShareClasses(companyId)
   const [filter, setFilter] = useState<StakeholderFilter>('all')
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useSoughtText()
   const [edited, setEdited] = useState<Shareholder | 'new'>()
   const [seller, setSeller] = useState<Shareholder>()
   const [importing, setImporting] = useState<keyof typeof imports>()

@@ -1,6 +1,7 @@
 import { Maximize, Minus, Plus } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { useParams } from 'react-router'
+import { OutsideTitle } from '#core/outside/OutsideTitle.tsx'
 import { SharedView } from '#core/outside/SharedView.tsx'
 import { Stage } from '#core/stage/Stage.tsx'
 import { useStageView } from '#core/stage/stageView.ts'
@@ -16,6 +17,7 @@ import type { BoardElement } from '../records/elements.ts'
 
 interface SharedBoard {
   title: string
+  company: string | null
   background: string | null
   is_sketchy: boolean
   elements: BoardElement[]
@@ -76,7 +78,7 @@ function ReadyBoard({ board }: { board: SharedBoard }) {
   return (
     <main className="flex h-dvh flex-col">
       <header className="flex h-12 shrink-0 items-center gap-1 border-b px-4">
-        <h1 className="min-w-0 flex-1 truncate font-semibold text-base">{board.title}</h1>
+        <OutsideTitle title={board.title} company={board.company} />
         <IconButton icon={Minus} label="Zoom out" onClick={() => view.zoomBy(0.8)} />
         <IconButton icon={Plus} label="Zoom in" onClick={() => view.zoomBy(1.25)} />
         <IconButton

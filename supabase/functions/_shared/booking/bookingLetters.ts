@@ -197,6 +197,7 @@ export function bookingLetter(
         ? 'You choose under Notifications in Daymark which of these reach you.'
         : `You get this because somebody booked with this address. If it wasn’t you, ${isOver ? 'ignore it' : 'cancel it or ignore it'}.`,
     from: 'Daymark',
+    ...(reader !== 'host' && { company: main?.name }),
     ...(reader !== 'host' &&
       facts.look &&
       /^#[0-9a-f]{6}$/i.test(color) && {

@@ -27,6 +27,7 @@ export async function tellOfPaper(payload: unknown, host: FunctionHost): Promise
   await host.sendMail(
     letter({
       from: 'Fiscora',
+      company,
       to: link.data.email,
       subject: `New ${paper} from ${company}`,
       heading: `${company} has sent you ${paper} ${readText(number, '')}`,

@@ -25,6 +25,8 @@ interface Letter {
   note?: string
   /** Which app writes, at the head of the letter; the suite unless told otherwise. */
   from?: string
+  /** Whose letter it is, for people outside: it stands in front, and the app at the foot. */
+  company?: string
   look?: LetterLook
   /** English unless told otherwise. */
   language?: 'en' | 'ar'
@@ -39,6 +41,7 @@ export function letter({
   button,
   note,
   from = 'Orvane',
+  company: writer,
   look,
   language = 'en',
 }: Letter): Mail {
@@ -47,14 +50,15 @@ export function letter({
   const color = look?.color ?? '#111827'
   const radius = look?.radius ?? 8
   const fonts = `${look ? `'${look.fontFamily.replace(/[^\w ]/g, '')}',` : ''}Inter,-apple-system,'Segoe UI',Roboto,Helvetica,Arial,sans-serif`
-  const company = escapeHtml(look?.company ?? from)
+  const company = escapeHtml(look?.company ?? (writer || from))
+  const foot = look?.footer ?? (writer && !look ? `Sent with ${from}` : undefined)
   const logo = look?.logoUrl
     ? `<img src="${escapeHtml(look.logoUrl)}" alt="${company}" height="32" style="display:block;height:32px;max-width:200px">`
     : company
   return {
     to,
     subject,
-    text: [heading, ...paragraphs, button && `${button.label}:\n${button.link}`, note, look?.footer]
+    text: [heading, ...paragraphs, button && `${button.label}:\n${button.link}`, note, foot]
       .filter(Boolean)
       .join('\n\n'),
     html: `<!doctype html>
@@ -74,7 +78,7 @@ ${paragraphs.map((line) => `<p style="margin:0 0 12px;font-size:15px;line-height
 ${button ? `<p style="margin:24px 0"><a href="${link}" style="display:inline-block;padding:12px 20px;border-radius:${radius}px;background:${color};color:${textOn(color)};font-size:15px;font-weight:600;text-decoration:none">${escapeHtml(button.label)}</a></p>` : ''}
 ${note ? `<p style="${small}">${escapeHtml(note)}</p>` : ''}
 ${button ? `<p style="${small}">If the button doesn't work, copy this link into your browser:<br><a href="${link}" style="color:#6b7280;word-break:break-all">${link}</a></p>` : ''}
-${look?.footer ? `<p style="${small}">${escapeHtml(look.footer)}</p>` : ''}
+${foot ? `<p style="${small}">${escapeHtml(foot)}</p>` : ''}
 </td></tr>
 </table>
 </body>

@@ -31,6 +31,8 @@ interface CodeRequest {
   owner: string | null
   /** What the code opens, as the mail says it: "your equity in Northwind". */
   opens: string
+  /** Whose page it is. */
+  company?: string
   /** The address of the page. */
   page: string
   /** How long the code works. */
@@ -42,7 +44,7 @@ interface CodeRequest {
  * and no mail, so that nobody learns whose link it is.
  */
 export async function mailCode(host: FunctionHost, request: CodeRequest): Promise<void> {
-  const { link, email, owner, opens, page, minutes = usualMinutes } = request
+  const { link, email, owner, opens, company, page, minutes = usualMinutes } = request
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const data = dataOf(
     await asService(host).rpc('note_outside_code', {
@@ -58,6 +60,7 @@ export async function mailCode(host: FunctionHost, request: CodeRequest): Promis
     host.sendMail(
       letter({
         to: email,
+        company,
         // Subjects end up in logs, and on locked screens.
         subject: 'Your access code',
         heading: code,

@@ -140,7 +140,8 @@ const statusOptions = Object.entries(WORKSTREAM_STATUSES).map(([value, { label }
 }))
 
 function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: CloseWorkstream }) {
-  const { canEdit } = useFundraiseState()
+  const { canEdit, today } = useFundraiseState()
+  const { shortDay } = useNotation()
   const held = heldItems(workstreams.records as never, id, 'tasks', tasks)
   if (tasks.length + blockers.length === 0) return null
   return (
@@ -153,7 +154,7 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
             <li
               key={task.id}
               className={cn(
-                'flex items-center gap-3 rounded-md bg-accent/50 px-3 py-1.5',
+                'flex flex-wrap items-center gap-x-3 gap-y-1 rounded-md bg-accent/50 px-3 py-1.5',
                 task.status === 'complete' && 'bg-success-tint',
                 task.status === 'blocked' && 'bg-destructive-tint',
               )}
@@ -161,18 +162,32 @@ function WorkstreamBody({ row: { id, tasks = [], blockers = [] } }: { row: Close
               <Icon aria-hidden className={cn('size-4 shrink-0', color)} />
               <span
                 className={cn(
-                  'min-w-0 flex-1',
+                  'min-w-0 flex-1 @max-xl/view:basis-4/5',
                   task.status === 'complete' && 'text-muted-foreground line-through',
                 )}
               >
                 {task.task}
               </span>
-              <span className="text-muted-foreground text-xs">{task.assignee}</span>
+              <span className="@max-xl/view:ml-7 text-muted-foreground text-xs">
+                {task.assignee}
+              </span>
+              {task.dueDate && (
+                <span
+                  className={cn(
+                    'shrink-0 text-xs tabular-nums',
+                    task.status !== 'complete' && task.dueDate < today
+                      ? 'text-destructive'
+                      : 'text-muted-foreground',
+                  )}
+                >
+                  {shortDay(task.dueDate)}
+                </span>
+              )}
               {canEdit && (
                 <Select
                   size="sm"
                   aria-label={`Status of “${task.task}”`}
-                  className="w-32"
+                  className="ml-auto w-32"
                   options={statusOptions}
                   value={task.status}
                   onValueChange={(status) => void held.change(task.id, 'status', status)}

@@ -24,7 +24,8 @@ export interface CloseTask {
   id: string
   task: string
   assignee?: string
-  dueDate?: string
+  /** None, or empty. */
+  dueDate?: Day | ''
   status: string
 }
 
@@ -59,6 +60,7 @@ export const workstreams = defineRegister({
       [
         { key: 'task', label: 'Task' },
         { key: 'assignee', label: 'Who' },
+        { key: 'dueDate', label: 'Due', isDay: true },
         { key: 'status', label: 'Status', choices: choicesOf(WORKSTREAM_STATUSES) },
       ],
       { key: 'tasks', label: 'Tasks' },

@@ -37,14 +37,21 @@ export function ConversionMath({ note, conversion, roundPrice, currency }: Conve
       {conversion && roundPrice !== undefined && (
         <p className="text-muted-foreground">
           <strong className="text-foreground">Conversion math:</strong>{' '}
-          {note.cap ? (
-            <>
-              The cap of {whole(note.cap)} gives a price of its own, which counts the shares that
-              the cap was agreed on.{' '}
-            </>
-          ) : (
-            'No cap — discount-only conversion. '
-          )}
+          {!note.cap && 'No cap — discount-only conversion. '}
+          {note.cap &&
+            (conversion.method === 'cap' ? (
+              <>
+                {/* By the shares that the cap was agreed on, which aren't the same for each note. */}
+                Cap price = {whole(note.cap)} ÷{' '}
+                {figure(Math.round(note.cap / conversion.conversionPrice))} shares ={' '}
+                <strong className="text-foreground">
+                  {price(conversion.conversionPrice, currency)}
+                </strong>
+                .{' '}
+              </>
+            ) : (
+              `The cap of ${whole(note.cap)} gives no lower price. `
+            ))}
           Discount price = {price(roundPrice, currency)} × (1 − {figure(discount * 100)}%) ={' '}
           <strong className="text-foreground">
             {price(roundPrice * (1 - discount), currency)}

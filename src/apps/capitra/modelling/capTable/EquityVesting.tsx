@@ -40,7 +40,7 @@ function Grants({ equity }: { equity: RoundEquity }) {
     ['Vesting Start', dayText(grant.vestingStart)],
     ['Cliff End', dayText(grant.cliffEnd)],
     ['Fully Vested', dayText(grant.vestingEnd)],
-    ['Strike Price', whole(grant.strikePrice)],
+    ['Acceleration', grant.acceleration],
     ['Vested Shares', figure(grant.vestedShares)],
     ['Unvested Shares', figure(grant.unvestedShares)],
     ['Current Value', whole(grant.currentValue)],
@@ -72,7 +72,12 @@ function Grants({ equity }: { equity: RoundEquity }) {
                   </span>
                 }
                 title={grant.holder}
-                detail={grant.schedule}
+                detail={[
+                  grant.schedule,
+                  grant.strikePrice && `strike price ${whole(grant.strikePrice)}`,
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
               >
                 {!isReserved && (
                   <Bar
@@ -81,7 +86,7 @@ function Grants({ equity }: { equity: RoundEquity }) {
                     className="@max-2xl/view:hidden w-24"
                   />
                 )}
-                <span className="text-right tabular-nums">
+                <span className="min-w-18 text-right tabular-nums">
                   {figure(grant.totalShares)}
                   <span className="block font-normal text-muted-foreground text-xs">
                     {grant.percentVested}% vested

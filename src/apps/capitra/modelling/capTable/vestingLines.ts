@@ -1,5 +1,6 @@
 import { addMonths, type Day } from '#lib/day.ts'
 import type { Capital } from '#lib/equity/capital.ts'
+import type { OptionGrant } from '#lib/equity/records.ts'
 import { isOutstanding } from '#lib/grants/grant.ts'
 import { grantVesting, plannedVests } from '#lib/grants/vesting.ts'
 import { toNumber } from '#lib/number.ts'
@@ -19,6 +20,8 @@ export interface FundraiseEquityGrant {
   cliffEnd?: Day
   vestingEnd?: Day
   strikePrice?: number
+  /** What makes more of it vest at once. */
+  acceleration?: string
   /** What all its shares are worth above their price, at the highest price so far, and at the round's. */
   currentValue?: number
   projectedValue?: number
@@ -31,6 +34,15 @@ function topPrice(capital: Capital | undefined): number | undefined {
   )
   if (!sold?.length) return undefined
   return Math.max(...sold.map((row) => toNumber(row.original_issue_price ?? row.price_per_share)))
+}
+
+function accelerationOf({ single_trigger_pct, double_trigger_pct }: OptionGrant) {
+  const triggers = [
+    [single_trigger_pct, 'on a sale'],
+    [double_trigger_pct, 'on a sale and dismissal'],
+  ] as const
+  const agreed = triggers.flatMap(([percent, when]) => (percent ? `${percent}% ${when}` : []))
+  return agreed.join(', ') || 'None'
 }
 
 /** Every grant, the largest first, and what is left of the pool. */
@@ -59,6 +71,7 @@ export function grantsOf(
       cliffEnd: cliffDate,
       vestingEnd: plannedVests(grant).at(-1)?.vestDate,
       strikePrice: strike || undefined,
+      acceleration: accelerationOf(grant),
       currentValue: worth(now),
       projectedValue: worth(then),
     }

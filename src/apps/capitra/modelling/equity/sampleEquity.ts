@@ -56,6 +56,7 @@ export function sampleEquity(today: Day): CompanyEquity {
     cliff_months: 12,
     vesting_schedule: 'monthly',
     strike_price: 0.4,
+    double_trigger_pct: 100,
   })
   const records = {
     shareholders: [

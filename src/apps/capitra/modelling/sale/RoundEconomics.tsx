@@ -28,7 +28,7 @@ export default function RoundEconomics() {
                 title={row.label}
                 detail={<>Exit: {short(row.exitValuation)}</>}
               >
-                <span className="text-right tabular-nums">
+                <span className="@max-lg/view:text-left text-right tabular-nums">
                   {short(founderValue)}
                   <span className="block font-normal text-muted-foreground text-xs">
                     Founder value

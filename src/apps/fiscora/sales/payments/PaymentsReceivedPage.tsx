@@ -7,7 +7,7 @@ import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { Figure, FigureRow } from '#core/ui/Figure.tsx'
+import { Figure, FigureRow, LoadingFigures } from '#core/ui/Figure.tsx'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -41,7 +41,7 @@ export default function PaymentsReceivedPage() {
   const askToTakeBack = useTakeBack()
   const canPost = useMay('sales.post')
   const query = useQuery(paymentsReceived(companyId))
-  const stats = useQuery(paymentStats(companyId)).data ?? []
+  const { data: stats = [], isPending: isCounting } = useQuery(paymentStats(companyId))
   const [search, setSearch] = useState('')
   const [method, setMethod] = useState('')
   const [isAdding, setIsAdding] = useState(false)
@@ -140,6 +140,7 @@ export default function PaymentsReceivedPage() {
 
   return (
     <>
+      {isCounting && <LoadingFigures count={3} />}
       {stats.length > 0 && (
         <FigureRow>
           {figure('Received', 'total')}

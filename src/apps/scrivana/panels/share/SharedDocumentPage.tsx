@@ -2,6 +2,7 @@ import { Download } from 'lucide-react'
 import { type CSSProperties, useState } from 'react'
 import { useParams } from 'react-router'
 import { publicFileAddress } from '#core/files/publicFileAddress.ts'
+import { OutsideTitle } from '#core/outside/OutsideTitle.tsx'
 import { SharedView } from '#core/outside/SharedView.tsx'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -57,14 +58,7 @@ function ReadyDocument({ shared }: { shared: SharedDocument }) {
   return (
     <div className="min-h-dvh bg-muted/60">
       <header className="sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-4 py-2 print:hidden">
-        <div className="min-w-0 flex-1">
-          <h1 className="truncate font-semibold text-base">{titleOf(shared)}</h1>
-          {branding?.document_company_name && (
-            <p className="truncate text-muted-foreground text-xs">
-              {branding.document_company_name}
-            </p>
-          )}
-        </div>
+        <OutsideTitle title={titleOf(shared)} company={branding?.document_company_name} />
         {shared.can_download && (
           <Button variant="outline" onClick={download}>
             <Download aria-hidden /> Save as PDF

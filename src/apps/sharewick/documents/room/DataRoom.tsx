@@ -33,6 +33,7 @@ import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useImportTarget } from '../../frame/fileDrop/importTarget.ts'
+import { useSoughtText } from '../../frame/navigation/useSoughtText.ts'
 import { useColumns } from '../../parts/useColumns.ts'
 import { type EquityDocument, useEquityDocuments } from '../../records/documents.ts'
 import { useGrants } from '../../records/grants.ts'
@@ -93,7 +94,7 @@ export default function DataRoom() {
   const addButton = useRef<HTMLButtonElement>(null)
   const [previewedId, setPreviewedId] = useState<string>()
   const [deleted, setDeleted] = useState<readonly EquityDocument[]>()
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useSoughtText()
   const [statusFilter, setStatusFilter] = useState('all')
   const [section, setSection] = useState('all')
   const [isOver, setOver] = useState(false)

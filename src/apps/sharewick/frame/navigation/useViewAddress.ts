@@ -5,11 +5,12 @@ import { readViewFromAddress, writeViewAddress } from './viewAddress.ts'
 
 const productPath = '/sharewick'
 
-/** Opens a place such as "grants/exercises", from wherever in the product one is. */
-export function useOpenPlace(): (path: string) => void {
+/** Opens a place such as "grants/exercises", from wherever in the product one is, its list narrowed to a text if there is one. */
+export function useOpenPlace(): (path: string, search?: string) => void {
   const navigate = useNavigate()
   return useCallback(
-    (path) => void navigate({ pathname: productPath, hash: `#view=${path}` }),
+    (path, search) =>
+      void navigate({ pathname: productPath, hash: `#view=${path}` }, { state: { search } }),
     [navigate],
   )
 }

@@ -39,6 +39,7 @@ import { usePinnedViews } from './pinnedViews.ts'
 import { ShellFrame } from './ShellFrame.tsx'
 import { Sidebar } from './Sidebar.tsx'
 import { groupViews } from './sidebarGroups.ts'
+import { useEquityFinders } from './useEquityFinders.ts'
 import { useShellCommands } from './useShellCommands.ts'
 import { ViewTitle } from './ViewTitle.tsx'
 
@@ -92,6 +93,7 @@ export function CompanyShell({ onCompanyCreated }: CompanyShellProps) {
   }
 
   const { runAnywhere, arrival } = useCommandAnywhere(views, place)
+  useEquityFinders(companyId, views)
   const openLearning = () => LearningCentre && followPath(learningPath)
   useShellCommands(views, {
     view: here.view,

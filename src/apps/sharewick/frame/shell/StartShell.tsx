@@ -34,7 +34,7 @@ export function StartShell(props: { isPassing: boolean; children: ReactNode }) {
           panel={address.panel}
           onPanelChange={(panel) => open(`account/${panel}`)}
           companies={[]}
-          onNavigateTab={open}
+          onNavigateTab={(path) => open(path)}
         />
       </main>
     </ShellFrame>
