@@ -32,8 +32,13 @@ export function Badge({ tone = 'neutral', className, children }: BadgeProps) {
   )
 }
 
+interface StatusBadgeProps extends BadgeProps {
+  /** It takes place just now. */
+  isLive?: boolean
+}
+
 /** Where something stands, quiet enough for every row of a table: a dot and the word. */
-export function StatusBadge({ tone = 'neutral', className, children }: BadgeProps) {
+export function StatusBadge({ tone = 'neutral', isLive, className, children }: StatusBadgeProps) {
   return (
     <span
       className={cn(
@@ -41,7 +46,14 @@ export function StatusBadge({ tone = 'neutral', className, children }: BadgeProp
         className,
       )}
     >
-      <span aria-hidden className={cn('size-1.5 shrink-0 rounded-full', tones[tone].dot)} />
+      <span
+        aria-hidden
+        className={cn(
+          'size-1.5 shrink-0 rounded-full',
+          tones[tone].dot,
+          isLive && 'motion-safe:animate-pulse',
+        )}
+      />
       <span className="truncate">{children}</span>
     </span>
   )

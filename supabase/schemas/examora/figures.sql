@@ -65,6 +65,20 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.examora_spread(uuid,uuid,date)', 'authenticated');
 
+-- The marks below which a part of the people stays, in each assessment and in each of the last six months.
+create or replace function public.examora_benchmarks(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
+  with scored as materialized (
+    select assessment_id, score, date_trunc('month', completed_at at time zone app.workspace_zone(p_workspace_id))::date as month
+    from public.examora_invitations where workspace_id = p_workspace_id and status = 'completed' and score is not null)
+  select jsonb_build_object(
+    'marks', (select coalesce(jsonb_object_agg(assessment_id, marks), '{}') from (
+      select assessment_id, percentile_cont('{0.25,0.5,0.75,0.9}'::float8[]) within group (order by score) as marks from scored group by 1) m),
+    'months', (select coalesce(jsonb_agg(jsonb_build_object('month', month, 'average', average, 'p25', marks[1], 'p75', marks[2], 'people', people) order by month), '[]') from (
+      select month, round(avg(score), 1) as average, percentile_cont('{0.25,0.75}'::float8[]) within group (order by score) as marks, count(*) as people
+      from scored group by 1 order by 1 desc limit 6) t))
+$$;
+select app.offer('public.examora_benchmarks(uuid)', 'authenticated');
+
 -- Mean scores of the sections by their names, over the workspace or for some candidates.
 create or replace function public.examora_sections(p_workspace_id uuid, p_candidate_ids uuid[] default null) returns table (
   candidate_id uuid, section text, average numeric, count bigint

@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import type { AvailabilitySlot } from '#lib/booking/freeTimes.ts'
-import { dayWindow, dragSlot, minutesOf, type SlotPart } from './slots.ts'
+import { dayWindow, dragSlot, type SlotPart, shareOf } from './slots.ts'
 
 interface AvailabilitySlotBarProps {
   slot: AvailabilitySlot
@@ -13,10 +13,6 @@ interface AvailabilitySlotBarProps {
 }
 
 const length = dayWindow.end - dayWindow.start
-const share = (time: string) => {
-  const at = (minutesOf(time) - dayWindow.start) / length
-  return Math.max(0, Math.min(1, at)) * 100
-}
 
 /** Hours as a bar: dragged along the day, pulled at its ends, or moved with the arrows. */
 export function AvailabilitySlotBar({
@@ -71,7 +67,7 @@ export function AvailabilitySlotBar({
         if (by) onUpdate(dragSlot(slot, shiftKey ? 'end' : 'whole', by))
         if (key === 'Delete' || key === 'Backspace') onRemove()
       }}
-      style={{ left: `${share(shown.start)}%`, right: `${100 - share(shown.end)}%` }}
+      style={{ left: `${shareOf(shown.start)}%`, right: `${100 - shareOf(shown.end)}%` }}
       className={cn(
         'absolute inset-y-1 cursor-grab touch-none select-none overflow-hidden rounded-sm bg-primary-fill px-2 text-center text-white text-xs',
         dragged && 'z-10 cursor-grabbing shadow-raised',

@@ -14,6 +14,7 @@ import { writeTimeAs } from '#lib/notation.ts'
 import { useDaymark } from '../parts/useDaymark.ts'
 import { hoursOf, saveHours, type WeekHours } from '../records/ownHours.ts'
 import { AvailabilitySlotBar } from './AvailabilitySlotBar.tsx'
+import { DaySlotEditor } from './DaySlotEditor.tsx'
 import { addSlot, dayWindow, mergeSlots, minutesOf } from './slots.ts'
 
 export const dayNames = [
@@ -165,14 +166,15 @@ function DayRow({ day, slots, compact, onChange, onCopy }: DayRowProps) {
       </div>
       <Popover
         title={`${name}’s hours`}
-        className="w-72"
+        className="w-84"
         trigger={
           <Button variant="ghost" size="sm" aria-label={`Type the hours of ${name}`}>
             Edit
           </Button>
         }
       >
-        <ExactHours slots={slots} onChange={onChange} />
+        <DaySlotEditor slots={slots} onSlotsChange={onChange} write={write} />
+        <ExactHours key={JSON.stringify(slots)} slots={slots} onChange={onChange} />
         <Button variant="ghost" size="sm" className="mt-2" onClick={() => onCopy([1, 2, 3, 4, 5])}>
           <Copy aria-hidden /> Copy to Monday to Friday
         </Button>

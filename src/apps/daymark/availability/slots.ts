@@ -11,6 +11,12 @@ export const minutesOf = (time: string): number => {
 export const timeOf = (minutes: number): string =>
   `${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
 
+/** Where a time stands between the first and the last hour that are shown, in percent. */
+export function shareOf(time: string): number {
+  const at = (minutesOf(time) - dayWindow.start) / (dayWindow.end - dayWindow.start)
+  return Math.max(0, Math.min(1, at)) * 100
+}
+
 /** Hours in order, those that touch as one: else their times would be offered twice. */
 export function mergeSlots(slots: readonly AvailabilitySlot[]): AvailabilitySlot[] {
   const merged: AvailabilitySlot[] = []

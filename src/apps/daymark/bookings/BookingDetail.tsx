@@ -2,6 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import {
   AudioLines,
   CalendarDays,
+  Check,
+  Copy,
   Globe,
   Link2,
   type LucideIcon,
@@ -10,7 +12,7 @@ import {
   MessageSquare,
   Users,
 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
 import { History } from '#core/history/History.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
@@ -85,7 +87,8 @@ function Facts({ booking, steps }: { booking: Booking; steps: BookingSteps }) {
           {time(booking.starts_at)} – {time(booking.ends_at)}
         </DetailRow>
         <DetailRow icon={Mail} label="Guest">
-          <a href={`mailto:${booking.guest_email}`}>{booking.guest_email}</a>
+          <a href={`mailto:${booking.guest_email}`}>{booking.guest_email}</a>{' '}
+          <CopyButton text={booking.guest_email} label="Email" />
         </DetailRow>
         {booking.guest_timezone && (
           <DetailRow icon={Globe} label="Their time">
@@ -101,9 +104,7 @@ function Facts({ booking, steps }: { booking: Booking; steps: BookingSteps }) {
         {place && (
           <DetailRow icon={booking.meeting_url ? Link2 : MapPin} label="Where">
             <span className="wrap-anywhere">{place}</span>{' '}
-            <Button variant="link" size="sm" onClick={() => copyText(place, 'Place copied')}>
-              Copy
-            </Button>
+            <CopyButton text={place} label={booking.meeting_url ? 'Meeting link' : 'Place'} />
           </DetailRow>
         )}
         {attendees.length > 0 && (
@@ -162,6 +163,22 @@ const historyWords = {
   handed_on: 'handed on',
   expired: 'let lapse',
   no_show: 'missed',
+}
+
+/** Copies a value, and says so for a moment. */
+function CopyButton({ text, label }: { text: string; label: string }) {
+  const [isCopied, setCopied] = useState(false)
+  const copy = async () => {
+    if (!(await copyText(text, `${label} copied`))) return
+    setCopied(true)
+    setTimeout(() => setCopied(false), 2000)
+  }
+  return (
+    <Button variant="link" size="sm" className="px-0" onClick={copy}>
+      {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
+      {isCopied ? 'Copied!' : `Copy ${label.toLowerCase()}`}
+    </Button>
+  )
 }
 
 interface DetailRowProps {

@@ -18,7 +18,9 @@ export function BookingStatusBadge({
   const { label, tone, isToday } = standingOf({ status, starts_at: startsAt })
   return (
     <span className="inline-flex min-w-0 items-center gap-1.5">
-      <StatusBadge tone={tone}>{label}</StatusBadge>
+      <StatusBadge tone={tone} isLive={isToday}>
+        {label}
+      </StatusBadge>
       {isToday && <Badge tone="primary">Today</Badge>}
       {seriesId && (
         <Badge tone="outline">

@@ -3,7 +3,14 @@ import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
-import { bufferTimes, learningSections, meetingLengths, noticeTimes } from './guide.ts'
+import { Kbd } from '#core/ui/Kbd.tsx'
+import {
+  bufferTimes,
+  learningKeys,
+  learningSections,
+  meetingLengths,
+  noticeTimes,
+} from './guide.ts'
 
 /** Guidance on running a booking calendar. */
 export default function LearningCenter() {
@@ -76,6 +83,16 @@ export default function LearningCenter() {
             </Card>
           ))}
         </div>
+      )}
+      {section.id === 'tips' && (
+        <Card className="flex flex-col gap-2">
+          <h2 className="font-medium">Keyboard shortcuts</h2>
+          {learningKeys.map(([what, keys]) => (
+            <p key={keys} className="flex items-center justify-between gap-3">
+              {what} <Kbd keys={keys} />
+            </p>
+          ))}
+        </Card>
       )}
       {section.tips && (
         <Card>

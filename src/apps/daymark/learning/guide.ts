@@ -37,6 +37,13 @@ export const noticeTimes = [
   ['High-value consultations', '24–48 hours'],
 ] as const
 
+/** Keys that help most, as Kbd writes them. */
+export const learningKeys = [
+  ['Find a booking, a place or a step', '⌘K'],
+  ['All keys of this app', '?'],
+  ['End a selection, or close what is open', 'Esc'],
+] as const
+
 export const learningSections: LearningSection[] = [
   {
     id: 'getting-started',
@@ -100,7 +107,6 @@ export const learningSections: LearningSection[] = [
       'Give a calendar hours of its own for interviews, and choose it in their event type.',
       'Put the booking page on your website: under Event Types, “Put on a website”.',
       'Add a day away under Availability as soon as you know it.',
-      'Press “?” for all keys of this app.',
     ],
   },
   {

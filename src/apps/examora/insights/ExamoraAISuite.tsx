@@ -9,12 +9,17 @@ import { copyText } from '#core/ui/copyText.ts'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import type { Icon } from '#core/ui/icon.ts'
+import { useNotation } from '#core/ui/notation.ts'
+import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { Select } from '#core/ui/Select.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import { useExamoraAI } from '../parts/useExamoraAI.ts'
 import { AssessmentSelect } from '../portal/AssessmentSelect.tsx'
 import { GenerateDialog } from '../questions/AddManyDialogs.tsx'
 import { candidates } from '../records/candidates.ts'
+import { keepSummary, results } from '../records/results.ts'
 
 const tools = {
   generator: {
@@ -42,7 +47,6 @@ type Tool = keyof typeof tools
 
 /** Where a model thinks along. What it says is a proposal, and it learns no names. */
 export default function ExamoraAISuite() {
-  const { open } = useFrame()
   const [tool, setTool] = useState<Tool>('calibrator')
   const [isGenerating, setGenerating] = useState(false)
   return (
@@ -62,9 +66,7 @@ export default function ExamoraAISuite() {
         {tool === 'generator' && (
           <Button onClick={() => setGenerating(true)}>Choose a topic</Button>
         )}
-        {tool === 'summarizer' && (
-          <Button onClick={() => open('results')}>Open a result and press “Sum up”</Button>
-        )}
+        {tool === 'summarizer' && <Summarizer />}
         {tool === 'calibrator' && <Calibrator />}
         {tool === 'ranker' && <Ranker />}
       </Card>
@@ -86,6 +88,56 @@ function ToolResult({ tool, text }: { tool: Tool; text: string }) {
       </header>
       <p className="wrap-anywhere whitespace-pre-wrap">{text}</p>
     </section>
+  )
+}
+
+function Summarizer() {
+  const { workspaceId } = useExamora()
+  const { open } = useFrame()
+  const { shortMoment } = useNotation()
+  const [search, setSearch] = useState('')
+  const [chosen, setChosen] = useState('')
+  const call = useExamoraAI('summarize_result', ({ text }, { resultId }) => {
+    void keepSummary(resultId, text)
+  })
+  const { rows } = results.usePages(workspaceId, {
+    search: { text: useSettled(search), columns: ['candidate_name', 'assessment_title'] },
+  })
+  const asked = call.asked?.resultId
+  return (
+    <>
+      <div className="flex flex-wrap items-center gap-2">
+        <SearchField label="Search results" value={search} onValueChange={setSearch} />
+        <Select
+          aria-label="Result"
+          className="w-72"
+          placeholder={rows.length ? 'Choose a result' : 'No results found'}
+          value={rows.some(({ id }) => id === chosen) ? chosen : ''}
+          onValueChange={setChosen}
+          options={rows.map((row) => ({
+            value: row.id,
+            label: `${row.candidate_name}: ${row.assessment_title}`,
+            detail: shortMoment(row.completed_at),
+          }))}
+        />
+        <AiButton
+          call={call}
+          disabled={!rows.some(({ id }) => id === chosen)}
+          onClick={() => call.run({ resultId: chosen })}
+        >
+          Sum up
+        </AiButton>
+      </div>
+      <AiNotice call={call} />
+      {call.result && (
+        <>
+          <ToolResult tool="summarizer" text={call.result.text} />
+          <Button variant="outline" size="sm" onClick={() => open(`results/${asked}`)}>
+            Open the result
+          </Button>
+        </>
+      )}
+    </>
   )
 }
 

@@ -8,31 +8,36 @@ import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import { useExamoraAssessments } from '../records/assessments.ts'
-import { useAssessmentFigures, useSpread } from '../records/figures.ts'
+import { useAssessmentFigures, useBenchmarks, useSections, useSpread } from '../records/figures.ts'
 
 interface Row {
   id: string
   title: string
   average: number
   scored: number
+  marks: number[]
 }
 
 /** The workspace's assessments beside each other. Averages of whole industries are known to nobody here. */
 export default function ScoreBenchmarking() {
   const { workspaceId } = useExamora()
-  const { figure } = useNotation()
+  const { figure, inWords } = useNotation()
   const { assessments } = useExamoraAssessments(workspaceId)
   const figures = useAssessmentFigures(workspaceId)
   const [chosen, setChosen] = useState<string>()
   const whole = useSpread(workspaceId).data
+  const { marks, months = [] } = useBenchmarks(workspaceId).data ?? {}
+  const sections = useSections(workspaceId).data ?? []
   const spread = useSpread(workspaceId, chosen).data
   const rows = useMemo(
     () =>
       figures.data?.flatMap(({ assessment_id, average, scored }): Row[] => {
         const title = assessments.find(({ id }) => id === assessment_id)?.title
-        return title && average !== null ? [{ id: assessment_id, title, average, scored }] : []
+        return title && average !== null
+          ? [{ id: assessment_id, title, average, scored, marks: marks?.[assessment_id] ?? [] }]
+          : []
       }),
-    [figures.data, assessments],
+    [figures.data, assessments, marks],
   )
   const reference = whole?.average ?? 0
   const columns = useMemo(
@@ -52,6 +57,17 @@ export default function ScoreBenchmarking() {
         sort: ({ average }) => average,
         cell: ({ average }) => `${figure(average, 1)}%`,
       },
+      ...['P25', 'P50', 'P75', 'P90'].map(
+        (header, at): Column<Row> => ({
+          id: header,
+          header,
+          width: 75,
+          align: 'right',
+          spare: 1,
+          sort: ({ marks: own }) => own[at],
+          cell: ({ marks: own }) => own[at] !== undefined && `${figure(own[at], 0)}%`,
+        }),
+      ),
       {
         id: 'scored',
         header: 'Results',
@@ -123,6 +139,36 @@ export default function ScoreBenchmarking() {
           className="shrink-0"
         />
       )}
+      <div className="grid shrink-0 gap-4 @3xl/view:grid-cols-2">
+        {months.length > 1 && (
+          <ChartCard
+            title="By month"
+            kind="line"
+            xKey="month"
+            data={months.map(({ month, ...scores }) => ({
+              ...scores,
+              month: inWords(`${month}T12:00:00`, { month: 'short' }),
+            }))}
+            series={[
+              { key: 'p75', label: 'P75', color: 'var(--success)', isDashed: true },
+              { key: 'average', label: 'Average', color: 'var(--primary)' },
+              { key: 'p25', label: 'P25', color: 'var(--warning)', isDashed: true },
+            ]}
+            numberFormat={(value) => `${figure(value, 0)}%`}
+          />
+        )}
+        {sections.length > 1 && (
+          <ChartCard
+            title="By test"
+            kind="bar"
+            xKey="section"
+            hideLegend
+            data={sections.slice(0, 8).map(({ section, average }) => ({ section, average }))}
+            series={[{ key: 'average', label: 'Average' }]}
+            numberFormat={(value) => `${figure(value, 0)}%`}
+          />
+        )}
+      </div>
       <Notice>Industry averages: No data. These are your own candidates alone.</Notice>
     </>
   )

@@ -2,19 +2,22 @@ import { Mail, PenLine, RotateCw, Star, Undo2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
-import type { Command } from '#core/ui/commands.ts'
+import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { SearchField } from '#core/ui/SearchField.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
+import { useSettled } from '#core/ui/useSettled.ts'
 import { useCandidateNames } from '../candidates/useCandidateNames.ts'
 import { FilterChips } from '../parts/FilterChips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { type HubMessage, handleMessage, messages } from '../records/messages.ts'
 import { TemplateLibrary } from './TemplateLibrary.tsx'
 import { useFilledLetters } from './useFilledLetters.ts'
+import { WriteDialog } from './WriteDialog.tsx'
 
 const statuses: Record<string, { label: string; tone: Tone }> = {
   scheduled: { label: 'Scheduled', tone: 'warning' },
@@ -52,10 +55,20 @@ function MessageLog() {
   const { workspaceId } = useExamora()
   const { moment } = useNotation()
   const [status, setStatus] = useState('')
+  const [search, setSearch] = useState('')
   const [shown, setShown] = useState<HubMessage>()
+  const [isWriting, setWriting] = useState(false)
   const { rows, query, readOn } = messages.usePages(workspaceId, {
     only: status ? { status } : {},
+    search: { text: useSettled(search), columns: ['subject', 'body'] },
   })
+  const write: Command = {
+    id: 'message.write',
+    label: 'New message',
+    icon: PenLine,
+    run: () => setWriting(true),
+  }
+  useCommands([write])
   const names = useCandidateNames(rows.map(({ candidate_id }) => candidate_id))
   const filled = useFilledLetters(rows, names)
   const columns = useMemo(
@@ -131,7 +144,9 @@ function MessageLog() {
   return (
     <>
       <Toolbar>
+        <SearchField label="Search messages" value={search} onValueChange={setSearch} />
         <FilterChips label="Status" options={filters} value={status} onValueChange={setStatus} />
+        <CommandButton command={write} variant="default" className="ml-auto" />
       </Toolbar>
       <DataTable
         label="Messages"
@@ -147,6 +162,7 @@ function MessageLog() {
             icon={Mail}
             title="Nothing here"
             description="Invitations and letters to candidates stand here, with what became of them."
+            command={write}
           />
         }
       />
@@ -157,6 +173,7 @@ function MessageLog() {
           command={{ id: 'message.more', label: 'Show earlier', icon: PenLine, run: readOn }}
         />
       )}
+      {isWriting && <WriteDialog onClose={() => setWriting(false)} />}
       {shown && (
         <Dialog open onOpenChange={() => setShown(undefined)} title={filled(shown, shown.subject)}>
           <DialogBody className="pb-5">

@@ -1,4 +1,5 @@
-import { Plus, RotateCcw } from 'lucide-react'
+import { useQuery } from '@tanstack/react-query'
+import { CopyPlus, Mail, Plus, RotateCcw, Send } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -6,16 +7,27 @@ import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { toast } from '#core/ui/toast.tsx'
+import { useBusy } from '#core/ui/useBusy.ts'
 import { candidateLetters } from '#lib/assessments/candidateLetters.ts'
 import { namesIn } from '#lib/fillIn.ts'
+import { timeAgo } from '#lib/relativeTime.ts'
 import { HueChip } from '../parts/chips.tsx'
 import { FilterChips } from '../parts/FilterChips.tsx'
 import { useExamora } from '../parts/useExamora.ts'
-import { letterEntries, useLetters } from '../records/messages.ts'
+import { letterEntries, noticeFigures, tryLetter, useLetters } from '../records/messages.ts'
 import { LetterFields } from './LetterFields.tsx'
+import { WriteDialog } from './WriteDialog.tsx'
 
 type Letter = ReturnType<typeof useLetters>[number]
+
+/** What sends a letter by itself. */
+const events: Record<string, { label: string; color: string }> = {
+  assessment_invite: { label: 'Candidate Invited', color: '#3b82f6' },
+  reminder: { label: 'Reminder Scheduled', color: '#ec4899' },
+}
 
 const blank: Letter = { key: '', name: '', category: 'Follow-up', subject: '', body: '' }
 
@@ -25,6 +37,9 @@ export function TemplateLibrary() {
   const letters = useLetters(workspaceId)
   const [category, setCategory] = useState('')
   const [edited, setEdited] = useState<Letter>()
+  const [used, setUsed] = useState<string>()
+  const { figure } = useNotation()
+  const { data: figures } = useQuery(noticeFigures(workspaceId))
   const categories = [...new Set(letters.map((letter) => letter.category))]
   const shown = letters.filter((letter) => !category || letter.category === category)
   return (
@@ -48,11 +63,15 @@ export function TemplateLibrary() {
         <div className="grid @2xl:grid-cols-2 gap-3">
           {shown.map((letter) => {
             const names = namesIn(letter.body)
+            const event = events[letter.key]
+            const { sent = 0 } = figures?.letters.get(letter.key) ?? {}
             return (
-              <Card key={letter.key} interactive className="min-w-0 relative flex flex-col gap-2">
-                <HueChip color="var(--primary)" className="self-start">
-                  {letter.category}
-                </HueChip>
+              <Card key={letter.key} interactive className="relative flex min-w-0 flex-col gap-2">
+                <p className="flex flex-wrap items-center gap-1.5">
+                  <Mail aria-label="Email" className="size-4 text-primary" />
+                  <HueChip color="var(--primary)">{letter.category}</HueChip>
+                  {event && <HueChip color={event.color}>{event.label}</HueChip>}
+                </p>
                 <h2 className="font-medium">
                   <button
                     type="button"
@@ -70,11 +89,26 @@ export function TemplateLibrary() {
                   ))}
                   {names.length > 3 && `+${names.length - 3}`}
                 </p>
+                <p className="mt-auto flex items-center gap-3 text-muted-foreground text-xs">
+                  {figures && <span>{figure(sent)} sent</span>}
+                  {letter.updated_at && (
+                    <span>Edited {timeAgo(letter.updated_at, new Date())}</span>
+                  )}
+                  <Button
+                    size="sm"
+                    variant="outline"
+                    className="relative ml-auto"
+                    onClick={() => setUsed(letter.key)}
+                  >
+                    Use
+                  </Button>
+                </p>
               </Card>
             )
           })}
         </div>
       </div>
+      {used && <WriteDialog begin={used} onClose={() => setUsed(undefined)} />}
       {edited && (
         <LetterDialog key={edited.key} letter={edited} onClose={() => setEdited(undefined)} />
       )}
@@ -85,6 +119,7 @@ export function TemplateLibrary() {
 function LetterDialog({ letter, onClose }: { letter: Letter; onClose: () => void }) {
   const { workspaceId } = useExamora()
   const [typed, setTyped] = useState(letter)
+  const [busy, run] = useBusy()
   const isOwn = !Object.hasOwn(candidateLetters, letter.key)
   return (
     <FormDialog
@@ -138,6 +173,38 @@ function LetterDialog({ letter, onClose }: { letter: Letter; onClose: () => void
         </Field>
       </div>
       <LetterFields letter={typed} onChange={(next) => setTyped({ ...typed, ...next })} />
+      <div className="flex flex-wrap gap-2">
+        <Button
+          size="sm"
+          variant="outline"
+          title="To your own address, as a candidate would get it"
+          disabled={busy || !typed.subject.trim() || !typed.body.trim()}
+          onClick={() => run(() => tryLetter(workspaceId, typed))}
+        >
+          <Send aria-hidden /> Send Test
+        </Button>
+        {letter.key && (
+          <Button
+            size="sm"
+            variant="outline"
+            disabled={busy}
+            onClick={() =>
+              run(async () => {
+                const { name, category, subject, body } = typed
+                const copy = { name: `${name} (copy)`, category, subject, body }
+                await letterEntries.save(workspaceId, undefined, {
+                  key: crypto.randomUUID(),
+                  ...copy,
+                })
+                toast.success('Template duplicated')
+                onClose()
+              })
+            }
+          >
+            <CopyPlus aria-hidden /> Duplicate
+          </Button>
+        )}
+      </div>
     </FormDialog>
   )
 }

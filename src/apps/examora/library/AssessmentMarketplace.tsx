@@ -38,7 +38,7 @@ export default function AssessmentMarketplace() {
         {plural(tests.length, 'test')}, free and yours to change. Look at every question before you
         use one.
       </p>
-      <ReadyTestGrid tests={tests} />
+      <ReadyTestGrid tests={tests} isMarket />
     </>
   )
 }

@@ -92,6 +92,17 @@ export const useSpread = (workspaceId: string, assessmentId?: string, since?: Da
     ['examora_invitations'],
   )
 
+export interface Benchmarks {
+  /** Of each assessment: below which score 25, 50, 75 and 90 of a hundred people stay. */
+  marks: Partial<Record<string, number[]>>
+  months: { month: Day; average: number; p25: number; p75: number; people: number }[]
+}
+
+export const useBenchmarks = (workspaceId: string) =>
+  useFigures<Benchmarks>('examora_benchmarks', { p_workspace_id: workspaceId }, [
+    'examora_invitations',
+  ])
+
 /** Mean scores by the names of sections: of the workspace, or of each of some candidates. */
 export const useSections = (workspaceId: string, candidateIds?: string[]) =>
   useFigures('examora_sections', { p_workspace_id: workspaceId, p_candidate_ids: candidateIds }, [

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { CircleCheck, Copy, UserRound } from 'lucide-react'
+import { CircleCheck, Copy, Printer, UserRound } from 'lucide-react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
 import { supabase } from '#core/data/client.ts'
@@ -49,7 +49,7 @@ function Shown({ result }: { result: AssessmentResult }) {
   const grade = percentage === null ? undefined : gradeForPercentage(percentage)
   return (
     <>
-      <Toolbar>
+      <Toolbar className="print:[&_button]:hidden">
         <span className="min-w-0">
           <h1 className="truncate font-semibold text-lg">{result.candidate_name}</h1>
           <span className="text-muted-foreground">
@@ -74,6 +74,10 @@ function Shown({ result }: { result: AssessmentResult }) {
             icon: Copy,
             run: () => copyText(resultReport(result), 'Report copied to clipboard'),
           }}
+        />
+        <CommandButton
+          variant="outline"
+          command={{ id: 'result.print', label: 'Print', icon: Printer, run: () => print() }}
         />
         <CommandButton
           variant={reviewed_by ? 'outline' : 'default'}

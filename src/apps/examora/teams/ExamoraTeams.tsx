@@ -1,7 +1,10 @@
-import { Trash2, UserPlus, Users } from 'lucide-react'
+import { PenLine, Trash2, UserPlus, Users } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useFrame } from '#core/frame/useFrame.ts'
 import { useColleagues } from '#core/talk/useColleagues.ts'
 import { Avatar } from '#core/ui/Avatar.tsx'
+import { Button } from '#core/ui/Button.tsx'
+import { Card } from '#core/ui/Card.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -16,6 +19,7 @@ import { timeAgo } from '#lib/relativeTime.ts'
 import { plural } from '#lib/text.ts'
 import { HueChip } from '../parts/chips.tsx'
 import { type TeamRole, useExamora } from '../parts/useExamora.ts'
+import { useCounts } from '../records/figures.ts'
 import { roleLooks, useExamoraTeam } from '../records/team.ts'
 
 const roles = (Object.keys(roleLooks) as TeamRole[]).map((value) => ({
@@ -134,8 +138,35 @@ export default function ExamoraTeams() {
           />
         }
       />
+      <ReviewQueue />
       {isAdding && <MemberDialog onClose={() => setAdding(false)} />}
     </>
+  )
+}
+
+/** What waits for a person's judgement, whoever takes it. */
+function ReviewQueue() {
+  const { workspaceId } = useExamora()
+  const { open } = useFrame()
+  const { data } = useCounts(workspaceId)
+  if (!data) return null
+  return (
+    <Card className="flex shrink-0 items-center gap-3">
+      <PenLine aria-hidden className="size-5 shrink-0 text-muted-foreground" />
+      <span className="min-w-0 flex-1">
+        <span className="block font-medium">Review queue</span>
+        <span className="text-muted-foreground">
+          {data.to_grade > 0
+            ? `${plural(data.to_grade, 'written answer')} to grade, without names.`
+            : 'No answer waits to be graded.'}
+        </span>
+      </span>
+      {data.to_grade > 0 && (
+        <Button size="sm" variant="outline" onClick={() => open('grading')}>
+          Grade
+        </Button>
+      )}
+    </Card>
   )
 }
 

@@ -20,6 +20,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { formatFileSize } from '#lib/fileSize.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { writeLength } from '../parts/length.ts'
 import { RecordingStatus } from '../parts/RecordingStatus.tsx'
@@ -38,6 +39,7 @@ import {
   toggleRecordingTag,
   useRecordings,
 } from '../records/recordings.ts'
+import { type FolderPlace, folderTree } from './folderTree.ts'
 import { TagsDialog } from './TagsDialog.tsx'
 
 const layouts = [
@@ -80,12 +82,19 @@ function RecordingLibrary() {
     )
   }, [allTags, links])
   const tagsOf = ({ id }: MeetingRecording) => tagsBy.get(id)?.map(({ tag }) => tag) ?? []
+  const tree = useMemo(() => folderTree(allFolders), [allFolders])
+  const inFolder = useMemo(
+    () => new Set(tree.filter(({ path }) => path.includes(folderId)).map(({ id }) => id)),
+    [tree, folderId],
+  )
   const isNarrowed = Boolean(search.trim() || folderId || tagId)
   const rows = query.data?.filter(
     (recording) =>
       recording.title.toLowerCase().includes(search.trim().toLowerCase()) &&
       (!folderId ||
-        (folderId === 'starred' ? recording.is_starred : recording.folder_id === folderId)) &&
+        (folderId === 'starred'
+          ? recording.is_starred
+          : recording.folder_id !== null && inFolder.has(recording.folder_id))) &&
       (!tagId || tagsOf(recording).some(({ id }) => id === tagId)),
   )
   const mayDelete = ({ created_by, is_private }: MeetingRecording) =>
@@ -104,9 +113,9 @@ function RecordingLibrary() {
         available: canEdit,
         run: () => changeRecordings(ids, { is_starred: !isStarred }),
       },
-      ...[{ id: null, name: 'Root (no folder)' }, ...allFolders].map((folder) => ({
+      ...[{ id: null, label: 'Root (no folder)' }, ...tree].map((folder) => ({
         id: `gatheron.move.${folder.id}.${key}`,
-        label: `Move to ${folder.name}`,
+        label: `Move to ${folder.label}`,
         icon: Folder,
         group: 'Move to Folder',
         available:
@@ -186,6 +195,15 @@ function RecordingLibrary() {
       sort: ({ duration_seconds }) => duration_seconds,
     },
     {
+      id: 'size',
+      header: 'Size',
+      align: 'right',
+      width: 90,
+      spare: 1,
+      cell: ({ file_size }) => file_size > 0 && formatFileSize(file_size),
+      sort: ({ file_size }) => file_size,
+    },
+    {
       id: 'status',
       header: 'Text',
       width: 140,
@@ -198,7 +216,7 @@ function RecordingLibrary() {
     if (!folder) return
     const agreed = await confirm({
       title: `Delete the folder “${folder.name}”?`,
-      description: 'Its recordings stay, without a folder.',
+      description: 'Its recordings stay, without a folder. Folders in it stay, too.',
       confirmLabel: 'Delete',
       destructive: true,
     })
@@ -244,7 +262,7 @@ function RecordingLibrary() {
           options={[
             { value: '', label: 'All folders' },
             { value: 'starred', label: 'Starred' },
-            ...allFolders.map(({ id, name }) => ({ value: id, label: name })),
+            ...tree.map(({ id, label }) => ({ value: id, label })),
           ]}
         />
         {allTags.length > 0 && (
@@ -323,7 +341,12 @@ function RecordingLibrary() {
         </QueryView>
       )}
       {dialog === 'folder' && workspaceId && (
-        <NewFolder workspaceId={workspaceId} onClose={() => setDialog(undefined)} />
+        <NewFolder
+          workspaceId={workspaceId}
+          folders={tree}
+          parent={folder?.id}
+          onClose={() => setDialog(undefined)}
+        />
       )}
       {dialog === 'tags' && workspaceId && (
         <TagsDialog workspaceId={workspaceId} onClose={() => setDialog(undefined)} />
@@ -413,8 +436,17 @@ function RecordingCard({ recording, tags: carried, commands, onOpen, onStar }: R
   )
 }
 
-function NewFolder({ workspaceId, onClose }: { workspaceId: string; onClose: () => void }) {
+interface NewFolderProps {
+  workspaceId: string
+  folders: readonly FolderPlace[]
+  /** The one that is open. */
+  parent: string | undefined
+  onClose: () => void
+}
+
+function NewFolder({ workspaceId, folders: known, parent, onClose }: NewFolderProps) {
   const [name, setName] = useState('')
+  const [parentId, setParentId] = useState(parent ?? '')
   return (
     <FormDialog
       title="New folder"
@@ -423,12 +455,28 @@ function NewFolder({ workspaceId, onClose }: { workspaceId: string; onClose: () 
       onClose={onClose}
       onSubmit={async () => {
         if (!name.trim()) return { name: 'Give it a name.' }
-        await folders.add({ workspace_id: workspaceId, name: name.trim() })
+        await folders.add({
+          workspace_id: workspaceId,
+          name: name.trim(),
+          parent_id: parentId || null,
+        })
       }}
     >
       <Field label="Name" name="name">
         <Input dir="auto" maxLength={200} value={name} onValueChange={setName} />
       </Field>
+      {known.length > 0 && (
+        <Field label="Inside">
+          <Select
+            value={parentId}
+            onValueChange={setParentId}
+            options={[
+              { value: '', label: 'Root (no folder)' },
+              ...known.map(({ id, label }) => ({ value: id, label })),
+            ]}
+          />
+        </Field>
+      )}
     </FormDialog>
   )
 }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, FileText, Share2, Trash2, X } from 'lucide-react'
+import { ArrowLeft, FileText, Share2, Trash2 } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { AiButton } from '#core/ai/AiButton.tsx'
@@ -39,6 +39,7 @@ import {
   transcribe,
   transcriptOf,
 } from '../records/transcripts.ts'
+import { Highlights, usualColor } from './Highlights.tsx'
 import { ShareDialog } from './ShareDialog.tsx'
 import { SummaryPanel } from './SummaryPanel.tsx'
 import { VirtualTranscript } from './VirtualTranscript.tsx'
@@ -281,6 +282,7 @@ interface TranscriptProps {
 function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptProps) {
   const [search, setSearch] = useState('')
   const [copied, setCopied] = useState<number>()
+  const { rows: marked } = highlights.useList(transcriptId)
   const sought = search.trim().toLowerCase()
   const shown = useMemo(
     () => (sought ? segments.filter(({ text }) => text.toLowerCase().includes(sought)) : segments),
@@ -342,6 +344,13 @@ function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptP
         speakerColors={colors}
         activePosition={playing}
         copiedPosition={copied}
+        markOf={({ start_time, end_time }) => {
+          const mark = marked.find(
+            ({ timestamp_start, timestamp_end }) =>
+              timestamp_start < end_time && timestamp_end > start_time,
+          )
+          return mark && (mark.color ?? usualColor)
+        }}
         onSeek={onSeek}
         onCopy={copy}
         onHighlight={
@@ -357,45 +366,5 @@ function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptP
         }
       />
     </div>
-  )
-}
-
-function Highlights({
-  transcriptId,
-  canEdit,
-  onSeek,
-}: Pick<TranscriptProps, 'transcriptId' | 'canEdit' | 'onSeek'>) {
-  const { rows } = highlights.useList(transcriptId)
-  if (rows.length === 0) {
-    return (
-      <p className="text-muted-foreground">Mark what matters in the text, and it stands here.</p>
-    )
-  }
-  return (
-    <ul className="divide-y rounded-lg border bg-card">
-      {rows.map(({ id, timestamp_start, label, note }) => (
-        <li key={id} className="flex items-start gap-3 px-4 py-2.5">
-          <button
-            type="button"
-            className="finger-room font-mono text-primary text-xs"
-            onClick={() => onSeek(timestamp_start)}
-          >
-            {writeLength(timestamp_start)}
-          </button>
-          <span dir="auto" className="min-w-0 flex-1">
-            {label}
-            {note && <span className="block text-muted-foreground">{note}</span>}
-          </span>
-          {canEdit && (
-            <IconButton
-              icon={X}
-              label="Remove highlight"
-              size="icon-sm"
-              onClick={() => void highlights.remove(id)}
-            />
-          )}
-        </li>
-      ))}
-    </ul>
   )
 }

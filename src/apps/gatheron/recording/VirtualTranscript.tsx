@@ -16,6 +16,8 @@ interface VirtualTranscriptProps {
   /** By its place in the whole text: what is being played. */
   activePosition: number | undefined
   copiedPosition: number | undefined
+  /** The colour of what somebody highlighted. */
+  markOf: (segment: TranscriptSegment) => string | undefined
   onSeek: (seconds: number) => void
   onCopy: (segment: TranscriptSegment) => void
   onHighlight?: (segment: TranscriptSegment) => void
@@ -29,6 +31,7 @@ export function VirtualTranscript(props: VirtualTranscriptProps) {
     speakerColors,
     activePosition,
     copiedPosition,
+    markOf,
     onSeek,
     onCopy,
     onHighlight,
@@ -62,9 +65,12 @@ export function VirtualTranscript(props: VirtualTranscriptProps) {
               ref={rows.measureElement}
               data-index={index}
               onClick={() => onSeek(start_time)}
-              style={{ transform: `translateY(${start}px)` }}
+              style={{
+                transform: `translateY(${start}px)`,
+                borderLeftColor: markOf(segment),
+              }}
               className={cn(
-                'group/segment absolute inset-x-0 top-0 cursor-pointer px-4 py-2.5 hover:bg-muted',
+                'group/segment border-l-4 border-l-transparent absolute inset-x-0 top-0 cursor-pointer px-4 py-2.5 hover:bg-muted',
                 position === activePosition && 'bg-primary-tint',
               )}
             >

@@ -1,32 +1,46 @@
+import { addDays, type Day, localToday } from '#lib/day.ts'
+import { sum } from '#lib/number.ts'
 import { readFigures } from '../insights/figures.ts'
 import type { InboxHealth } from '../insights/inboxHealth.ts'
-import { productivityStats } from '../insights/productivity.ts'
+import { productivityStats, type RingScore, type Streak } from '../insights/productivity.ts'
 import { demoThreads } from './demoThreads.ts'
-
-const day = 86_400_000
 
 /** In place of a query that asks a server. */
 export const sample = <T>(data: T) => ({ data, error: null, refetch: () => {} })
 
-/** The figures of the samples, counted as those of a mailbox are. */
-export function demoFigures(days: number) {
-  const mails = demoThreads('all')
-    .flatMap(({ messages = [] }) => messages)
-    .filter(({ sent_at }) => Date.now() - Date.parse(sent_at ?? '') < days * day)
-    .map((mail) => ({ ...mail, at: new Date(mail.sent_at ?? '') }))
-  const perDay = Map.groupBy(mails, ({ at }) => at.toLocaleDateString('sv'))
-  const received = mails.filter(({ is_sent }) => !is_sent)
-  const perHour = Map.groupBy(mails, ({ at }) => `${at.getDay() || 7} ${at.getHours()}`)
+/** From Monday on: what a busy mailbox sends and receives on each day of a week. */
+const week = [
+  [19, 31],
+  [18, 27],
+  [17, 29],
+  [16, 26],
+  [15, 24],
+  [5, 9],
+  [4, 8],
+] as const
+/** How a day's mail falls on its hours, from eight o'clock on. */
+const course = [0.08, 0.16, 0.14, 0.11, 0.05, 0.08, 0.12, 0.11, 0.09, 0.06]
+
+const weekdayOf = (day: Day) => (new Date(`${day}T12:00:00`).getDay() + 6) % 7
+
+/** The figures of a sample mailbox, every week like the one before. */
+export function demoFigures(count: number) {
+  const days = Array.from({ length: count }, (_, ago) => {
+    const day = addDays(localToday(), -ago)
+    return [day, week[weekdayOf(day)]!] as const
+  })
   return readFigures({
-    sent: mails.length - received.length,
-    received: received.length,
-    days: Object.fromEntries(
-      [...perDay].map(([name, those]) => {
-        const sent = those.filter(({ is_sent }) => is_sent).length
-        return [name, [sent, those.length - sent]]
-      }),
+    sent: sum(days.map(([, [sent]]) => sent)),
+    received: sum(days.map(([, [, received]]) => received)),
+    answerHours: 2.1,
+    days: Object.fromEntries(days),
+    hours: week.flatMap(([, received], weekday) =>
+      course.map((share, i) => [
+        weekday + 1,
+        i + 8,
+        Math.round((received * share * count) / week.length),
+      ]),
     ),
-    hours: [...perHour].map(([name, those]) => [...name.split(' ').map(Number), those.length]),
   })
 }
 
@@ -80,6 +94,18 @@ export const demoInboxHealth: InboxHealth & { scores: number[] } = {
   scores: [70, 72, 69, 75, 71, 78, 74],
 }
 
+const demoRings: RingScore[] = [
+  { id: 'efficiency', score: 78 },
+  { id: 'response', score: 85 },
+  { id: 'organization', score: 62 },
+]
+
+const demoStreaks: Streak[] = [
+  { id: 'inboxZero', current: 3, best: 12 },
+  { id: 'fastReplies', current: 7, best: 14 },
+  { id: 'allRead', current: 5, best: 9 },
+]
+
 export function demoHealth() {
   const threads = demoThreads('inbox')
   const counts = {
@@ -89,5 +115,6 @@ export function demoHealth() {
     starred: threads.filter(({ is_starred }) => is_starred).length,
     archived: 0,
   }
-  return { ...demoInboxHealth, stats: productivityStats(counts, demoInboxHealth.scores) }
+  const stats = productivityStats(counts, demoInboxHealth.scores)
+  return { ...demoInboxHealth, stats, rings: demoRings, streaks: demoStreaks }
 }

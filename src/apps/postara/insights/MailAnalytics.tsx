@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Inbox, Send, Timer } from 'lucide-react'
+import { Flame, Inbox, Send, Timer } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -111,30 +111,39 @@ export default function MailAnalytics() {
         )}
       </QueryView>
       <QueryView query={health} failure={t('analytics.failed')}>
-        {({ overall, categories, tips, scores, stats }) => (
+        {({ overall, categories, tips, scores, stats, rings, streaks }) => (
           <>
             <Card className="grid gap-4 p-4 md:grid-cols-[auto_1fr]">
-              <div className="flex flex-wrap content-center justify-center gap-4">
-                {[
-                  { label: t('health.efficiency'), score: overall },
-                  ...categories.slice(0, 2).map(({ id, score }) => ({
-                    label: t(`health.${id}`),
-                    score,
-                  })),
-                ].map(({ label, score }) => (
-                  <span key={label} className="grid justify-items-center gap-1.5 text-xs">
-                    <Ring
-                      size={80}
-                      strokeWidth={4}
-                      fraction={score / 100}
-                      color={`var(--${bandOf(score)})`}
-                      label={`${label}: ${score}`}
-                    >
-                      <span className="font-semibold text-xl tabular-nums">{score}</span>
-                    </Ring>
-                    {label}
-                  </span>
-                ))}
+              <h2 className="font-medium md:col-span-2">{t('productivity.heading')}</h2>
+              <div className="grid content-center gap-4">
+                <div className="flex flex-wrap justify-center gap-4">
+                  {rings.map(({ id, score }) => (
+                    <span key={id} className="grid justify-items-center gap-1.5 text-xs">
+                      <Ring
+                        size={80}
+                        strokeWidth={4}
+                        fraction={score / 100}
+                        color={`var(--${bandOf(score)})`}
+                        label={`${t(`health.${id}`)}: ${score}`}
+                      >
+                        <span className="font-semibold text-xl tabular-nums">{score}</span>
+                      </Ring>
+                      {t(`health.${id}`)}
+                    </span>
+                  ))}
+                </div>
+                <ul className="grid grid-cols-3 gap-2 text-center text-xs empty:hidden">
+                  {streaks.map(({ id, current, best }) => (
+                    <li key={id} className="rounded-md border px-2 py-1.5">
+                      <Flame aria-hidden className="mx-auto size-4 text-warning" />
+                      <span className="block font-semibold text-base tabular-nums">{current}</span>
+                      {t(`productivity.streak.${id}`)}
+                      <span className="block text-muted-foreground">
+                        {t('productivity.best', { count: best })}
+                      </span>
+                    </li>
+                  ))}
+                </ul>
               </div>
               <div className="grid gap-2">
                 {categories.map(({ id, score, description, change }) => (

@@ -3,7 +3,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { utcToday } from '#lib/day.ts'
 import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { computeInboxHealth, unbrokenScores } from './inboxHealth.ts'
-import { productivityStats } from './productivity.ts'
+import { productivityStats, type RingScore, type Streak } from './productivity.ts'
 
 const optional = (value: unknown) => (typeof value === 'number' ? value : null)
 
@@ -82,8 +82,18 @@ export const healthQuery = (accountId: string | null) =>
       )
       const today = utcToday()
       scores.set(today, health.overall)
+      const [response, organization] = health.categories
+      const rings: RingScore[] = [
+        { id: 'efficiency', score: health.overall },
+        { id: 'response', score: response!.score },
+        { id: 'organization', score: organization!.score },
+      ]
+      // How long each of them went on, nobody keeps.
+      const streaks: Streak[] = []
       return {
         ...health,
+        rings,
+        streaks,
         scores: [...scores.values()],
         // Nobody knows how the mailbox was on a day without a look at it.
         stats: productivityStats(counts, unbrokenScores(scores, today)),

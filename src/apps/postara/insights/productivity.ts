@@ -1,5 +1,17 @@
 import { streakOf } from './inboxHealth.ts'
 
+export interface RingScore {
+  id: 'efficiency' | 'organization' | 'response'
+  score: number
+}
+
+/** In days. */
+export interface Streak {
+  id: 'allRead' | 'fastReplies' | 'inboxZero'
+  current: number
+  best: number
+}
+
 /** What one thread is worth that was read, starred, labelled or put away. */
 const worth = { read: 1, starred: 2, labeled: 3, archived: 5 } as const
 

@@ -26,6 +26,7 @@ import { BoardPanel } from './BoardPanel.tsx'
 import { WidgetContentEditor } from './ContentEditor.tsx'
 import { ImageAdjustPanel } from './ImageAdjustPanel.tsx'
 import { stylePresets } from './stylePresets.ts'
+import { FontSizeStepper } from './textControls.tsx'
 
 /** Everything about what is selected. */
 export function PropertiesPanel({ onClose }: { onClose: () => void }) {
@@ -200,6 +201,9 @@ function Properties({ element, isOne }: { element: BoardElement; isOne: boolean 
             value={readText(style.fontFamily, 'Inter')}
             onValueChange={(fontFamily) => set({ fontFamily })}
           />
+        </Field>
+        <Field label="Size">
+          <FontSizeStepper currentSize={look.fontSize} onChange={(fontSize) => set({ fontSize })} />
         </Field>
         <Field label="Colour">
           <ColorField

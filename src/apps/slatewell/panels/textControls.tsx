@@ -5,6 +5,8 @@ import {
   Check,
   ChevronDown,
   type LucideIcon,
+  Minus,
+  Plus,
 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
@@ -40,6 +42,7 @@ const sizes = [
   { value: 64, full: 'Poster' },
 ]
 const range = { least: 6, most: 300 }
+const within = (size: number) => Math.min(range.most, Math.max(range.least, size))
 
 interface FontSizeMenuProps {
   currentSize: number
@@ -86,14 +89,31 @@ export function FontSizeMenu({ currentSize, onChange }: FontSizeMenuProps) {
   )
 }
 
+/** One more or one less, or any size from the menu between them. */
+export const FontSizeStepper = ({ currentSize, onChange }: FontSizeMenuProps) => (
+  <div className="flex items-center gap-1">
+    <IconButton
+      icon={Minus}
+      label="Decrease font size"
+      size="icon-sm"
+      onClick={() => onChange(within(currentSize - 1))}
+    />
+    <FontSizeMenu currentSize={currentSize} onChange={onChange} />
+    <IconButton
+      icon={Plus}
+      label="Increase font size"
+      size="icon-sm"
+      onClick={() => onChange(within(currentSize + 1))}
+    />
+  </div>
+)
+
 function CustomSize({ currentSize, onChange }: FontSizeMenuProps) {
   const [text, setText] = useState(String(currentSize))
   useEffect(() => setText(String(currentSize)), [currentSize])
   const apply = () => {
     const typed = Number.parseInt(text, 10)
-    const size = Number.isNaN(typed)
-      ? currentSize
-      : Math.min(range.most, Math.max(range.least, typed))
+    const size = Number.isNaN(typed) ? currentSize : within(typed)
     setText(String(size))
     if (size !== currentSize) onChange(size)
   }

@@ -51,6 +51,7 @@ import { MachineRun } from './MachineRun.tsx'
 import { Minimap } from './Minimap.tsx'
 import { askForTranslation } from './ModelProposal.tsx'
 import { ProjectTabs } from './ProjectTabs.tsx'
+import { PropagationBar } from './PropagationBar.tsx'
 import { ReplaceDialog } from './ReplaceDialog.tsx'
 import { SegmentGrid } from './SegmentGrid.tsx'
 import { SegmentRow } from './SegmentRow.tsx'
@@ -350,6 +351,7 @@ export function SegmentEditor({ project, file, translation, segmentId }: Segment
               </>
             )}
           </QueryView>
+          {canEdit && <PropagationBar segments={segments} onPropagate={editor.propagate} />}
           {warning && (
             <ConfirmWarning
               issues={warning.issues}

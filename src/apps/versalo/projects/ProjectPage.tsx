@@ -36,7 +36,7 @@ import { saveTranslatedFiles } from '../exchange/exports.ts'
 import { ImportDialog } from '../exchange/ImportDialog.tsx'
 import { addLanguages } from '../exchange/importFile.ts'
 import { LanguageName } from '../parts/LanguageName.tsx'
-import { StatusBar, StatusLegend, sizeOf } from '../parts/ProgressParts.tsx'
+import { StatusBar, StatusLegend } from '../parts/ProgressParts.tsx'
 import { useVersalo } from '../parts/useVersalo.ts'
 import {
   files,
@@ -87,7 +87,7 @@ const writeValue = (field: string, value: unknown) =>
 
 function ProjectFiles({ project }: { project: Project }) {
   const { open } = useFrame()
-  const { day } = useNotation()
+  const { day, figure } = useNotation()
   const { workspaceId, canEdit } = useVersalo()
   const fileList = files.useList(workspaceId)
   const { rows: allTranslations } = translations.useList(workspaceId)
@@ -168,9 +168,12 @@ function ProjectFiles({ project }: { project: Project }) {
       {progress.segments > 0 && (
         <Card className="flex shrink-0 flex-col gap-2.5">
           <div className="flex flex-wrap items-baseline gap-x-4">
+            <h2 className="font-medium">Translation Progress</h2>
             <p className="font-semibold text-xl tabular-nums">{progress.done}%</p>
             <p className="text-muted-foreground">
-              {sizeOf(progress)}, {progress.translated}% translated
+              {figure(progress.byStatus.confirmed + progress.byStatus.locked)} of{' '}
+              {counted(progress.segments, 'segment')} confirmed, {progress.translated}% translated,{' '}
+              {counted(progress.words, 'word')}
               {progress.wordsLeft > 0 && `, ${counted(progress.wordsLeft, 'word')} left to confirm`}
             </p>
             {sentBack > 0 && (

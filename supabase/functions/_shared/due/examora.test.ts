@@ -304,3 +304,18 @@ it('ends a place in the team with that in the workspace, for good', async () => 
   await join('viewer')
   expect(await seen()).toBe(false)
 })
+
+it('sends a letter to its writer first, and counts what went out by each way', async () => {
+  const letter = { p_subject: 'Hello {{candidate_name}}', p_body: 'Hi {{candidate_name}}' }
+  const asked = { p_workspace_id: workspace_id, ...letter }
+  const eve = await backend.user('eve')
+  const refused = await eve.client.rpc('examora_try_letter', asked)
+  expect(refused.error?.code).toBe('42501')
+  await ann.client.rpc('examora_try_letter', asked).throwOnError()
+  await work()
+  await expect.poll(() => letters(ann.email).join()).toContain('Test: Hello Ida')
+
+  const figures = await ann.client.rpc('examora_notice_figures', { p_workspace_id: workspace_id })
+  expect(figures.data).toMatchObject({ webhooks: { failed: 0 } })
+  expect(Object.keys(figures.data as object).sort()).toEqual(['letters', 'notices', 'webhooks'])
+})

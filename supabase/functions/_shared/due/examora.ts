@@ -24,7 +24,8 @@ async function writeLetters(_: unknown, host: FunctionHost): Promise<void> {
 
 function mailOf(host: FunctionHost, message: Record<string, unknown>) {
   const text = (name: string) => readText(message[name], '')
-  const link = text('token') && `${requiredEnv(host, 'PAGE_URL')}/quiz/${text('token')}`
+  const link =
+    text('link') || (text('token') && `${requiredEnv(host, 'PAGE_URL')}/quiz/${text('token')}`)
   const deadline = text('deadline')
   const fields = {
     candidate_name: text('candidate_name'),
@@ -71,6 +72,27 @@ function mailOf(host: FunctionHost, message: Record<string, unknown>) {
   }
 }
 
+/** A letter as a candidate gets it, to the colleague who wrote it. Its button leads to the app, not to a test. */
+async function tryLetter(payload: unknown, host: FunctionHost): Promise<void> {
+  const asked = readObject(payload)
+  const p_mail = mailOf(host, {
+    ...asked,
+    subject: `Test: ${readText(asked.subject, '')}`,
+    candidate_name: 'Ida',
+    assessment_name: 'Full-Stack Developer',
+    duration: 45,
+    deadline: new Date(Date.now() + 7 * 86_400_000).toISOString(),
+    link: `${requiredEnv(host, 'PAGE_URL')}/examora`,
+  })
+  dataOf(
+    await asService(host).rpc('examora_hand_over_trial', {
+      p_workspace_id: readText(asked.workspace_id, ''),
+      p_email: readText(asked.candidate_email, ''),
+      p_mail,
+    }),
+  )
+}
+
 /** Scores all results of an assessment anew, part by part. */
 async function scoreAgain(payload: unknown, host: FunctionHost): Promise<void> {
   const p_assessment_id = readText(readObject(payload).assessment_id, '')
@@ -96,4 +118,5 @@ export const examoraHandlers: DueHandlers = {
   },
   'examora-letters': writeLetters,
   'examora-score': scoreAgain,
+  'examora-try-letter': tryLetter,
 }
