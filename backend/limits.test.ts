@@ -49,20 +49,20 @@ it('refuses arguments that would make a hundred thousand rows', async () => {
 })
 
 it('changes thousands of rows in steps alone, and none of them otherwise', async () => {
-  const preferences = (count: number) => Array.from({ length: count }, () => ({ name: 'Firm' }))
-  const workspaces = () => member.from('workspaces')
-  expect(await workspaces().insert(preferences(5001))).toMatchObject({ status: 400 })
-  for (const count of [4000, 1001])
-    expect((await workspaces().insert(preferences(count))).error).toBeNull()
-  const all = () => workspaces().delete({ count: 'exact' }).eq('name', 'Firm')
+  const keeper = await backend.user('keeper')
+  const workspace_id = await backend.workspace(keeper)
+  const tags = () => keeper.client.from('tags')
+  const some = (from: number, count: number) =>
+    Array.from({ length: count }, (_, i) => ({ workspace_id, name: `Tag ${from + i}` }))
+  expect(await tags().insert(some(0, 5001))).toMatchObject({ status: 400 })
+  expect((await tags().insert(some(0, 4000))).error).toBeNull()
+  expect((await tags().insert(some(4000, 1001))).error).toBeNull()
+  const all = () => tags().delete({ count: 'exact' }).eq('workspace_id', workspace_id)
   expect(await all()).toMatchObject({
     status: 400,
     error: { details: expect.stringContaining('5000') },
   })
-  const { data } = await workspaces().select('id').limit(1).single()
-  expect(await workspaces().delete({ count: 'exact' }).eq('id', data!.id)).toMatchObject({
-    count: 1,
-  })
+  expect(await tags().delete({ count: 'exact' }).eq('name', 'Tag 0')).toMatchObject({ count: 1 })
   expect(await all()).toMatchObject({ count: 5000 })
 })
 

@@ -156,7 +156,7 @@ export default function AssistraContent() {
               <CommandButton
                 command={newTicket}
                 // Other views have a main button of their own.
-                variant={pathname.startsWith('/assistra/tickets') ? 'default' : 'outline'}
+                variant={pathname === '/assistra/tickets' ? 'default' : 'outline'}
                 size="sm"
                 iconOnPhone
               />

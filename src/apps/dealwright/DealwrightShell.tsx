@@ -1,6 +1,6 @@
 import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
-import { Link, useNavigate, useSearchParams } from 'react-router'
+import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
@@ -37,6 +37,7 @@ const DealPanel = lazyView(() => import('./deal/DealPanel.tsx'))
 export function DealwrightShell() {
   const { canEdit, isSample, userId, deals, contacts, activities, sync } = useCrm()
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const [search, setSearch] = useSearchParams()
   const [dealId, setDealId] = useState(search.get('deal') ?? undefined)
   const [asked, setAsked] = useState<Asked>()
@@ -180,7 +181,15 @@ export function DealwrightShell() {
           <>
             <ViewKeys views={viewKeys} />
             <SyncChip lists={sync} />
-            {canEdit && <CommandButton command={newDeal} variant="default" size="sm" iconOnPhone />}
+            {canEdit && (
+              <CommandButton
+                command={newDeal}
+                // Other views have a main button of their own.
+                variant={/\/(activities|contacts|companies)/.test(pathname) ? 'outline' : 'default'}
+                size="sm"
+                iconOnPhone
+              />
+            )}
           </>
         }
         aside={

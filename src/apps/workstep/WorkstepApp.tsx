@@ -1,5 +1,6 @@
 import { Plus, Sparkles } from 'lucide-react'
 import { Suspense, useEffect } from 'react'
+import { useLocation } from 'react-router'
 import { callDatabase } from '#core/data/functions.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useUndoKey } from '#core/live/offerUndo.ts'
@@ -21,6 +22,8 @@ import { projectViews } from './project/projectViews.ts'
 import { ProjectList } from './projects/ProjectList.tsx'
 import { sendKeptTasks } from './records/useWorkstepTasks.ts'
 import { views } from './views.ts'
+
+const hasOwnButton = /\/(integrations|templates|sprints|milestones|automations)\b/
 
 const TaskPanel = lazyView(() => import('./task/TaskPanel.tsx'))
 const places = views.flatMap((group) => group.views)
@@ -54,6 +57,7 @@ export default function WorkstepApp() {
 function WorkstepShell() {
   const { workspaceId, userId, canEdit, selectedProjectId, task, openTask, ask } = useWorkstepApp()
   const { unread } = useInbox()
+  const { pathname } = useLocation()
   useEffect(() => sendKeptTasks(userId), [userId])
   useEffect(() => {
     // What is opened next comes while the reader still looks, and is there on the train, too.
@@ -127,7 +131,8 @@ function WorkstepShell() {
             {canEdit && (
               <CommandButton
                 command={newTask}
-                variant="default"
+                // Other views have a main button of their own.
+                variant={hasOwnButton.test(pathname) ? 'outline' : 'default'}
                 size="sm"
                 className="max-md:hidden"
               />

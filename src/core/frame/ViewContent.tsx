@@ -31,7 +31,7 @@ export function ViewContent({
   skeleton = <ListSkeleton items={6} showAvatar={false} className="max-w-2xl" />,
   children,
 }: ViewContentProps) {
-  const box = useArrival<HTMLDivElement>()
+  const box = useArrival<HTMLDivElement>(place)
   return (
     <div
       ref={box}

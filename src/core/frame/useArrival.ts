@@ -21,8 +21,9 @@ const isReading = () =>
  * nothing is shown until the first answers are there, or for a moment. After that, what stands below a placeholder waits for
  * it (`data-arriving` in the styles).
  */
-export function useArrival<Box extends HTMLElement>(): RefObject<Box | null> {
+export function useArrival<Box extends HTMLElement>(place: string): RefObject<Box | null> {
   const box = useRef<Box>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: some frames show each place in the same box
   useLayoutEffect(() => {
     const { style, dataset } = box.current!
     // The screen's own code may still be on its way.
@@ -45,6 +46,6 @@ export function useArrival<Box extends HTMLElement>(): RefObject<Box | null> {
       else if (time > patience) style.opacity = ''
     }, 10)
     return end
-  }, [])
+  }, [place])
   return box
 }

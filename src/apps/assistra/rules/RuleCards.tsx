@@ -48,6 +48,7 @@ export function RuleCards<Rule extends { id: string }>({
         empty={
           <EmptyState
             icon={icon}
+            isSecondOffer
             title="No rules yet"
             description={hint}
             command={canManage && add}

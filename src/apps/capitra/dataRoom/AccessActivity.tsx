@@ -9,7 +9,9 @@ import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Panel } from '#core/ui/Panel.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import { plural } from '#lib/text.ts'
+import { useDesk } from '../frame/desk.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 import { decideRequest, type RoomRequest, useRoom } from './room.ts'
 
@@ -20,6 +22,7 @@ export default function AccessActivity() {
   const { investorOf, setSelectedInvestorId, canEdit } = useFundraiseState()
   const { documents, visits, requests, query } = useRoom()
   const { shortMoment } = useNotation()
+  const { ask } = useDesk()
   const colleagues = useColleagues()
   const { log, readers } = useMemo(() => {
     const byId = new Map(documents.map((document) => [document.id, document]))
@@ -38,6 +41,23 @@ export default function AccessActivity() {
     return investor && document?.access === 'request' ? [{ ...request, investor, document }] : []
   })
   const isOpen = ({ status }: RoomRequest) => status === 'pending'
+  const letIn = async ({ id, investor, document }: (typeof asked)[number]) => {
+    await decideRequest(id, 'granted')
+    const [first] = investor.name.split(' ')
+    toast.success(`${investor.name} may read “${document.name}”`, {
+      description: 'They see it in the data room, and get no letter by themselves.',
+      action: {
+        label: `Write to ${first}`,
+        onClick: () =>
+          ask({
+            kind: 'letter',
+            investorIds: [investor.id],
+            subject: document.name,
+            body: `Hi ${first},\n\n“${document.name}” is open to you now: {{link}}`,
+          }),
+      },
+    })
+  }
   const nameOf = (id: string | null) => colleagues.find(({ userId }) => userId === id)?.name
   return (
     <QueryView query={query} failure="The data room could not be loaded." isEmpty={() => false}>
@@ -63,7 +83,7 @@ export default function AccessActivity() {
                         <Button
                           size="sm"
                           variant={isOpen(one) ? 'default' : 'outline'}
-                          onClick={() => void decideRequest(id, 'granted')}
+                          onClick={() => void letIn(one).catch(() => {})}
                         >
                           <Check aria-hidden /> Let in
                         </Button>

@@ -56,6 +56,7 @@ export default function PayrollPage() {
           me.has_finance ? (
             <EmptyState
               icon={Wallet}
+              isSecondOffer
               title="No pay runs yet"
               description="Each one has a payslip for everyone it pays."
               {...(me.runs_payroll && {

@@ -51,6 +51,7 @@ export default function Teams() {
         empty={
           <EmptyState
             icon={Users}
+            isSecondOffer
             title="No teams yet"
             description="Put together colleagues whom guests can meet."
             command={add}

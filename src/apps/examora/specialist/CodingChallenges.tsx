@@ -125,6 +125,7 @@ export default function CodingChallenges() {
         empty={
           <EmptyState
             icon={Code2}
+            isSecondOffer
             title="No challenges yet"
             description="Write an exercise with its cases, and put it into a test as a question."
             command={add}

@@ -75,6 +75,7 @@ export default function JurivaTimeBilling() {
         empty={
           <EmptyState
             icon={Clock}
+            isSecondOffer
             title="No hours in this time"
             description="Log what you worked on a matter, or start the timer in its file."
             command={add}

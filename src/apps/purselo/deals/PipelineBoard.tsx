@@ -51,6 +51,7 @@ export default function PipelineBoard() {
     return (
       <EmptyState
         icon={Handshake}
+        isSecondOffer
         title="No deals yet"
         description="Each stands here in the column of its stage, from the first call to the signature."
         actionLabel={canEdit ? 'Add deal' : undefined}

@@ -1,5 +1,5 @@
 import { Clock, Download, Eye, LockKeyhole } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useParams } from 'react-router'
 import { pageSettings } from '#core/data/pageSettings.ts'
 import { callOutside } from '#core/outside/callOutside.ts'
@@ -31,6 +31,15 @@ export default function RoomPage() {
 function OpenRoom({ first, token }: { first: Room; token: string }) {
   const [room, setRoom] = useState(first)
   const [failure, setFailure] = useState<string>()
+  // Whoever asked for a document comes back to see whether it is open.
+  useEffect(() => {
+    const look = () => {
+      if (document.visibilityState !== 'visible') return
+      callOutside<Room>('capitra-room', { body: { token } }).then(setRoom, () => {})
+    }
+    document.addEventListener('visibilitychange', look)
+    return () => document.removeEventListener('visibilitychange', look)
+  }, [token])
   const ask = async (document: RoomDocument) => {
     setFailure(undefined)
     try {
