@@ -557,6 +557,26 @@ it('notes who took data out of the system, and what an admin changed for everybo
   ])
 })
 
+it('shows in the log what the rules of each record let somebody read, and no more', async () => {
+  const person = { workspace_id, name: 'Short Stay', email: 'short@example.com' }
+  await ann.client.from('examora_candidates').insert(person).throwOnError()
+  await ann.client.from('examora_candidates').delete().eq('email', person.email).throwOnError()
+  const seen = await Promise.all(
+    [ann, max, rev, vic].map(async ({ client }) => {
+      const log = client.rpc('examora_log', { p_workspace_id: workspace_id, p_most: 1000 })
+      const rules = client.from('history').select().eq('app', 'examora').order('id')
+      const [{ data }, expected] = await Promise.all([log.throwOnError(), rules.throwOnError()])
+      expect(data.toReversed()).toEqual(expected.data)
+      return data.length
+    }),
+  )
+  expect(new Set(seen).size).toBeGreaterThan(2)
+  const hits = { p_workspace_id: workspace_id, p_search: 'former cand' }
+  expect((await ann.client.rpc('examora_log', hits).throwOnError()).data).not.toEqual([])
+  const none = { ...hits, p_search: '_ormer' }
+  expect((await ann.client.rpc('examora_log', none).throwOnError()).data).toEqual([])
+})
+
 it('asks only what the test’s own team has written, whoever knows its id', async () => {
   const { id, testId } = await assessment([choice])
   // A candidate reads the ids of the tests in what the page gets.

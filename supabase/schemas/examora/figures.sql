@@ -128,14 +128,17 @@ begin
 end $$;
 select app.offer('public.examora_team(uuid)', 'authenticated');
 
--- What happened in the app, the latest first: all of it, or some kinds, each a table and its event.
+-- What happened in the app, the latest first: all of it, or some kinds, each a table and its event. From app.examora_log: that
+-- works out once what the caller may read, and not for each line.
 create or replace function public.examora_log(
   p_workspace_id uuid, p_event text default null, p_search text default null, p_before bigint default null, p_most int default 100,
   p_kinds text[] default null
-) returns setof public.history language sql stable set search_path = '' as $$
-  select * from public.history where workspace_id = p_workspace_id and app = 'examora' and (p_event is null or event = p_event)
-    and (p_kinds is null or record_table || ' ' || event = any (p_kinds))
-    and (p_before is null or id < p_before) and (coalesce(p_search, '') = '' or record_title ilike '%' || p_search || '%' or actor_name ilike '%' || p_search || '%')
-  order by id desc limit least(p_most, 1000)
-$$;
+) returns setof public.history language plpgsql stable set search_path = '' as $$
+declare v_search constant text := '%' || regexp_replace(nullif(p_search, ''), '([\\%_])', '\\\1', 'g') || '%';
+begin
+  return query select * from app.examora_log
+  where workspace_id = p_workspace_id and (p_event is null or event = p_event) and (p_kinds is null or record_table || ' ' || event = any (p_kinds))
+    and (p_before is null or id < p_before) and (v_search is null or concat_ws(e'\n', record_title, actor_name) ilike v_search)
+  order by id desc limit least(p_most, 1000);
+end $$;
 select app.offer('public.examora_log(uuid,text,text,bigint,integer,text[])', 'authenticated');

@@ -47,32 +47,39 @@ language sql set search_path = '' as $$
 $$;
 select app.offer('public.pactora_copy_template(uuid)', 'authenticated');
 
+-- Contracts as given, each with its "parties". Rights are worked out once for each statement, so that a file's hundreds come in two.
+create or replace function app.pactora_add_contracts(p_contracts jsonb) returns void language plpgsql set search_path = '' as $$
+begin
+  insert into public.pactora_contracts (id, workspace_id, owner_id, title, description, contract_type, status, priority, department, tags, custom_fields,
+    value, currency, effective_date, expiration_date, notice_period_days, renewal_notice_date, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number)
+  select v.id, v.workspace_id, coalesce(v.owner_id, auth.uid()), v.title, v.description, coalesce(v.contract_type, 'custom'), coalesce(v.status, 'draft'),
+    coalesce(v.priority, 'medium'), v.department, coalesce(v.tags, '{}'), coalesce(v.custom_fields, '{}'), v.value, coalesce(v.currency, app.dealwright_currency(v.workspace_id)),
+    v.effective_date, v.expiration_date, v.notice_period_days, v.renewal_notice_date, coalesce(v.auto_renew, false), v.renewal_terms,
+    v.jurisdiction, v.governing_law, v.contract_number
+  from jsonb_populate_recordset(null::public.pactora_contracts, p_contracts) v;
+  insert into public.pactora_parties (contract_id, name, company, email, role, sequence)
+  select (c ->> 'id')::uuid, trim(p ->> 'name'), nullif(trim(p ->> 'company'), ''), nullif(lower(trim(p ->> 'email')), ''), coalesce(p ->> 'role', 'counterparty'), n
+  from jsonb_array_elements(p_contracts) c, jsonb_array_elements(app.list(c -> 'parties')) with ordinality e (p, n) where trim(p ->> 'name') <> '';
+end $$;
+
 -- A new contract with its parties and, from a template or as given, its text: all or nothing.
 create or replace function public.pactora_draw_up(
   p_contract jsonb, p_parties jsonb default '[]', p_template_id uuid default null, p_content jsonb default null
 ) returns public.pactora_contracts language plpgsql set search_path = '' as $$
 declare
-  v public.pactora_contracts := jsonb_populate_record(null::public.pactora_contracts, p_contract);
+  v_id constant uuid := coalesce((p_contract ->> 'id')::uuid, gen_random_uuid());
+  v public.pactora_contracts;
   v_content jsonb := p_content;
 begin
-  insert into public.pactora_contracts (id, workspace_id, owner_id, title, description, contract_type, status, priority, department, tags, custom_fields,
-    value, currency, effective_date, expiration_date, notice_period_days, renewal_notice_date, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number)
-  values (coalesce(v.id, gen_random_uuid()), v.workspace_id, coalesce(v.owner_id, auth.uid()), v.title, v.description, coalesce(v.contract_type, 'custom'), coalesce(v.status, 'draft'),
-    coalesce(v.priority, 'medium'), v.department, coalesce(v.tags, '{}'), coalesce(v.custom_fields, '{}'), v.value, coalesce(v.currency, app.dealwright_currency(v.workspace_id)),
-    v.effective_date, v.expiration_date, v.notice_period_days, v.renewal_notice_date, coalesce(v.auto_renew, false), v.renewal_terms,
-    v.jurisdiction, v.governing_law, v.contract_number)
-  returning * into v;
-  insert into public.pactora_parties (contract_id, name, company, email, role, sequence)
-  select v.id, trim(p ->> 'name'), nullif(trim(p ->> 'company'), ''), nullif(lower(trim(p ->> 'email')), ''), coalesce(p ->> 'role', 'counterparty'), n
-  from jsonb_array_elements(app.list(p_parties)) with ordinality e (p, n) where trim(p ->> 'name') <> '';
+  perform app.pactora_add_contracts(jsonb_build_array(p_contract || jsonb_build_object('id', v_id, 'parties', p_parties)));
   if p_template_id is not null then
     select content into v_content from public.scrivana_documents where record_table = 'pactora_templates' and record_id = p_template_id;
     perform app.pactora_count_use(p_template_id);
   end if;
   if v_content is not null then
-    perform public.open_record_text('pactora_contracts', v.id, v_content), app.pactora_seat_parties(v.id);
+    perform public.open_record_text('pactora_contracts', v_id, v_content), app.pactora_seat_parties(v_id);
   end if;
-  select * into v from public.pactora_contracts where id = v.id;
+  select * into v from public.pactora_contracts where id = v_id;
   return v;
 end $$;
 select app.offer('public.pactora_draw_up(jsonb,jsonb,uuid,jsonb)', 'authenticated');

@@ -11,7 +11,7 @@ import {
   SearchX,
   Sparkles,
 } from 'lucide-react'
-import { useRef } from 'react'
+import { useCallback, useRef } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
@@ -67,6 +67,9 @@ const statuses = [
   { value: 'closed', label: 'Closed' },
 ] as const
 
+/** These fill the screen. The others are drawn whole once they come near it. */
+const drawnAtOnce = 24
+
 /** All forms, with how they do. */
 export function FormsHome() {
   const { workspaceId = '', userId = '', canEdit } = useInquira()
@@ -77,7 +80,16 @@ export function FormsHome() {
   const [look, setLook] = useStoredValue('inquira-forms', readLook)
   const [search, setSearch] = useListState('search', '')
   const file = useRef<HTMLInputElement>(null)
-  const openForm = ({ id }: Pick<FormView, 'id'>) => open(`forms/${id}`)
+  const openForm = useCallback(({ id }: Pick<FormView, 'id'>) => open(`forms/${id}`), [open])
+  const commandsOf = useCallback(
+    (form: FormView) =>
+      formCommands(form, {
+        rights: rightsOf(form),
+        createForm,
+        onCopied: (id) => open(`forms/${id}`),
+      }),
+    [rightsOf, createForm, open],
+  )
   const shown = forms.filter(
     ({ status, title, description, tags }) =>
       (look.status === 'all' || status === look.status) &&
@@ -115,12 +127,6 @@ export function FormsHome() {
       toast.error((error as Error).message)
     }
   }
-  const commandsOf = (form: FormView) =>
-    formCommands(form, {
-      rights: rightsOf(form),
-      createForm,
-      onCopied: (id) => open(`forms/${id}`),
-    })
 
   const published = forms.filter(({ status }) => status === 'published').length
   const responses = sum(forms.map(({ responseCount }) => responseCount))
@@ -234,9 +240,14 @@ export function FormsHome() {
         {(rows) =>
           look.layout === 'cards' ? (
             <ul className="grid shrink-0 grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-3">
-              {rows.map((form) => (
+              {rows.map((form, index) => (
                 <li key={form.id}>
-                  <FormCard form={form} onOpen={openForm} commands={commandsOf(form)} />
+                  <FormCard
+                    form={form}
+                    isFirst={index < drawnAtOnce}
+                    onOpen={openForm}
+                    commandsOf={commandsOf}
+                  />
                 </li>
               ))}
             </ul>
@@ -246,9 +257,9 @@ export function FormsHome() {
                 <li key={form.id}>
                   <FormRow
                     form={form}
-                    index={index}
+                    isFirst={index < drawnAtOnce}
                     onOpen={openForm}
-                    commands={commandsOf(form)}
+                    commandsOf={commandsOf}
                   />
                 </li>
               ))}

@@ -1,3 +1,4 @@
+import { useCallback } from 'react'
 import { callFunction } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
@@ -25,19 +26,22 @@ export const inviteGuest = (formsOf: string, email: string, role: 'viewer' | 'co
 export function useRightsOf() {
   const { workspaceId, userId, canEdit } = useInquira()
   const { rows } = members.useList(workspaceId)
-  return ({ user_id }: Pick<Form, 'user_id'>) => {
-    const isOwn = user_id === userId
-    const role = isOwn
-      ? 'editor'
-      : rows.find((row) => row.owner_id === user_id && row.user_id === userId)?.role
-    return {
-      isOwn,
-      mayEdit: canEdit && role === 'editor',
-      mayComment: role === 'editor' || role === 'commenter',
-      /** Forms of their own, copies included. */
-      mayMake: canEdit,
-    }
-  }
+  return useCallback(
+    ({ user_id }: Pick<Form, 'user_id'>) => {
+      const isOwn = user_id === userId
+      const role = isOwn
+        ? 'editor'
+        : rows.find((row) => row.owner_id === user_id && row.user_id === userId)?.role
+      return {
+        isOwn,
+        mayEdit: canEdit && role === 'editor',
+        mayComment: role === 'editor' || role === 'commenter',
+        /** Forms of their own, copies included. */
+        mayMake: canEdit,
+      }
+    },
+    [rows, userId, canEdit],
+  )
 }
 
 export const useFormRights = (form: Pick<Form, 'user_id'>) => useRightsOf()(form)

@@ -138,12 +138,8 @@ export function useForms() {
     (id: string, fields: FormChange) => change({ changed: new Map([[id, fields]]) }),
     [change],
   )
-  return {
-    list,
-    query: list.query,
-    forms,
-    updateForm,
-    createForm: (given: FormChange = {}): string => {
+  const createForm = useCallback(
+    (given: FormChange = {}): string => {
       const id = crypto.randomUUID()
       const now = new Date().toISOString()
       const form: Form = {
@@ -171,7 +167,9 @@ export function useForms() {
       change({ added: [form] })
       return id
     },
-  }
+    [change, workspaceId, userId],
+  )
+  return { list, query: list.query, forms, updateForm, createForm }
 }
 
 /** Everything of a form but its public life, under a name of its own. */

@@ -1,22 +1,26 @@
 import type { RowChange } from '#core/data/client.ts'
 import { supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { inParts } from '#core/data/inParts.ts'
+import { inParts, inSteps } from '#core/data/inParts.ts'
 import { write } from '#core/data/write.ts'
+import { tagAll } from '#core/tags/changeTags.ts'
 import type { Day } from '#lib/day.ts'
 
 const changes = ['pactora_contracts', 'scrivana_documents', 'history'] as const
 const counted = (count: number) => `${count} contract${count === 1 ? '' : 's'}`
 
 /** What the row rules hide counts as refused, and not as done. */
-function requireAll(ids: readonly string[], found: readonly unknown[]): number {
-  if (found.length < ids.length) {
+function requireAll(ids: readonly string[], found: number): number {
+  if (found < ids.length) {
     throw new Error(
-      `You may not change ${counted(ids.length - found.length)} of these, or somebody has deleted them.`,
+      `You may not change ${counted(ids.length - found)} of these, or somebody has deleted them.`,
     )
   }
   return ids.length
 }
+
+const changeRows = async (...[ids, ask]: Parameters<typeof inParts>) =>
+  requireAll(ids, (await inParts(ids, ask)).length)
 
 const change = (
   ids: string[],
@@ -25,12 +29,9 @@ const change = (
   failure: string,
 ) =>
   write({
-    run: async () =>
-      requireAll(
-        ids,
-        await inParts(ids, (part) =>
-          supabase.from('pactora_contracts').update(values).in('id', part).select('id'),
-        ),
+    run: () =>
+      changeRows(ids, (part) =>
+        supabase.from('pactora_contracts').update(values).in('id', part).select('id'),
       ),
     changes,
     success: (count) => `${verb} ${counted(count)}`,
@@ -47,12 +48,14 @@ export const batchSignedElsewhere = (
 ) =>
   write({
     run: () =>
-      callDatabase('pactora_signed_elsewhere', {
-        p_contract_ids: ids,
-        p_day: day,
-        p_how: how,
-        ...(scanId && { p_attachment_id: scanId }),
-      }),
+      inSteps(ids, 100, (p_contract_ids) =>
+        callDatabase('pactora_signed_elsewhere', {
+          p_contract_ids,
+          p_day: day,
+          p_how: how,
+          ...(scanId && { p_attachment_id: scanId }),
+        }),
+      ),
     changes: [...changes, 'pactora_parties'],
     success: `Updated ${counted(ids.length)}`,
     failure: 'Batch update failed',
@@ -68,13 +71,8 @@ export const batchRestore = (ids: string[]) =>
 export const batchAddTags = (ids: string[], tags: readonly string[]) =>
   write({
     run: async () => {
-      for (const p_add of tags) {
-        const found = await callDatabase('change_tags', {
-          p_table: 'pactora_contracts',
-          p_ids: ids,
-          p_add,
-        })
-        requireAll(ids, Array.from({ length: found }))
+      for (const add of tags) {
+        requireAll(ids, await tagAll('pactora_contracts', ids, { add }))
       }
       return ids.length
     },
@@ -85,12 +83,9 @@ export const batchAddTags = (ids: string[], tags: readonly string[]) =>
 
 export const batchDelete = (ids: string[]) =>
   write({
-    run: async () =>
-      requireAll(
-        ids,
-        await inParts(ids, (part) =>
-          supabase.from('pactora_contracts').delete().in('id', part).select('id'),
-        ),
+    run: () =>
+      changeRows(ids, (part) =>
+        supabase.from('pactora_contracts').delete().in('id', part).select('id'),
       ),
     changes,
     success: (count) => `Deleted ${counted(count)}`,
