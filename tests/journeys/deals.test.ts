@@ -115,7 +115,8 @@ it('has a proposal accepted by link, and shows samples without an account', asyn
   await dialog.getByRole('checkbox', { name: 'Show the value' }).click()
   await dialog.getByRole('button', { name: 'Create and copy link' }).click()
   await dialog.getByRole('button', { name: 'Copy link' }).click()
-  await ann.page.getByText('Link copied').waitFor()
+  // Already said when it was made, and maybe still there.
+  await ann.page.getByText('Link copied').first().waitFor()
   const link = await ann.page.evaluate(() => navigator.clipboard.readText())
 
   const zoe = await arrive('Zoe', new URL(link).pathname)

@@ -35,7 +35,7 @@ it('publishes a section, sends a link to it and sees that it was read', async ()
 
   const { page: visitor } = await arrive('Visitor', path, { width: 390, height: 844 })
   await visitor.getByRole('heading', { name: 'For Fjord AS' }).waitFor()
-  await visitor.getByText('Nordlys Lager AS', { exact: true }).waitFor()
+  await visitor.getByText('Northwind', { exact: true }).waitFor()
   await visitor.getByText('A warehouse that runs by itself.', { exact: true }).waitFor()
   const [file] = await Promise.all([
     visitor.waitForEvent('download'),

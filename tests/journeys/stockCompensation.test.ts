@@ -26,6 +26,8 @@ it('takes a month’s expense from the cap table into the books, and finds the w
   await page.getByRole('link', { name: 'Journal entry' }).click()
   await page.getByRole('dialog').getByText('6150').waitFor()
   await page.getByRole('link', { name: 'Stock compensation' }).click()
+  // The entry that is left has a button of that name, too.
+  await page.getByText('Queue a month').waitFor()
   await page.getByRole('button', { name: 'Reverse' }).click()
   await page.getByLabel('Reason').fill('Wrong month')
   await page.getByRole('dialog').getByRole('button', { name: 'Reverse' }).click()
