@@ -48,6 +48,11 @@ beforeAll(async () => {
   await ann.client.from('profiles').update({ username: 'ann' }).eq('user_id', ann.id).throwOnError()
   const p_days = Object.fromEntries([0, 1, 2, 3, 4, 5, 6].map((weekday) => [weekday, whole]))
   await ann.client.rpc('save_booking_hours', { p_days, p_zone: 'UTC' }).throwOnError()
+  // A step shorter than the meeting: it can move into its own half hour.
+  await ann.client
+    .from('daymark_settings')
+    .upsert({ user_id: ann.id, step_minutes: 15 }, { onConflict: 'user_id' })
+    .throwOnError()
   const type = {
     workspace_id,
     title: 'Call',
