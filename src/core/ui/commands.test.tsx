@@ -80,6 +80,14 @@ it('leaves letters to those who type, and keys to an open dialog', async () => {
   await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
 })
 
+it('keeps a question that is asked before the page can show it', async () => {
+  const user = userEvent.setup()
+  const early = confirm({ title: 'Close the round?', confirmLabel: 'Close the round' })
+  render(<ConfirmHost />)
+  await user.click(await screen.findByRole('button', { name: 'Close the round' }))
+  await expect(early).resolves.toBe(true)
+})
+
 it('answers a question that is replaced, or whose page goes away, with no', async () => {
   const user = userEvent.setup()
   const { unmount } = render(<ConfirmHost />)

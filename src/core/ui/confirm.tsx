@@ -19,12 +19,17 @@ interface Asked extends Question {
 
 /** Every open dialog is a host of its own, so that a question belongs to the topmost one. */
 const hosts: ((asked: Asked) => void)[] = []
+/** What was asked while the page's host was still on its way: a press right after the page has opened. */
+const early: Asked[] = []
 
 /** Asks before something that can't be taken back. False when the user does anything but agree. */
 export function confirm(question: Question): Promise<boolean> {
-  const ask = hosts.at(-1)
-  if (!ask) throw new Error('confirm needs a ConfirmHost on the page')
-  return new Promise((answer) => ask({ ...question, answer }))
+  return new Promise((answer) => {
+    const asked = { ...question, answer }
+    const ask = hosts.at(-1)
+    if (ask) ask(asked)
+    else early.push(asked)
+  })
 }
 
 /** Shows the questions of `confirm`. The page has one; dialogs bring their own. */
@@ -42,6 +47,7 @@ export function ConfirmHost() {
       setOpen(true)
     }
     hosts.push(ask)
+    early.splice(0).forEach(ask)
     return () => {
       hosts.splice(hosts.indexOf(ask), 1)
       waiting?.answer(false)
