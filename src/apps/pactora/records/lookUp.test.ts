@@ -228,8 +228,18 @@ it('lets the files of a contract go with it, or with their line', async () => {
 it('brings in each contract once, in the order of the file', async () => {
   const old = (title: string, more = {}) => ({ title, counterparty: 'Umbra', ...more })
   const rows = [old('Deed 1'), old('Deed 2', { contract_number: 'U-2' }), old('Deed 3')]
-  expect(await bringIn(...rows)).toBe(3)
-  expect(await bringIn(...rows, old('Deed 4'), old('Deed 3', { value: 7 }))).toBe(2)
+  expect(await bringIn(...rows)).toEqual({ added: 3, differing: [] })
+  expect(await bringIn(...rows, old('Deed 4'), old('Deed 3', { value: 7 }))).toEqual({
+    added: 2,
+    differing: [],
+  })
+  // A corrected list names what it doesn't change here.
+  const numbered = old('Plan', { contract_number: 'U-9', effective_date: '2026-02-01', value: 5 })
+  await bringIn(numbered)
+  for (const correction of [{ value: 6 }, { title: 'Master plan' }]) {
+    const corrected = { ...numbered, ...correction }
+    expect(await bringIn(corrected)).toEqual({ added: 0, differing: [corrected.title] })
+  }
   const { data } = await ann.client
     .from('pactora_contracts')
     .select('title')

@@ -18,7 +18,7 @@ export function ContractReviewStep({ data }: { data: NewContractForm }) {
     ['Value', data.value && `${data.currency} ${figure(Number(data.value))}`],
     ['Effective', data.effective_date && day(data.effective_date)],
     ['Expires', data.expiration_date && day(data.expiration_date)],
-    ['Notice Period', data.notice_period_days && `${data.notice_period_days} days`],
+    ['Last Day for Notice', data.renewal_notice_date && day(data.renewal_notice_date)],
     ['Auto-Renew', data.auto_renew ? 'Yes' : 'No'],
     ['Jurisdiction', data.jurisdiction],
     ['Governing Law', data.governing_law],

@@ -1,5 +1,7 @@
 import type { RowChange } from '#core/data/client.ts'
+import { addDays, type Day } from '#lib/day.ts'
 import type { Contract } from '../records/contracts.ts'
+import { nextNotice } from '../renewals/nextNotice.ts'
 
 export interface WizardParty {
   name: string
@@ -23,6 +25,8 @@ export interface ContractForm {
   effective_date: string
   expiration_date: string
   notice_period_days: string
+  /** Follows from the period, unless another day was agreed on. */
+  renewal_notice_date: string
   auto_renew: boolean
   renewal_terms: string
   jurisdiction: string
@@ -58,11 +62,32 @@ export const formOf = (contract: Contract): ContractForm => ({
   expiration_date: contract.expiration_date ?? '',
   notice_period_days:
     contract.notice_period_days === null ? '' : String(contract.notice_period_days),
+  renewal_notice_date: contract.renewal_notice_date ?? '',
   auto_renew: contract.auto_renew,
   renewal_terms: contract.renewal_terms ?? '',
   jurisdiction: contract.jurisdiction ?? '',
   governing_law: contract.governing_law ?? '',
 })
+
+const longestPeriod = 3650
+const periodIn = ({ notice_period_days: days }: ContractForm) =>
+  days === '' ? null : Math.min(Number(days), longestPeriod)
+
+/** The last day for notice once another end is entered. */
+export function noticeWithEnd(form: ContractForm, end: Day | null): string {
+  const term = {
+    expiration_date: form.expiration_date || null,
+    renewal_notice_date: form.renewal_notice_date || null,
+    notice_period_days: periodIn(form),
+  }
+  return (end && nextNotice(term, end)) || ''
+}
+
+/** And once another period is. */
+export function noticeWithPeriod(form: ContractForm, notice_period_days: string): string {
+  const days = periodIn({ ...form, notice_period_days })
+  return form.expiration_date && days !== null ? addDays(form.expiration_date, -days) : ''
+}
 
 /** The columns that a form fills; what was left empty is stored as nothing. */
 export const rowOf = (form: ContractForm) =>
@@ -79,6 +104,7 @@ export const rowOf = (form: ContractForm) =>
     effective_date: form.effective_date || null,
     expiration_date: form.expiration_date || null,
     notice_period_days: form.notice_period_days === '' ? null : Number(form.notice_period_days),
+    renewal_notice_date: form.renewal_notice_date || null,
     auto_renew: form.auto_renew,
     renewal_terms: (form.auto_renew && form.renewal_terms.trim()) || null,
     jurisdiction: form.jurisdiction.trim() || null,
@@ -87,10 +113,14 @@ export const rowOf = (form: ContractForm) =>
 
 /** What is wrong with the terms, by field. */
 export function mistakesIn(form: ContractForm): Record<string, string | undefined> {
-  const { effective_date: from, expiration_date: until } = form
+  const { effective_date: from, expiration_date: until, renewal_notice_date: notice } = form
   return {
     title: form.title.trim() ? undefined : 'Give the contract a title.',
     expiration_date:
       from && until && until < from ? 'This is before the contract begins.' : undefined,
+    notice_period_days:
+      Number(form.notice_period_days) > longestPeriod ? 'At most ten years.' : undefined,
+    renewal_notice_date:
+      notice && until && notice > until ? 'This is after the contract ends.' : undefined,
   }
 }

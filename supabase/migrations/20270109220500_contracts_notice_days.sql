@@ -1,0 +1,99 @@
+-- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
+set check_function_bodies = off;
+drop function pactora_import(uuid,jsonb);
+
+create or replace function app.pactora_complete_contract() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  new.is_personal := new.is_personal or new.contract_type = 'employment';
+  new.title := trim(new.title);
+  if tg_op = 'INSERT' then
+    new.contract_number := coalesce(nullif(trim(new.contract_number), ''), app.pactora_next_number(new.workspace_id));
+    new.revision := 1;
+    if new.renewal_notice_date is null then
+      new.renewal_notice_date := new.expiration_date - new.notice_period_days;
+    end if;
+    return new;
+  end if;
+  -- Renewals, calendar and reminders go by the last day for notice, which moves with the term unless it is written itself.
+  if new.renewal_notice_date is not distinct from old.renewal_notice_date then
+    if new.notice_period_days is distinct from old.notice_period_days then
+      new.renewal_notice_date := new.expiration_date - new.notice_period_days;
+    elsif new.expiration_date is distinct from old.expiration_date then
+      new.renewal_notice_date := app.next_notice(old, new.expiration_date);
+    end if;
+  end if;
+  -- A corrected end takes back what followed from the wrong one, or nobody would hear of the right one.
+  if new.status = old.status and new.expiration_date is distinct from old.expiration_date and (
+    new.status = 'expired' and coalesce(new.expiration_date >= app.workspace_day(new.workspace_id), true)
+    or new.status = 'renewed' and new.expiration_date <= new.former_end)
+  then
+    new.status := 'active';
+  end if;
+  -- What people approve and sign: another number means another contract.
+  new.revision := greatest(new.revision, old.revision) + (app.pactora_terms(new) is distinct from app.pactora_terms(old))::int;
+  -- Where the former term ended matters until that day. It would be taken for the end of a later one.
+  if new.status <> 'renewed' and new.former_end is not distinct from old.former_end then new.former_end := null; end if;
+  new.updated_at := now();
+  return new;
+end $$;
+
+create or replace function public.pactora_import(p_workspace_id uuid, p_rows jsonb) returns jsonb
+language plpgsql set search_path = '' as $$
+declare
+  v_new jsonb;
+  v_known jsonb;
+  v_currency constant text := app.dealwright_currency(p_workspace_id);
+  -- Of what comes at once the last is on top, as of what comes one after the other.
+  v_ids constant uuid[] := array(select gen_random_uuid() as id from jsonb_array_elements(p_rows) order by 1 desc);
+begin
+  if jsonb_array_length(p_rows) > 500 then
+    raise exception 'These are too many at once: at most 500 can be sent.' using errcode = 'PT413', detail = 'too_many';
+  end if;
+  perform set_config('app.is_quiet', 'on', true);
+  -- By its place in the file whether a row says what stands here. Of what it leaves open it says nothing.
+  select coalesce(jsonb_object_agg(n, agrees), '{}') into v_known from (
+    select n, bool_or(not exists (
+      select from jsonb_each(r) f where f.value <> all ('{null,false}'::jsonb[]) and f.value is distinct from to_jsonb(c) -> f.key and f.key in (
+        'title', 'counterparty', 'value', 'currency', 'effective_date', 'expiration_date', 'notice_period_days', 'renewal_notice_date', 'auto_renew'))) as agrees
+    from jsonb_array_elements(p_rows) with ordinality e (r, n)
+    cross join lateral (select (c.counterparty, c.effective_date, c.expiration_date, c.value, c.currency) is not distinct from
+        (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric, coalesce(r ->> 'currency', v_currency)) as is_same, c.*
+      from public.pactora_contracts c where c.workspace_id = p_workspace_id
+        and (c.title = r ->> 'title' or c.contract_number = r ->> 'contract_number')) c
+    -- A number is given once, but for annexes: with another title it is the same contract where all else is.
+    where case when r ->> 'contract_number' <> '' then c.contract_number = r ->> 'contract_number'
+        and (c.title = r ->> 'title' or is_same and c.effective_date is not null)
+      else is_same and c.title = r ->> 'title' end
+    group by n) k;
+  select jsonb_agg(r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[n], 'parties', case
+    when r ->> 'counterparty' is null then '[]'
+    else jsonb_build_array(jsonb_build_object('name', r ->> 'counterparty', 'company', r ->> 'counterparty', 'email', r ->> 'email')) end) order by n) into v_new
+  from jsonb_array_elements(p_rows) with ordinality e (r, n) where not v_known ? n::text;
+  if v_new is not null then perform app.pactora_add_contracts(v_new); end if;
+  perform set_config('app.is_quiet', '', true);
+  return jsonb_build_object('added', coalesce(jsonb_array_length(v_new), 0), 'differing', (
+    select coalesce(jsonb_agg(p_rows -> (key::int - 1) -> 'title' order by key::int), '[]') from jsonb_each(v_known) where value = 'false'));
+end $$;
+
+select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');
+
+create or replace function app.next_notice(p_contract public.pactora_contracts, p_end date) returns date language sql immutable set search_path = '' as $$
+  select case
+    when notice is null or ends is null or ends - notice = p_contract.notice_period_days then p_end - p_contract.notice_period_days
+    when ends + 1 + months = p_end + 1 then (notice + 1 + months)::date - 1
+    else p_end - (ends - notice) end
+  from (select p_contract.renewal_notice_date as notice, p_contract.expiration_date as ends, make_interval(months => (
+    12 * (extract(year from p_end + 1) - extract(year from p_contract.expiration_date + 1))
+    + extract(month from p_end + 1) - extract(month from p_contract.expiration_date + 1))::int) as months) m
+$$;
+
+create or replace function app.pactora_renew(p_contract public.pactora_contracts, p_end date) returns void
+language sql security definer set search_path = '' as $$
+  update public.pactora_contracts c set expiration_date = p_end, renewal_notice_date = app.next_notice(c, p_end), former_end = running.last_day,
+    status = case when running.last_day >= app.workspace_day(c.workspace_id) then 'renewed' else 'active' end
+  from (select coalesce(case p_contract.status when 'renewed' then p_contract.former_end end, p_contract.expiration_date) as last_day) running
+  where id = p_contract.id
+$$;
+set check_function_bodies = on;
+-- End of the functions.
