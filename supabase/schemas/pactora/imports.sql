@@ -17,7 +17,7 @@ begin
   -- By its place in the file whether a row says what stands here. Of what it leaves open it says nothing.
   select coalesce(jsonb_object_agg(n, agrees), '{}') into v_known from (
     select n, bool_or(not exists (
-      select from jsonb_each(r) f where f.value <> all ('{null,false}'::jsonb[]) and f.value is distinct from to_jsonb(c) -> f.key and f.key in (
+      select from jsonb_each(r) f where f.value not in ('null', 'false') and f.value is distinct from to_jsonb(c) -> f.key and f.key in (
         'title', 'counterparty', 'value', 'currency', 'effective_date', 'expiration_date', 'notice_period_days', 'renewal_notice_date', 'auto_renew'))) as agrees
     from jsonb_array_elements(p_rows) with ordinality e (r, n)
     cross join lateral (select (c.counterparty, c.effective_date, c.expiration_date, c.value, c.currency) is not distinct from
@@ -30,8 +30,11 @@ begin
       else is_same and c.title = r ->> 'title' end
     group by n) k;
   select jsonb_agg(r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[n], 'parties', case
-    when r ->> 'counterparty' is null then '[]'
-    else jsonb_build_array(jsonb_build_object('name', r ->> 'counterparty', 'company', r ->> 'counterparty', 'email', r ->> 'email')) end) order by n) into v_new
+      when r ->> 'counterparty' is null then '[]'
+      else jsonb_build_array(jsonb_build_object('name', r ->> 'counterparty', 'company', r ->> 'counterparty', 'email', r ->> 'email')) end)
+    -- Lists keep what is over as active. It would count as in force until the next morning.
+    || case when r ->> 'status' = 'active' and r ->> 'auto_renew' is distinct from 'true'
+      and (r ->> 'expiration_date')::date < app.workspace_day(p_workspace_id) then '{"status": "expired"}' else '{}' end::jsonb order by n) into v_new
   from jsonb_array_elements(p_rows) with ordinality e (r, n) where not v_known ? n::text;
   if v_new is not null then perform app.pactora_add_contracts(v_new); end if;
   perform set_config('app.is_quiet', '', true);

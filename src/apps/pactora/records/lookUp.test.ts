@@ -240,6 +240,17 @@ it('brings in each contract once, in the order of the file', async () => {
     const corrected = { ...numbered, ...correction }
     expect(await bringIn(corrected)).toEqual({ added: 0, differing: [corrected.title] })
   }
+  const over = { status: 'active', expiration_date: '2020-12-31' }
+  await bringIn(old('Over', over), old('Goes on', { ...over, auto_renew: true }))
+  const { data: former } = await ann.client
+    .from('pactora_contracts')
+    .select('title, status')
+    .eq('expiration_date', over.expiration_date)
+    .order('title')
+  expect(former).toEqual([
+    { title: 'Goes on', status: 'active' },
+    { title: 'Over', status: 'expired' },
+  ])
   const { data } = await ann.client
     .from('pactora_contracts')
     .select('title')

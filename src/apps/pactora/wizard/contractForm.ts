@@ -1,5 +1,6 @@
 import type { RowChange } from '#core/data/client.ts'
 import { addDays, type Day } from '#lib/day.ts'
+import { readTags, writeTags } from '#lib/tagText.ts'
 import type { Contract } from '../records/contracts.ts'
 import { nextNotice } from '../renewals/nextNotice.ts'
 
@@ -44,10 +45,6 @@ export type UpdateForm = <Field extends keyof ContractForm>(
 
 export const emptyParty: WizardParty = { name: '', email: '', company: '', role: 'counterparty' }
 
-export const splitTags = (tags: string): string[] => [
-  ...new Set(tags.split(',').flatMap((tag) => tag.trim() || [])),
-]
-
 export const formOf = (contract: Contract): ContractForm => ({
   contract_type: contract.contract_type,
   title: contract.title,
@@ -55,7 +52,7 @@ export const formOf = (contract: Contract): ContractForm => ({
   priority: contract.priority,
   department: contract.department ?? '',
   owner_id: contract.owner_id ?? '',
-  tags: contract.tags.join(', '),
+  tags: writeTags(contract.tags, ', '),
   value: contract.value === null ? '' : String(contract.value),
   currency: contract.currency,
   effective_date: contract.effective_date ?? '',
@@ -98,7 +95,7 @@ export const rowOf = (form: ContractForm) =>
     priority: form.priority,
     department: form.department.trim() || null,
     owner_id: form.owner_id || null,
-    tags: splitTags(form.tags),
+    tags: readTags(form.tags),
     value: form.value === '' ? null : Number(form.value),
     currency: form.currency,
     effective_date: form.effective_date || null,
