@@ -2,6 +2,47 @@
 set check_function_bodies = off;
 drop function pactora_import(uuid,jsonb);
 
+create or replace function app.offerly_company(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(app.offerly_setting(p_workspace_id, 'page.company'), app.company_name(p_workspace_id), '')
+$$;
+
+create or replace function public.offerly_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', link ->> 'title', 'company', app.offerly_company((link ->> 'workspace_id')::uuid))
+  from public.find_outside_link('offerly', p_slug) link
+  where coalesce((link ->> 'expires_at')::timestamptz > now(), link is not null)
+$$;
+
+select app.offer('public.offerly_introduce(text)', 'service_role');
+
+create or replace function public.offerly_open_page(p_link_id uuid, p_visitor text, p_session text default null, p_referrer text default null)
+returns jsonb language plpgsql security definer set search_path = '' as $$
+declare
+  v_link public.offerly_shared_links;
+  v_view_id uuid;
+begin
+  select * into strict v_link from public.offerly_shared_links where id = p_link_id;
+  if p_visitor <> '' and app.let_visitor('offerly ' || v_link.id, p_visitor) then
+    insert into public.offerly_page_views (workspace_id, link_id, page, session_id, referrer)
+    values (v_link.workspace_id, v_link.id, v_link.target, nullif(p_session, ''), nullif(p_referrer, '')) returning id into v_view_id;
+    if not exists (select from public.offerly_page_views where link_id = v_link.id and id <> v_view_id) then
+      perform app.happened(v_link, 'opened', array[v_link.created_by], '{"by": "A visitor", "notice": "Your link was opened for the first time"}');
+    end if;
+  end if;
+  return jsonb_build_object(
+    'title', v_link.title,
+    'view', v_view_id,
+    'company', app.offerly_company(v_link.workspace_id),
+    'accent', app.offerly_setting(v_link.workspace_id, 'page.accent'),
+    'footer', app.offerly_setting(v_link.workspace_id, 'page.footer'),
+    'sections', (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'title', published_title, 'body', published_body) order by position, id), '[]')
+      from public.offerly_content_sections
+      where workspace_id = v_link.workspace_id and page = v_link.target and status = 'published'
+        and coalesce(publish_at <= now(), true) and coalesce(expire_at > now(), true)));
+end $$;
+
+select app.offer('public.offerly_open_page(uuid,text,text,text)', 'service_role');
+
 create or replace function app.pactora_complete_contract() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -81,6 +122,29 @@ end $$;
 
 select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');
 
+create or replace function app.pactora_tell_of_obligation() returns trigger language plpgsql security definer set search_path = '' as $$
+declare
+  v public.pactora_contracts;
+  v_new constant public.pactora_obligations := case when tg_op <> 'DELETE' then new end;
+  v_old constant public.pactora_obligations := case when tg_op <> 'INSERT' then old end;
+begin
+  select * into v from public.pactora_contracts where id = coalesce(new.contract_id, old.contract_id);
+  if v.id is null then return null; end if;
+  if tg_op = 'DELETE' then
+    perform app.happened(v, 'obligation_removed', '{}', jsonb_build_object('message', old.title));
+  elsif tg_op = 'INSERT' or new.status <> old.status then
+    perform app.happened(v, 'obligation_' || case when tg_op = 'INSERT' then 'added' else new.status end, '{}', jsonb_build_object('message', new.title));
+  elsif (new.title, new.due_date) is distinct from (old.title, old.due_date) then
+    perform app.happened(v, 'obligation_changed', '{}', jsonb_build_object('message', concat_ws(' → ',
+      concat_ws(', ', old.title, app.written_day(old.due_date)), concat_ws(', ', new.title, app.written_day(new.due_date)))));
+  end if;
+  if v_new.owner_id is distinct from v_old.owner_id and v_new.owner_id is not null then
+    perform app.notify(v, 'obligation_given', array[v_new.owner_id], jsonb_build_object(
+      'notice', format('“%s” is yours to see to', v_new.title), 'message', v.title, 'place', format('contracts/%s/obligations', v.id)));
+  end if;
+  return null;
+end $$;
+
 create or replace function app.next_notice(p_contract public.pactora_contracts, p_end date) returns date language sql immutable set search_path = '' as $$
   select case
     when notice is null or ends is null or ends - notice = p_contract.notice_period_days then p_end - p_contract.notice_period_days
@@ -100,3 +164,8 @@ language sql security definer set search_path = '' as $$
 $$;
 set check_function_bodies = on;
 -- End of the functions.
+
+-- Also of another title or day.
+drop trigger tell on public.pactora_obligations;
+create trigger tell after insert or delete or update of status, owner_id, title, due_date on public.pactora_obligations
+  for each row execute function app.pactora_tell_of_obligation();

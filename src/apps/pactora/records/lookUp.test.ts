@@ -260,3 +260,29 @@ it('brings in each contract once, in the order of the file', async () => {
     .throwOnError()
   expect(data.map(({ title }) => title)).toEqual(['Deed 3', 'Deed 4', 'Deed 3', 'Deed 2', 'Deed 1'])
 })
+
+it('says in the log what an obligation was before it was corrected', async () => {
+  const { data: contract } = await ann.client
+    .from('pactora_contracts')
+    .insert({ workspace_id: workspaceId, title: 'Audit terms' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const due = { workspace_id: workspaceId, contract_id: contract.id, due_date: '2027-02-28' }
+  const { data: report } = await ann.client
+    .from('pactora_obligations')
+    .insert({ ...due, title: 'Report' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const change = (values: object) =>
+    ann.client.from('pactora_obligations').update(values).eq('id', report.id).throwOnError()
+  await change({ due_date: '2027-03-31' })
+  await change({ description: 'To the bank as well' })
+  const { data } = await ann.client
+    .rpc('pactora_log', { ...home(), p_type: 'obligation_changed' })
+    .throwOnError()
+  expect(data.map(({ details }) => details)).toEqual([
+    { message: 'Report, 28 February 2027 → Report, 31 March 2027' },
+  ])
+})
