@@ -79,6 +79,11 @@ begin
   return new;
 end $$;
 
+create or replace function app.pactora_terms(p_contract public.pactora_contracts) returns jsonb language sql immutable set search_path = '' as $$
+  select jsonb_build_array(p_contract.value, p_contract.currency, p_contract.effective_date, p_contract.expiration_date,
+    p_contract.notice_period_days, p_contract.renewal_notice_date, p_contract.auto_renew, p_contract.renewal_terms, p_contract.jurisdiction, p_contract.governing_law)
+$$;
+
 create or replace function public.pactora_import(p_workspace_id uuid, p_rows jsonb) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
@@ -162,6 +167,34 @@ language sql security definer set search_path = '' as $$
   from (select coalesce(case p_contract.status when 'renewed' then p_contract.former_end end, p_contract.expiration_date) as last_day) running
   where id = p_contract.id
 $$;
+
+create or replace function app.pactora_text(p_contract_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object(
+    'title', c.title, 'is_personal', c.is_personal,
+    -- From the moment it is sent: what people sign is what was approved.
+    'is_locked', exists (select from public.inkseal_documents where id = c.agreement_id and status <> all ('{declined,voided,expired}'))
+      or c.execution_date is not null or exists (select from public.pactora_parties where contract_id = c.id and signing_status = 'signed'),
+    'variables', jsonb_build_object(
+      'contract_title', c.title, 'contract_number', c.contract_number,
+      'contract_value', app.write_money(c.value, c.currency, w.notation ->> 'number_format'),
+      'effective_date', app.written_day(c.effective_date), 'expiration_date', app.written_day(c.expiration_date),
+      -- Also where the day itself was agreed on.
+      'notice_period', coalesce(c.notice_period_days, c.expiration_date - c.renewal_notice_date) || ' days', 'renewal_terms', c.renewal_terms,
+      'jurisdiction', c.jurisdiction, 'governing_law', c.governing_law,
+      'our_company', coalesce(ours.company, nullif(app.pactora_setting(c.workspace_id, 'general.orgName'), ''), ours.name, w.name), 'our_name', ours.name,
+      'counterparty', coalesce(theirs.company, theirs.name), 'counterparty_name', theirs.name, 'counterparty_email', theirs.email),
+    'recipients', (
+      select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', name, 'email', coalesce(email, ''), 'role', 'signer', 'color',
+        (array['#2563eb', '#059669', '#d97706', '#db2777', '#7c3aed'])[1 + (n - 1) % 5]) order by n), '[]')
+      from (select *, row_number() over (order by sequence, created_at, id) as n from public.pactora_parties where contract_id = c.id) p))
+  from public.pactora_contracts c join public.workspaces w on w.id = c.workspace_id
+  left join lateral (
+    select * from public.pactora_parties where contract_id = c.id and role = 'our_company' order by sequence, created_at, id limit 1) ours on true
+  left join lateral (
+    select * from public.pactora_parties where contract_id = c.id and role not in ('our_company', 'witness') order by sequence, created_at, id limit 1
+  ) theirs on true
+  where c.id = p_contract_id
+$$;
 set check_function_bodies = on;
 -- End of the functions.
 
@@ -169,3 +202,20 @@ set check_function_bodies = on;
 drop trigger tell on public.pactora_obligations;
 create trigger tell after insert or delete or update of status, owner_id, title, due_date on public.pactora_obligations
   for each row execute function app.pactora_tell_of_obligation();
+
+-- The last day for notice is a term like the others, since it may be agreed on by itself.
+drop trigger refresh_text on public.pactora_contracts;
+create trigger refresh_text after update on public.pactora_contracts for each row
+  when ((old.title, old.contract_number, old.value, old.currency, old.effective_date, old.expiration_date, old.notice_period_days, old.renewal_notice_date,
+      old.renewal_terms, old.jurisdiction, old.governing_law, old.is_personal, old.status, old.agreement_id)
+    is distinct from (new.title, new.contract_number, new.value, new.currency, new.effective_date, new.expiration_date, new.notice_period_days,
+      new.renewal_notice_date, new.renewal_terms, new.jurisdiction, new.governing_law, new.is_personal, new.status, new.agreement_id))
+  execute function app.pactora_refresh_text();
+drop trigger guard_terms on public.pactora_contracts;
+create trigger guard_terms before update on public.pactora_contracts for each row
+  when (current_user = 'authenticated' and old.status = 'pending_signature'
+    and (old.value, old.currency, old.effective_date, old.expiration_date, old.notice_period_days, old.renewal_notice_date, old.auto_renew,
+        old.renewal_terms, old.jurisdiction, old.governing_law)
+      is distinct from (new.value, new.currency, new.effective_date, new.expiration_date, new.notice_period_days, new.renewal_notice_date,
+        new.auto_renew, new.renewal_terms, new.jurisdiction, new.governing_law))
+  execute function app.pactora_guard_terms();

@@ -37,7 +37,7 @@ end $$;
 
 create or replace function app.pactora_terms(p_contract public.pactora_contracts) returns jsonb language sql immutable set search_path = '' as $$
   select jsonb_build_array(p_contract.value, p_contract.currency, p_contract.effective_date, p_contract.expiration_date,
-    p_contract.notice_period_days, p_contract.auto_renew, p_contract.renewal_terms, p_contract.jurisdiction, p_contract.governing_law)
+    p_contract.notice_period_days, p_contract.renewal_notice_date, p_contract.auto_renew, p_contract.renewal_terms, p_contract.jurisdiction, p_contract.governing_law)
 $$;
 
 -- For what else is part of what was approved.
