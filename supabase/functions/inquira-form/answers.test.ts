@@ -212,6 +212,35 @@ it('shows visitors what was published, and lets them finish what they began', as
   expect((data as { value: string }[]).map(({ value }) => value).sort()).toEqual(['Crimson', 'Red'])
 })
 
+it('has something to publish once a form speaks another language', async () => {
+  const form = await publish()
+  const isAhead = async () => {
+    const { data } = await cat.client
+      .from('inquira_forms')
+      .select('updated_at, published_at')
+      .eq('id', form.id)
+      .single()
+      .throwOnError()
+    return data.updated_at > data.published_at!
+  }
+  expect(await isAhead()).toBe(false)
+  const spoken = { form_id: form.id, language_code: 'de' }
+  await cat.client
+    .from('inquira_form_languages')
+    .insert({ ...spoken, language_name: 'German', native_name: 'Deutsch' })
+    .throwOnError()
+  expect(await isAhead()).toBe(true)
+  await form.publish()
+  await cat.client
+    .from('inquira_translations')
+    .upsert({ ...spoken, string_key: 'form.title', string_value: 'Drachen' })
+    .throwOnError()
+  expect(await isAhead()).toBe(true)
+  await form.publish()
+  const { body } = await call({ slug: form.slug })
+  expect(body.translations).toEqual({ de: { 'form.title': 'Drachen' } })
+})
+
 it('makes a contact of an answer, with all that it tells', async () => {
   const contactFields = ['first_name', 'email', 'phone', 'company'].map((key) => ({
     key,

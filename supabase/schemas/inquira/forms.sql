@@ -59,6 +59,8 @@ begin
     insert into public.inquira_versions (form_id, version_number, form_snapshot, created_by)
     values (p_form_id, coalesce(v_last.version_number, 0) + 1, v_snapshot, auth.uid()) returning * into v_last;
   end if;
+  -- Opened again, it has all its places again.
+  if v_form.status = 'closed' then delete from app.inquira_expired where form_id = p_form_id; end if;
   update public.inquira_forms set status = 'published', published_at = now(), closed_at = null, version_id = v_last.id,
     slug = coalesce(slug, concat_ws('-', nullif(trim('-' from left(regexp_replace(lower(title), '[^a-z0-9]+', '-', 'g'), 40)), ''),
       left(replace(gen_random_uuid()::text, '-', ''), 10)))
@@ -81,10 +83,11 @@ begin
 end $$;
 select app.offer('public.inquira_close(uuid)', 'authenticated');
 
--- How often each form was seen and answered.
+-- How often each form was seen and answered, and whether it is over though published: full, or past its last day.
 create or replace function public.inquira_counts(p_workspace_id uuid)
-returns table (form_id uuid, views bigint, responses bigint, partials bigint) language sql stable set search_path = '' as $$
-  select f.id, coalesce(v.views, 0), coalesce(r.responses, 0), coalesce(r.partials, 0)
+returns table (form_id uuid, views bigint, responses bigint, partials bigint, is_over boolean) language sql stable set search_path = '' as $$
+  select f.id, coalesce(v.views, 0), coalesce(r.responses, 0), coalesce(r.partials, 0),
+    f.status = 'published' and f.settings ?| '{closesOn,mostResponses}' and not app.inquira_is_open(f)
   from public.inquira_forms f
   left join (select v.form_id, sum(v.views)::bigint as views from public.inquira_form_views v group by 1) v on v.form_id = f.id
   left join (

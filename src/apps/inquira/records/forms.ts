@@ -105,6 +105,8 @@ const counts = (workspaceId: string | undefined) =>
 export interface FormView extends Form {
   responseCount: number
   viewCount: number
+  /** Published, but full or past its last day: nobody can answer it. */
+  isOver: boolean
   /** Of those who began, how many came to the end, in whole percent. */
   completionRate: number
 }
@@ -121,13 +123,14 @@ export function useForms() {
     const byForm = new Map(counted?.map((row) => [row.form_id, row]))
     return list.rows.flatMap((form): FormView[] => {
       if (gone.has(form.id)) return []
-      const { responses = 0, partials = 0, views = 0 } = byForm.get(form.id) ?? {}
+      const { responses = 0, partials = 0, views = 0, is_over = false } = byForm.get(form.id) ?? {}
       const begun = responses + partials
       return [
         {
           ...form,
           responseCount: responses,
           viewCount: views,
+          isOver: is_over,
           completionRate: begun ? Math.round((responses / begun) * 100) : 0,
         },
       ]

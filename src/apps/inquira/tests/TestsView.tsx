@@ -114,7 +114,7 @@ function TestCard({ test }: { test: FormTest }) {
           </Button>
         ) : (
           status !== 'completed' && (
-            <Button size="sm" onClick={() => runTest(id, 'running')}>
+            <Button variant="outline" size="sm" onClick={() => runTest(id, 'running')}>
               <Play aria-hidden /> Start
             </Button>
           )

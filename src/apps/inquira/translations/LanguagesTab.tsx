@@ -90,7 +90,7 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
               description="Visitors get the one that their browser asks for, and can choose another. Publish the form to show them what you change here."
               actions={
                 update && (
-                  <Button size="sm" onClick={() => setAdding(true)}>
+                  <Button variant="outline" size="sm" onClick={() => setAdding(true)}>
                     <Plus aria-hidden /> Add language
                   </Button>
                 )

@@ -199,6 +199,30 @@ it('deletes forms after thirty days in the trash, and answers that are older tha
   expect((await ann.client.from('inquira_forms').select('id').eq('id', old.id)).data).toEqual([])
 })
 
+it('has no place left for those who come after answers were deleted for their age', async () => {
+  const form = await publish({ settings: { retentionDays: 30, mostResponses: 2 } })
+  await answer(form, { name: 'Ida' })
+  await answer(form, { name: 'Bo' })
+  await sql(
+    `update inquira_responses set submitted_at = now() - interval '31 days' where form_id = $1`,
+    [form.id],
+  )
+  await backend.service.rpc('inquira_care').throwOnError()
+  const isOver = async () => {
+    const { data } = await ann.client
+      .rpc('inquira_counts', { p_workspace_id: workspace_id })
+      .throwOnError()
+    return data.find(({ form_id }) => form_id === form.id)
+  }
+  expect(await isOver()).toMatchObject({ responses: 0, is_over: true })
+  const open = () => backend.service.rpc('inquira_open', { p_slug: form.slug, p_network: 'n' })
+  expect((await open()).data).toBeNull()
+  // Opened for the next year, it begins anew.
+  await ann.client.rpc('inquira_close', { p_form_id: form.id }).throwOnError()
+  await ann.client.rpc('inquira_publish', { p_form_id: form.id }).throwOnError()
+  expect((await open()).data).not.toBeNull()
+})
+
 it('knows whoever answers again, and forgets them with their answers', async () => {
   const form = await publish()
   await answer(form, { name: 'Zora Quill', mail: 'zora@example.net' })
