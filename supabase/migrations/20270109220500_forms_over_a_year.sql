@@ -3,6 +3,7 @@ create table app.inquira_expired (
   form_id uuid primary key references public.inquira_forms on delete cascade,
   answers bigint not null
 );
+grant select on app.inquira_expired to authenticated;
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
@@ -18,8 +19,6 @@ language sql stable security definer set search_path = '' as $$
       > (select count(*) from public.inquira_responses where form_id = p_form.id and not partial)
         + coalesce((select answers from app.inquira_expired where form_id = p_form.id), 0) else true end
 $$;
-
-grant execute on function app.inquira_is_open(public.inquira_forms) to authenticated;
 
 create or replace function app.inquira_note_words() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
@@ -157,10 +156,11 @@ end $$;
 select app.offer('public.inquira_publish(uuid)', 'authenticated');
 
 create or replace function public.inquira_counts(p_workspace_id uuid)
-returns table (form_id uuid, views bigint, responses bigint, partials bigint, is_over boolean) language sql stable set search_path = '' as $$
+returns table (form_id uuid, views bigint, responses bigint, partials bigint, expired bigint) language sql stable set search_path = '' as $$
   select f.id, coalesce(v.views, 0), coalesce(r.responses, 0), coalesce(r.partials, 0),
-    f.status = 'published' and f.settings ?| '{closesOn,mostResponses}' and not app.inquira_is_open(f)
+    coalesce(e.answers, 0)
   from public.inquira_forms f
+  left join app.inquira_expired e on e.form_id = f.id
   left join (select v.form_id, sum(v.views)::bigint as views from public.inquira_form_views v group by 1) v on v.form_id = f.id
   left join (
     select r.form_id, count(*) filter (where not r.partial) as responses, count(*) filter (where r.partial) as partials

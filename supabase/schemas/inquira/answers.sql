@@ -11,7 +11,6 @@ language sql stable security definer set search_path = '' as $$
       > (select count(*) from public.inquira_responses where form_id = p_form.id and not partial)
         + coalesce((select answers from app.inquira_expired where form_id = p_form.id), 0) else true end
 $$;
-grant execute on function app.inquira_is_open(public.inquira_forms) to authenticated;
 
 -- What visitors are offered changes with the words of its further languages, too, and can be published.
 create or replace function app.inquira_note_words() returns trigger language plpgsql security definer set search_path = '' as $$

@@ -83,12 +83,13 @@ begin
 end $$;
 select app.offer('public.inquira_close(uuid)', 'authenticated');
 
--- How often each form was seen and answered, and whether it is over though published: full, or past its last day.
+-- How often each form was seen and answered, and how many answers have been deleted for their age.
 create or replace function public.inquira_counts(p_workspace_id uuid)
-returns table (form_id uuid, views bigint, responses bigint, partials bigint, is_over boolean) language sql stable set search_path = '' as $$
+returns table (form_id uuid, views bigint, responses bigint, partials bigint, expired bigint) language sql stable set search_path = '' as $$
   select f.id, coalesce(v.views, 0), coalesce(r.responses, 0), coalesce(r.partials, 0),
-    f.status = 'published' and f.settings ?| '{closesOn,mostResponses}' and not app.inquira_is_open(f)
+    coalesce(e.answers, 0)
   from public.inquira_forms f
+  left join app.inquira_expired e on e.form_id = f.id
   left join (select v.form_id, sum(v.views)::bigint as views from public.inquira_form_views v group by 1) v on v.form_id = f.id
   left join (
     select r.form_id, count(*) filter (where not r.partial) as responses, count(*) filter (where r.partial) as partials

@@ -128,7 +128,7 @@ export function FormsHome() {
     }
   }
 
-  const published = forms.filter(({ status, isOver }) => status === 'published' && !isOver).length
+  const published = forms.filter(({ status, over }) => status === 'published' && !over).length
   const responses = sum(forms.map(({ responseCount }) => responseCount))
   const views = sum(forms.map(({ viewCount }) => viewCount))
 

@@ -73,7 +73,7 @@ function Counted({ formId, question, position, versions }: QuestionSummaryProps)
         )
       }
     >
-      <Figures summary={summary} />
+      <Figures summary={summary} places={question.type === 'number' ? 2 : 1} />
       {summary.matrix && <MatrixFigures matrix={summary.matrix} />}
       {options && view === 'table' && <OptionCountTable counts={options} />}
       {options && view === 'horizontal' && <Bars counts={options} />}
@@ -93,7 +93,7 @@ function Counted({ formId, question, position, versions }: QuestionSummaryProps)
   )
 }
 
-function Figures({ summary }: { summary: AnswerSummary }) {
+function Figures({ summary, places }: { summary: AnswerSummary; places: number }) {
   const { average, least, most, promoters, otherScale } = summary
   const { figure } = useNotation()
   if (average === undefined && !otherScale) return null
@@ -102,7 +102,7 @@ function Figures({ summary }: { summary: AnswerSummary }) {
       {promoters !== undefined && <StatPill label="NPS" value={figure(promoters)} />}
       {average !== undefined && (
         <>
-          <StatPill label="Average" value={figure(average, 1)} />
+          <StatPill label="Average" value={figure(average, places)} />
           <StatPill label="Lowest" value={figure(least!)} />
           <StatPill label="Highest" value={figure(most!)} />
         </>

@@ -208,13 +208,11 @@ it('has no place left for those who come after answers were deleted for their ag
     [form.id],
   )
   await backend.service.rpc('inquira_care').throwOnError()
-  const isOver = async () => {
-    const { data } = await ann.client
-      .rpc('inquira_counts', { p_workspace_id: workspace_id })
-      .throwOnError()
-    return data.find(({ form_id }) => form_id === form.id)
-  }
-  expect(await isOver()).toMatchObject({ responses: 0, is_over: true })
+  const { data } = await ann.client
+    .rpc('inquira_counts', { p_workspace_id: workspace_id })
+    .throwOnError()
+  const counted = data.find(({ form_id }) => form_id === form.id)
+  expect(counted).toMatchObject({ responses: 0, expired: 2 })
   const open = () => backend.service.rpc('inquira_open', { p_slug: form.slug, p_network: 'n' })
   expect((await open()).data).toBeNull()
   // Opened for the next year, it begins anew.
