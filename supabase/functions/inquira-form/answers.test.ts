@@ -334,9 +334,22 @@ it('keeps answers and their files from colleagues who are not on the author’s 
     call({ slug: form.slug, version: form.version, visit, question: 'cv', file: { name, size } })
   expect((await wish('run.exe')).status).toBe(415)
   expect((await wish('cv.pdf', 11 * 1024 * 1024)).status).toBe(413)
+  const { body: former } = await wish('draft.pdf')
+  await send(form, { name: 'Ida', cv: former.id }, { visit, isFinal: false })
   const { body: upload } = await wish('my cv.pdf')
   expect(upload).toMatchObject({ contentType: 'application/octet-stream' })
-  await send(form, { name: 'Ida', cv: upload.id }, { visit })
+  await send(form, { name: 'Ida', cv: upload.id }, { visit, step: 2 })
+  // What was replaced before it was sent is kept no longer than a file that never was.
+  const { data: held } = await backend.service
+    .from('inquira_files')
+    .select('name, response_id')
+    .eq('form_id', form.id)
+    .order('name')
+    .throwOnError()
+  expect(held.map(({ name, response_id }) => [name, response_id !== null])).toEqual([
+    ['draft.pdf', false],
+    ['my cv.pdf', true],
+  ])
   // Somebody else's file is none of this visit.
   await send(form, { name: 'Eve', cv: upload.id })
   const [own, other] = (await stored(form)).map(({ answers }) => answers as Record<string, string>)

@@ -160,6 +160,24 @@ it('carries nobody’s advertisement to an address that a visitor typed', async 
   expect(letters('ole@example.com')).toEqual([])
 })
 
+it('acts on no answer that somebody never gave', async () => {
+  const form = await publish()
+  const unhappy = { field: 'custom_fields.stars', operator: 'less_than', value: '3' }
+  await addRule(
+    'submitted',
+    [act('send_email', { subject: 'We are sorry', message: 'Tell us.' })],
+    {
+      filter: { logic: 'and', conditions: [unhappy] },
+      scope_id: form.id,
+    },
+  )
+  await answer(form, { name: 'Kai', mail: 'kai@example.com', stars: 1 })
+  await answer(form, { name: 'Lou', mail: 'lou@example.com' })
+  await work()
+  await work()
+  expect([letters('kai@example.com').length, letters('lou@example.com').length]).toEqual([1, 0])
+})
+
 it('ends what a partial answer set off once it becomes whole', async () => {
   const form = await publish()
   await addRule('partial', [
