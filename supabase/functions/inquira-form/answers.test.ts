@@ -410,6 +410,11 @@ it('passes the forms of somebody who left on to who edits them', async () => {
     .from('inquira_members')
     .insert({ workspace_id, user_id: ben.id, role: 'editor' })
     .throwOnError()
+  const rule = { workspace_id, app: 'inquira', name: 'Thanks', event: 'submitted', is_active: true }
+  await dan.client
+    .from('rules')
+    .insert({ ...rule, scope_id: data.id })
+    .throwOnError()
   await dan.client
     .from('workspace_members')
     .delete()
@@ -421,6 +426,13 @@ it('passes the forms of somebody who left on to who edits them', async () => {
     .eq('id', data.id)
     .single()
   expect(form?.user_id).toBe(ben.id)
+  // A workflow acts in the name of whoever answers for it, so it waits until they do.
+  const { data: passed } = await ben.client.from('rules').select('name, is_active, problem')
+  expect(passed).toEqual([
+    { name: 'Thanks', is_active: false, problem: expect.stringContaining('has left') },
+  ])
+  const { data: told } = await ben.client.from('notices').select('title')
+  expect(told).toEqual([{ title: '“Thanks” stopped' }])
 })
 
 it('gives every visitor one of the versions that a test compares', async () => {

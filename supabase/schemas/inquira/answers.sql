@@ -119,6 +119,10 @@ begin
   perform app.happened(v, 'submitted', '{}', jsonb_build_object('by', v.respondent));
   perform app.inquira_tell('submission.created', v_form, v);
   if trim(coalesce(v_form.settings ->> 'submissionAlertRecipients', '')) <> '' then
+    -- Who is named after a year hears of this answer, and not of all before it.
+    insert into app.inquira_told (form_id, recipient, until, told_at)
+    select v_form.id, '', now() - interval '1 microsecond', '-infinity'
+    where not exists (select from app.inquira_told where form_id = v_form.id) on conflict do nothing;
     -- Several come in one letter: an address takes five an hour.
     perform app.wake_work('inquira-alert', greatest(now() + interval '1 minute', (
       select max(told_at) + interval '13 minutes' from app.inquira_told where form_id = v_form.id)), jsonb_build_object('form_id', v_form.id));

@@ -46,11 +46,12 @@ begin
     'logic_rules', v_form.logic_rules, 'settings', v_form.settings, 'language', v_form.language,
     'languages', (
       select coalesce(jsonb_agg(jsonb_build_object('code', language_code, 'name', language_name, 'nativeName', native_name) order by created_at, id), '[]')
-      from public.inquira_form_languages where form_id = p_form_id and is_active),
+      -- What a form is written in by now may have been a further language before.
+      from public.inquira_form_languages where form_id = p_form_id and is_active and language_code <> v_form.language),
     'translations', (
       select coalesce(jsonb_object_agg(language_code, texts), '{}') from (
         select language_code, jsonb_object_agg(string_key, string_value) as texts from public.inquira_translations t
-        where form_id = p_form_id and string_value <> ''
+        where form_id = p_form_id and string_value <> '' and language_code <> v_form.language
           and exists (select from public.inquira_form_languages l where l.form_id = t.form_id and l.language_code = t.language_code and is_active)
         group by language_code) l));
   select * into v_last from public.inquira_versions where form_id = p_form_id order by version_number desc limit 1;
@@ -131,7 +132,7 @@ language sql stable set search_path = '' as $$
   left join lateral (
     select array_agg(string_key) filter (where trim(string_value) <> '') as string_keys, max(updated_at) as changed_at
     from public.inquira_translations where form_id = l.form_id and language_code = l.language_code) t on true
-  where f.workspace_id = p_workspace_id and f.user_id = auth.uid()
+  where f.workspace_id = p_workspace_id and f.user_id = auth.uid() and l.language_code <> f.language
   order by l.form_id, l.language_code
 $$;
 select app.offer('public.inquira_languages(uuid)', 'authenticated');

@@ -42,6 +42,7 @@ export default function TestsView() {
             description="Publish a form, change it, publish it again: then compare the two versions."
             actionLabel="New test"
             onAction={() => setAdding(true)}
+            isSecondOffer
           />
         }
       >

@@ -107,6 +107,18 @@ it('tells of several answers in one letter, and of none twice', async () => {
   expect(letters('desk@example.com')[1]).toContain('1 new answer')
 })
 
+it('tells whoever is named later of what comes in from then on', async () => {
+  const form = await publish()
+  for (const name of ['Ida', 'Bo', 'Mei']) await answer(form, { name })
+  await sql(
+    `update inquira_forms set settings = '{"submissionAlertRecipients": "late@example.com"}' where id = $1`,
+    [form.id],
+  )
+  await answer(form, { name: 'Zoe' })
+  await work()
+  expect(letters('late@example.com')).toEqual([expect.stringContaining('1 new answer')])
+})
+
 it('keeps news for whoever has had many letters until they may have another', async () => {
   const form = await publish({ settings: { submissionAlertRecipients: 'busy@example.com' } })
   for (let i = 0; i < 7; i += 1) {
