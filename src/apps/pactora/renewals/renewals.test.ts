@@ -150,19 +150,6 @@ it('keeps the day that was agreed on for notice, and takes back what followed fr
   expect((await change('2029-05-10'))[0]).toBe('active')
 })
 
-it('reminds whoever takes over from the one who was reminded', async () => {
-  const first = 560
-  vi.setSystemTime(start + first * day)
-  const { id } = await add({ title: 'Fleet', expiration_date: '2028-08-01', owner_id: ann.id })
-  await passDays(first + 1, first + 2)
-  await ann.client.from('pactora_contracts').update({ owner_id: ben.id }).eq('id', id)
-  await passDays(first + 3, first + 5)
-  expect((await noticesOf(ben)).filter((notice) => notice.includes('Fleet'))).toEqual([
-    '2028-07-16 “Fleet” is yours to see to',
-    '2028-07-17 “Fleet” ends on 1 August 2028',
-  ])
-})
-
 it('tells once of all that renewed itself in a night', async () => {
   const first = 600
   vi.setSystemTime(start + first * day)
@@ -175,6 +162,19 @@ it('tells once of all that renewed itself in a night', async () => {
     '3 contracts renew themselves. Until when?',
   ])
   expect(await contractsOf('Four')).toMatchObject({ expiration_date: '2028-12-31' })
+})
+
+it('reminds whoever takes over from the one who was reminded', async () => {
+  const first = 610
+  vi.setSystemTime(start + first * day)
+  const { id } = await add({ title: 'Fleet', expiration_date: '2028-10-01', owner_id: ann.id })
+  await passDays(first + 1, first + 2)
+  await ann.client.from('pactora_contracts').update({ owner_id: ben.id }).eq('id', id)
+  await passDays(first + 3, first + 5)
+  expect((await noticesOf(ben)).filter((notice) => notice.includes('Fleet'))).toEqual([
+    '2028-09-04 “Fleet” is yours to see to',
+    '2028-09-05 “Fleet” ends on 1 October 2028',
+  ])
 })
 
 it('reminds whoever is asked for an approval, and says who let its day pass', async () => {
