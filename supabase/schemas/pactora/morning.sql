@@ -58,13 +58,17 @@ begin
   loop
     v_months := app.term_months(v.renewal_terms);
     if v_months is not null then
-      v_end := v.expiration_date;
-      loop
-        v_end := app.next_end(v_end, v_months, v.effective_date);
-        exit when v_end >= p_today;
-      end loop;
-      perform app.pactora_renew(v, v_end);
       v_renewed := v_renewed || v.id;
+      -- Of an old contract, notice may have passed on the term that runs now as well.
+      while coalesce(v.renewal_notice_date, v.expiration_date) < p_today loop
+        v_end := v.expiration_date;
+        loop
+          v_end := app.next_end(v_end, v_months, v.effective_date);
+          exit when v_end >= p_today;
+        end loop;
+        perform app.pactora_renew(v, v_end);
+        select * into v from public.pactora_contracts where id = v.id;
+      end loop;
     -- And once more when the term is over: until somebody says so, no notice period follows.
     elsif app.pactora_is_new(v.id, v.id, case when v.expiration_date < p_today then 'renewal_late' else 'renewal_open' end, v.expiration_date) then
       v_open := v_open || v.id;

@@ -162,6 +162,15 @@ it('tells once of all that renewed itself in a night', async () => {
     '3 contracts renew themselves. Until when?',
   ])
   expect(await contractsOf('Four')).toMatchObject({ expiration_date: '2028-12-31' })
+
+  // Also once where notice has passed on the term that runs now.
+  const late = { expiration_date: '2026-10-31', renewal_terms: '1 year', notice_period_days: 90 }
+  await add({ ...old, ...late, title: 'Six' })
+  await passDays(first + 3, first + 3)
+  expect(await contractsOf('Six')).toMatchObject({
+    ...{ status: 'renewed', former_end: '2028-10-31' },
+    ...{ expiration_date: '2029-10-31', renewal_notice_date: '2029-08-02' },
+  })
 })
 
 it('reminds whoever takes over from the one who was reminded', async () => {

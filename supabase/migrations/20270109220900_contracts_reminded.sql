@@ -116,6 +116,55 @@ end $$;
 
 select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');
 
+create or replace function app.pactora_renew_by_itself(p_workspace_id uuid, p_today date) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v public.pactora_contracts;
+  v_told record;
+  v_months int;
+  v_end date;
+  v_renewed uuid[] := '{}';
+  v_open uuid[] := '{}';
+begin
+  for v in
+    select * from public.pactora_contracts
+    where workspace_id = p_workspace_id and auto_renew and archived_at is null and status = any ('{active,renewed}')
+      and coalesce(renewal_notice_date, expiration_date) < p_today and expiration_date is not null order by id for no key update
+  loop
+    v_months := app.term_months(v.renewal_terms);
+    if v_months is not null then
+      v_renewed := v_renewed || v.id;
+      -- Of an old contract, notice may have passed on the term that runs now as well.
+      while coalesce(v.renewal_notice_date, v.expiration_date) < p_today loop
+        v_end := v.expiration_date;
+        loop
+          v_end := app.next_end(v_end, v_months, v.effective_date);
+          exit when v_end >= p_today;
+        end loop;
+        perform app.pactora_renew(v, v_end);
+        select * into v from public.pactora_contracts where id = v.id;
+      end loop;
+    -- And once more when the term is over: until somebody says so, no notice period follows.
+    elsif app.pactora_is_new(v.id, v.id, case when v.expiration_date < p_today then 'renewal_late' else 'renewal_open' end, v.expiration_date) then
+      v_open := v_open || v.id;
+    end if;
+  end loop;
+  -- After an import there may be hundreds.
+  for v_told in
+    select case when id = any (v_open) then 'renewal_open' else 'renewed' end as event, app.pactora_keeper(c) as person,
+      array_agg(c order by expiration_date, id) as contracts, min(title) as title, min(expiration_date) as day
+    from public.pactora_contracts c where id = any (v_renewed || v_open) group by 1, 2
+  loop
+    perform app.notify(v_told.contracts, v_told.event, array[v_told.person], case v_told.event
+      when 'renewed' then jsonb_build_object('notice', format('“%s” goes on until %s', v_told.title, app.written_day(v_told.day)),
+        'notices', '%s contracts have renewed themselves')
+      else jsonb_build_object('severity', 'warning', 'place', 'renewals', 'notice', format('“%s” renews itself. Until when?', v_told.title),
+        'notices', '%s contracts renew themselves. Until when?') || case when cardinality(v_told.contracts) = 1 then jsonb_build_object(
+          'message', format('Its terms don’t say how long it goes on after %s.', app.written_day(v_told.day))) else '{}' end end
+      || case when cardinality(v_told.contracts) > 1 then '{"place": "renewals"}' else '{}' end::jsonb);
+  end loop;
+end $$;
+
 create or replace function app.pactora_is_new(p_contract_id uuid, p_subject_id uuid, p_event text, p_day date, p_person_id uuid default null) returns boolean
 language plpgsql security definer set search_path = '' as $$
 begin
