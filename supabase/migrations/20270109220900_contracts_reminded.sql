@@ -116,6 +116,16 @@ end $$;
 
 select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');
 
+create or replace function app.pactora_plan_days() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  perform app.pactora_plan_day(workspace_id), case when app.is_quiet() then
+    -- Beside the next morning's, not in its place.
+    app.wake_work('pactora-morning', now() + interval '1 minute', jsonb_build_object(
+      'workspace_id', workspace_id, 'since', app.workspace_day(workspace_id), 'is_import', true)) end
+  from (select distinct workspace_id from new_rows) w;
+  return null;
+end $$;
+
 create or replace function app.pactora_renew_by_itself(p_workspace_id uuid, p_today date) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -187,8 +197,8 @@ begin
         -- Without a notice period, what renews itself can be ended until its last day.
         ('notice_ends', coalesce(renewal_notice_date, case when auto_renew then expiration_date end), v_renewal)) d (event, day, days)
       where workspace_id = p_workspace_id and archived_at is null and status = any ('{signed,active,renewed}')
-        -- What passed while nothing ran is told as well.
-        and day > p_since and day <= p_today + days
+        -- What passed while nothing ran is told as well, and so is a last day on which a contract was only entered.
+        and day >= p_since and day <= p_today + days
     )
     select event, person, array_agg(c order by day, (c).id) as contracts, min(day) as day, bool_and((c).auto_renew) as renews,
       min((c).title) as title
@@ -212,7 +222,7 @@ begin
     with due as materialized (
       select c, o, app.pactora_keeper(c, o.owner_id) as person from public.pactora_obligations o join public.pactora_contracts c on c.id = o.contract_id
       where o.workspace_id = p_workspace_id and o.status = any ('{upcoming,in_progress,overdue}') and c.archived_at is null
-        and c.status <> all ('{cancelled,terminated}') and o.due_date > p_since and o.due_date <= p_today + v_days
+        and c.status <> all ('{cancelled,terminated}') and o.due_date >= p_since and o.due_date <= p_today + v_days
     )
     select person, array_agg(distinct (c).id) as ids,
       array_agg((o).title order by (o).due_date, (o).id) as titles, min((o).due_date) as day

@@ -138,7 +138,7 @@ export default function RenewalTracker() {
           <Figure
             label="Ends within 30 days"
             value={figure(stats.count('critical') + stats.count('urgent'))}
-            detail="Besides those whose notice has passed"
+            detail="Notice still possible"
           />
         </FigureRow>
       ) : (
