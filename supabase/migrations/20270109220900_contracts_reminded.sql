@@ -235,6 +235,18 @@ begin
           else cardinality(v.titles) || ' obligations are due soon' end as words) w));
   end loop;
 end $$;
+
+create or replace function app.next_notice(p_contract public.pactora_contracts, p_end date) returns date language sql immutable set search_path = '' as $$
+  select case
+    when ends is null then coalesce(notice, p_end - p_contract.notice_period_days)
+    when notice is null or ends - notice = p_contract.notice_period_days then p_end - p_contract.notice_period_days
+    when p_end is null then notice
+    when ends + 1 + months = p_end + 1 then (notice + 1 + months)::date - 1
+    else p_end - (ends - notice) end
+  from (select p_contract.renewal_notice_date as notice, p_contract.expiration_date as ends, make_interval(months => (
+    12 * (extract(year from p_end + 1) - extract(year from p_contract.expiration_date + 1))
+    + extract(month from p_end + 1) - extract(month from p_contract.expiration_date + 1))::int) as months) m
+$$;
 set check_function_bodies = on;
 -- End of the functions.
 

@@ -141,6 +141,12 @@ it('keeps the day that was agreed on for notice, and takes back what followed fr
     expect(await change(end)).toEqual(['active', notice])
   }
 
+  // Without an end for a while, too.
+  await ben.client.from('pactora_contracts').update({ expiration_date: null }).eq('id', lease.id)
+  const open = await contractsOf('Lot')
+  expect(nextNotice(open, '2032-02-19')).toBe('2031-11-20')
+  expect(await change('2032-02-19')).toEqual(['active', '2031-11-20'])
+
   await change('2028-05-10')
   await passDays(500, 501)
   expect((await contractsOf('Lot')).status).toBe('expired')
