@@ -119,6 +119,8 @@ export const en = {
   'compose.title': 'Letter',
   'compose.to': 'To',
   'compose.trackOpen': 'Tell me when it is opened',
+  'compose.keptOther':
+    'Another device went on with this letter. That text is kept as a draft of its own.',
   'compose.unsaved': 'A letter that could not be saved is among your drafts',
   'compose.uploadFailed': '{name} could not be attached',
   'compose.uploading': 'Attaching…',
@@ -529,6 +531,8 @@ export const en = {
   'searchPassthrough.providerOutlook': 'Outlook',
   'searchPassthrough.searchFailed': 'The search failed: {error}',
   'searchPassthrough.searchProvider': 'Search all texts at {provider}',
+  'send.leftMeanwhile':
+    'This letter had left already, as it was written before. What you changed is among your drafts.',
   'send.failed': 'Could not send',
   'send.noAccount': 'Connect a mailbox to send this. Your letter stays.',
   'send.onItsWay': 'The letter is on its way',
