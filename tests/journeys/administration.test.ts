@@ -89,7 +89,8 @@ it('looks after a system: who comes in, which AI answers, and when it is closed'
 
   await admin.goto(`${backend.url}/wardel/ai/usage`)
   const calls = admin.getByRole('grid', { name: 'AI calls' })
-  const call = calls.getByRole('row').filter({ hasText: 'suitery' })
+  // The newest stands above those of an earlier try.
+  const call = calls.getByRole('row').filter({ hasText: 'suitery' }).first()
   // A thousand tokens there and a hundred back, at the price of a model that has none of its own.
   await expect.poll(() => call.textContent()).toContain('$0.0225')
 
