@@ -26,6 +26,7 @@ function AppScreen({ app }: { app: SuiteApp }) {
   const { user, loading } = useAuth()
   const isOff = useSwitchedOff()
   const Screen = screens.get(app.id)
+  // Whoever tries an app without an account is asked before something is lost, too.
   if (app.hasSamples && !user && !loading) {
     return (
       Screen && (
