@@ -86,15 +86,18 @@ function callsOf({ name, names, types, source }: Offered) {
 /** What somebody learns from functions, or changes by them, but for what its tables let them read anyway. */
 async function found(who: TestUser) {
   const claims = { sub: who.id, email: who.email, role: 'authenticated' }
-  const rows = await query<{ found: string }>(
-    `with found as (
-      select distinct c ->> 'name' as name, f from jsonb_array_elements($2::jsonb) c cross join lateral unnest(probe.call($1, c ->> 'call')) f
+  const all = new Set<string>()
+  // A statement of a person has its limit of time, also here.
+  for (let from = 0; from < calls.length; from += 50) {
+    const rows = await query<{ found: string }>(
+      `select c ->> 'name' || ' ' || f as found
+      from jsonb_array_elements($2::jsonb) c cross join lateral unnest(probe.call($1, c ->> 'call')) f
+      where f = 'writes' or coalesce(probe.attempt($1, '', 'select from public.' || substring(f, '\\w+$')), 0) = 0`,
+      [claims, JSON.stringify(calls.slice(from, from + 50))],
     )
-    select name || ' ' || f as found from found
-    where f = 'writes' or coalesce(probe.attempt($1, '', 'select from public.' || substring(f, '\\w+$')), 0) = 0 order by 1`,
-    [claims, JSON.stringify(calls)],
-  )
-  return rows.map((row) => row.found)
+    for (const row of rows) all.add(row.found)
+  }
+  return [...all].sort()
 }
 
 it('lets a guest learn and change nothing by functions', async () => {
