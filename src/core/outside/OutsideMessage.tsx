@@ -15,6 +15,13 @@ export function OutsideMessage({ icon, title, children, onRetry }: OutsideMessag
   useEffect(() => {
     if (document.activeElement === document.body) heading.current?.focus()
   }, [])
+  // What failed without a connection works once it is back.
+  useEffect(() => {
+    if (!onRetry) return
+    const retry = () => onRetry()
+    addEventListener('online', retry)
+    return () => removeEventListener('online', retry)
+  }, [onRetry])
   return (
     <main className="mx-auto flex min-h-dvh max-w-sm flex-col items-center justify-center px-6 py-12 text-center">
       {icon}

@@ -1,6 +1,7 @@
 import { BellPlus, Globe } from 'lucide-react'
 import { useEffect } from 'react'
 import { useParams } from 'react-router'
+import { outsideButtonClass } from '#core/outside/OutsideButton.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -12,9 +13,6 @@ import { useOutsideAnswer } from '../useOutsideAnswer.ts'
 
 type PublishedProfile =
   Database['public']['Functions']['sharewick_public_profile']['Returns'][number]
-
-const linkClass =
-  'inline-flex h-12 items-center justify-center gap-2 rounded-xl px-5 font-medium text-lg'
 
 /** A company as it presents itself to anyone, with the way to ask to follow it. */
 export default function CompanyProfilePage() {
@@ -48,18 +46,11 @@ export default function CompanyProfilePage() {
           {profile.about && (
             <Card className="whitespace-pre-line text-pretty text-lg">{profile.about}</Card>
           )}
-          <a
-            href={`/sharewick/follow/${profile.slug}`}
-            className={`${linkClass} bg-primary-fill text-white active:bg-primary-fill-hover`}
-          >
+          <a href={`/sharewick/follow/${profile.slug}`} className={outsideButtonClass()}>
             <BellPlus aria-hidden className="size-5" /> Ask to follow
           </a>
           {website && (
-            <a
-              href={website}
-              rel="noreferrer"
-              className={`${linkClass} bg-accent text-foreground active:bg-border`}
-            >
+            <a href={website} rel="noreferrer" className={outsideButtonClass('secondary')}>
               <Globe aria-hidden className="size-5" /> {new URL(website).host}
             </a>
           )}
