@@ -15,6 +15,9 @@ export function OutsideMessage({ icon, title, children, onRetry }: OutsideMessag
   useEffect(() => {
     if (document.activeElement === document.body) heading.current?.focus()
   }, [])
+  useEffect(() => {
+    document.title ||= title
+  }, [title])
   // What failed without a connection works once it is back.
   useEffect(() => {
     if (!onRetry) return

@@ -20,7 +20,7 @@ export default function LandingPage() {
       from="heraldo-visit"
       link={{ page: code }}
       noun="page"
-      titleOf={(page) => page?.name ?? ''}
+      titleOf={(page) => page?.name ?? 'Page'}
     >
       {(page) => (
         <main>

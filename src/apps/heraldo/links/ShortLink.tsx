@@ -10,7 +10,7 @@ export default function ShortLink() {
       from="heraldo-visit"
       link={{ link: code }}
       noun="link"
-      titleOf={() => ''}
+      titleOf={() => 'Link'}
       loading={null}
     >
       {({ url }) => <Onward to={url} />}

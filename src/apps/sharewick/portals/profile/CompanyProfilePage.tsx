@@ -46,9 +46,16 @@ export default function CompanyProfilePage() {
           {profile.about && (
             <Card className="whitespace-pre-line text-pretty text-lg">{profile.about}</Card>
           )}
-          <a href={`/sharewick/follow/${profile.slug}`} className={outsideButtonClass()}>
+          <a
+            // Most who come here have no account yet. Whoever has one is led straight on.
+            href={`/auth?mode=signup&redirect=/sharewick/follow/${profile.slug}`}
+            className={outsideButtonClass()}
+          >
             <BellPlus aria-hidden className="size-5" /> Ask to follow
           </a>
+          <p className="text-pretty text-center text-muted-foreground">
+            You ask with an account of your own, so that the company knows who you are.
+          </p>
           {website && (
             <a href={website} rel="noreferrer" className={outsideButtonClass('secondary')}>
               <Globe aria-hidden className="size-5" /> {new URL(website).host}
