@@ -31,6 +31,18 @@ end $$;
 
 select app.offer('public.assistra_take_form(uuid,jsonb)', 'service_role');
 
+create or replace function public.shared_recording(p_link_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', r.title, 'company', app.company_name(r.workspace_id), 'recorded_at', r.recorded_at, 'duration_seconds', r.duration_seconds, 'mime_type', r.mime_type,
+    'path', r.workspace_id || '/gatheron/' || r.file_url,
+    'segments', case l.permission_level when 'view' then (
+      select coalesce(jsonb_agg(jsonb_build_object('speaker', s.speaker, 'start_time', s.start_time, 'text', s.text) order by s.position), '[]')
+      from public.gatheron_segments s join public.gatheron_transcripts t on t.id = s.transcript_id where t.recording_id = r.id) else '[]' end)
+  from public.gatheron_shared_recordings l join public.gatheron_recordings r on r.id = l.recording_id
+  where l.id = p_link_id and l.is_public and r.deleted_at is null
+$$;
+
+select app.offer('public.shared_recording(uuid)', 'service_role');
+
 create or replace function public.juriva_client_writes(p_link_id uuid, p_thread_id uuid, p_body text) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
