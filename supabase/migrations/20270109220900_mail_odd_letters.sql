@@ -1,7 +1,3 @@
-alter table public.postara_folders
-  -- The mail over which its server ended the connection, and how often.
-  add column stuck_uid bigint,
-  add column stuck_tries int not null default 0;
 create index postara_pinned on public.postara_threads (account_id, listed_at desc, id) where is_pinned;
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
