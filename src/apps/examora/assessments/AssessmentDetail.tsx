@@ -92,6 +92,7 @@ function Shown({ assessment }: { assessment: Assessment }) {
           }}
         />
         <CommandButton
+          variant="default"
           command={{
             id: 'assessment.invite',
             label: 'Invite',

@@ -1,6 +1,6 @@
 import { CircleCheck } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { useParams } from 'react-router'
+import { useLocation, useNavigate, useParams } from 'react-router'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
@@ -110,6 +110,14 @@ export default function QuizPage() {
   }
 }
 
+/** The address says which question is open: it is there again after a reload, and the browser's "Back" leads to the one before. */
+function usePlace() {
+  const { hash } = useLocation()
+  const navigate = useNavigate()
+  const place = Math.max(0, (Number.parseInt(hash.slice(1), 10) || 1) - 1)
+  return [place, (next: number) => void navigate(`#${next + 1}`)] as const
+}
+
 interface TakingProps {
   token: string
   visit: Running
@@ -121,6 +129,7 @@ function Taking({ token, visit, onEnd }: TakingProps) {
   const { answers, clock, endTime, state, refusal, replaced } = taking
   const { give, note, submit, sendNow } = taking
   const [isSubmitting, setSubmitting] = useState(false)
+  const at = usePlace()
   useSignals(visit.notes, note)
   const handIn = () => {
     setSubmitting(true)
@@ -162,6 +171,7 @@ function Taking({ token, visit, onEnd }: TakingProps) {
       onSubmit={handIn}
       isSubmitting={isSubmitting && !refusal}
       modes={modesFor(visit.granted)}
+      at={at}
       clock={
         <Clock
           endsAt={clock.endsAt}
