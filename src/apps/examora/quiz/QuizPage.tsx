@@ -1,6 +1,6 @@
 import { CircleCheck } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import { useLocation, useNavigate, useParams } from 'react-router'
+import { useParams } from 'react-router'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Spinner } from '#core/ui/Spinner.tsx'
@@ -110,12 +110,21 @@ export default function QuizPage() {
   }
 }
 
+const readPlace = () => Math.max(0, (Number.parseInt(location.hash.slice(1), 10) || 1) - 1)
+
 /** The address says which question is open: it is there again after a reload, and the browser's "Back" leads to the one before. */
 function usePlace() {
-  const { hash } = useLocation()
-  const navigate = useNavigate()
-  const place = Math.max(0, (Number.parseInt(hash.slice(1), 10) || 1) - 1)
-  return [place, (next: number) => void navigate(`#${next + 1}`)] as const
+  const [place, setPlace] = useState(readPlace)
+  useEffect(() => {
+    const goBack = () => setPlace(readPlace())
+    addEventListener('popstate', goBack)
+    return () => removeEventListener('popstate', goBack)
+  }, [])
+  const goTo = (next: number) => {
+    history.pushState(history.state, '', `#${next + 1}`)
+    setPlace(next)
+  }
+  return [place, goTo] as const
 }
 
 interface TakingProps {
