@@ -29,6 +29,8 @@ function plainNumber(answer: unknown): unknown {
 const readyAnswer = (question: FormQuestion, answers: Answers): unknown => {
   const answer = answers[question.id]
   if (question.type === 'number') return plainNumber(answer)
+  // That it was seen is all there is to say.
+  if (question.type === 'payment') return true
   return question.type === 'ranking' ? (answer ?? optionsOf(question)) : answer
 }
 
