@@ -1,7 +1,3 @@
-alter table public.postara_folders
-  -- The mail over which its server ended the connection, and how often.
-  add column stuck_uid bigint,
-  add column stuck_tries int not null default 0;
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function public.postara_list(
