@@ -84,6 +84,7 @@ end $$;
 -- Counts anew whose money was logged, corrected or taken back. Whoever comes second waits, and finds what the first wrote.
 create or replace function app.capitra_note_money() returns trigger language plpgsql set search_path = '' as $$
 begin
+  if coalesce(old.amount, new.amount) is null then return null; end if;
   update public.capitra_investors set committed_total = null, wired_total = null
   where id in (old.investor_id, new.investor_id) and workspace_id in (old.workspace_id, new.workspace_id);
   return null;

@@ -1,5 +1,13 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function app.capitra_note_money() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if coalesce(old.amount, new.amount) is null then return null; end if;
+  update public.capitra_investors set committed_total = null, wired_total = null
+  where id in (old.investor_id, new.investor_id) and workspace_id in (old.workspace_id, new.workspace_id);
+  return null;
+end $$;
+
 create or replace function public.begin_capitra_round(p_workspace_id uuid, p_round jsonb, p_investors uuid[] default '{}') returns uuid
 language plpgsql set search_path = '' as $$
 declare v_id uuid;
