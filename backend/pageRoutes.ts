@@ -31,7 +31,12 @@ const framed =
   /^\/(signup\/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}|book\/[a-z0-9-]+(\/[a-z0-9-]+)?)$/
 
 /** Serves the built page; every address that is no file shows the page, whose router reads it. */
-export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
+export function pageRoutes(
+  builtPage: string,
+  settings: PageSettings,
+  /** Puts what an address leads to into the page's head. */
+  introduce: (document: string, path: string) => Promise<string> = async (document) => document,
+): Hono {
   const folder = resolve(builtPage)
   const page = join(folder, 'index.html')
   const packed = new Map<string, Promise<Buffer>>()
@@ -55,7 +60,8 @@ export function pageRoutes(builtPage: string, settings: PageSettings): Hono {
     let body: Buffer
     if (file === page) {
       const { url = new URL(c.req.url).origin } = settings
-      body = Buffer.from(tellPage(await readFile(page, 'utf8'), { ...settings, url }))
+      const document = await introduce(await readFile(page, 'utf8'), c.req.path)
+      body = Buffer.from(tellPage(document, { ...settings, url }))
       if (encoding) body = await packers[encoding](body)
     } else if (encoding) {
       const key = `${encoding} ${file} ${info?.mtimeMs}`

@@ -8,6 +8,7 @@ import { copiedFrom, howToUseCopy } from './folderNotes.ts'
 import { functionEnv } from './functions/functionEnv.ts'
 import { functionsFolder } from './functions/loadFunction.ts'
 import { openFunctions } from './functions/openFunctions.ts'
+import { introducePage } from './introducePage.ts'
 import { listen } from './listen.ts'
 import { deliverMail } from './mail/deliverMail.ts'
 import { pageRoutes } from './pageRoutes.ts'
@@ -78,7 +79,12 @@ export async function serveBackend({ engine, folder, options, open }: Parts) {
     const { target } = options
     const isNamed = Boolean(settings.BACKEND_URL)
     const told = { url: isNamed ? url : undefined, anonKey, publicUrl, target, isShared: true }
-    backend.route('/', pageRoutes(options.page, told))
+    const introduce = (document: string, path: string) =>
+      introducePage(document, path, engine).catch((error) => {
+        context.log('A page by link could not be introduced:', error)
+        return document
+      })
+    backend.route('/', pageRoutes(options.page, told, introduce))
   }
   app.resolve(backend)
   if (source) context.log(howToUseCopy(folder, source))

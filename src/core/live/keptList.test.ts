@@ -48,6 +48,8 @@ let lost = 0
 let most = Number.POSITIVE_INFINITY
 /** Holds back the rows that somebody reads, once the server has read them. */
 let hold: (() => Promise<void>) | undefined
+/** Until then nobody hears that what they wrote is stored. */
+let told: Promise<void> | undefined
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -84,6 +86,7 @@ beforeAll(async () => {
     }
     const answer = await reach(request, ...rest)
     if (hold && user === ben && /read_kept_rows|\/test_tasks\?/.test(request.url)) await hold()
+    if (/change_kept_rows/.test(request.url)) await told
     if (lost > 0 && /change_kept_rows|change_table/.test(request.url)) {
       lost -= 1
       throw new TypeError('Failed to fetch')
@@ -107,10 +110,14 @@ async function openWindow({ id, client }: TestUser) {
   const { followKeptList, keptListOf } = await import('./openLists.ts')
   const kind = keptTable(description as never)
   const list = keptListOf(kind, id, scope)
+  const rows = () => list.rows() as unknown as Task[]
+  const counts = new Set<number>()
+  list.subscribe(() => list.isRead() && counts.add(rows().length))
   await list.load()
   const stop = followKeptList(kind, id, scope)
-  const rows = () => list.rows() as unknown as Task[]
   return {
+    /** How many rows it has shown at any time. */
+    counts,
     list,
     stop,
     rows,
@@ -238,6 +245,29 @@ it('counts a change once, and sends what a closed window left, for its author al
   await expect.poll(async () => (await stored()).map(({ title }) => title)).toEqual(['Twice'])
   await expect.poll(theirs.titles).toEqual(['Twice'])
   theirs.close()
+  next.close()
+})
+
+it('shows a row whose words are stored while the list is being read', async () => {
+  const first = await openWindow(ben)
+  const roof = first.add('Roof')
+  await roof.stored
+  offline.add(ben)
+  first.write(roof.id, { title: 'New roof' })
+  await expect.poll(() => first.list.state().failure).toBeTruthy()
+  first.close()
+  offline.clear()
+
+  const reading = Promise.withResolvers<void>()
+  told = reading.promise
+  hold = async () => {
+    reading.resolve()
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  const next = await openWindow(ben)
+  hold = undefined
+  expect(next.titles()).toEqual(['New roof'])
+  expect([...next.counts]).toEqual([1])
   next.close()
 })
 

@@ -10,7 +10,7 @@ interface SharedViewProps<T> {
   /** The link's own part of the address, under the name by which the function takes it. */
   link: Record<string, string | undefined>
   /** Says who reads it, where that makes a difference. */
-  session?: string
+  session?: () => Promise<string | undefined>
   /** "document", as in "This document can’t be shown". */
   noun: string
   /** For the browser's tab; before anything was read, too. */
@@ -35,7 +35,7 @@ export function SharedView<T>(props: SharedViewProps<T>) {
   const load = useCallback(async () => {
     setFailure(undefined)
     try {
-      setShown(await callOutside<T>(from, { body: JSON.parse(asked), session }))
+      setShown(await callOutside<T>(from, { body: JSON.parse(asked), session: await session?.() }))
     } catch (error) {
       const isAnswer = error instanceof PortalHttpError
       setFailure({

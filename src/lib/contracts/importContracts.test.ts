@@ -81,6 +81,23 @@ it('reads a German list, and takes no unknown word for “no”', () => {
   expect(second?.auto_renew).toBe(false)
 })
 
+it('counts notice periods in months back from the end, and none too late', () => {
+  const headers = ['Title', 'End', 'Notice period', 'Last day for notice']
+  const notice = (...cells: string[]) => {
+    const { records, problems } = read(headers, [['A', ...cells]])
+    if (problems[0]) return problems[0].reason
+    const contract = importedContract(records[0]!, 'USD')
+    return contract.renewal_notice_date ?? contract.notice_period_days
+  }
+  expect(notice('28.2.2027', '3 months', '')).toBe('2026-11-30')
+  expect(notice('29.2.2028', '3 Monate', '')).toBe('2027-11-30')
+  expect(notice('31.12.2027', '1 year', '')).toBe('2026-12-31')
+  expect(notice('31.12.2027', '3 months', '15.9.2027')).toBe('2027-09-15')
+  expect(notice('31.12.2027', '6 weeks', '')).toBe(42)
+  expect(notice('', '3 months', '')).toBe(93)
+  expect(notice('31.12.2027', 'to the quarter', '')).toMatch(/^Neither/)
+})
+
 it('leaves out what can’t be read, with the reason', () => {
   const headers = ['Title', 'Type', 'Status', 'Value']
   const row = (...cells: string[]) => read(headers, [cells]).problems.map(({ reason }) => reason)

@@ -4,6 +4,7 @@ import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { readTags } from '#lib/tagText.ts'
 import { contractPriorities, contractStatuses, contractTypes } from './contracts.ts'
+import { noticeTerms, readNoticePeriod } from './noticePeriod.ts'
 
 /** The key that a cell means: it may say a key or what people read, in any letter case. */
 function keyFinder(kinds: Record<string, { label: string }>, also: Record<string, string> = {}) {
@@ -133,11 +134,17 @@ export const contractImportFields = [
   },
   {
     key: 'notice_period_days',
-    label: 'Notice period in days',
-    kind: 'number',
-    headers: ['notice period (days)', 'notice period', 'notice', 'kündigungsfrist'],
-    check: (days: number) =>
-      Number.isInteger(days) && days >= 0 && days <= 3650 ? undefined : 'Not a number of days',
+    label: 'Notice period',
+    help: 'Days, or as in “3 months”.',
+    headers: [
+      'notice period in days',
+      'notice period (days)',
+      'notice period',
+      'notice',
+      'kündigungsfrist',
+    ],
+    check: (text: string) =>
+      readNoticePeriod(text) ? undefined : 'Neither days, weeks, months nor years',
   },
   {
     key: 'renewal_notice_date',
@@ -172,6 +179,10 @@ export function importedContract({ row, values }: ContractImportRecord, expected
       `Row ${row}: “${values.currency}” stands for several currencies. Name the right one in a column.`,
     )
   }
+  const period = readNoticePeriod(values.notice_period_days)
+  const { notice_period_days = null, renewal_notice_date = null } = period
+    ? noticeTerms(period, values.expiration_date)
+    : {}
   return {
     title: values.title.trim().slice(0, 500),
     contract_number: text(values.contract_number),
@@ -184,8 +195,8 @@ export function importedContract({ row, values }: ContractImportRecord, expected
     currency,
     effective_date: values.effective_date,
     expiration_date: values.expiration_date,
-    notice_period_days: values.notice_period_days,
-    renewal_notice_date: values.renewal_notice_date,
+    notice_period_days,
+    renewal_notice_date: values.renewal_notice_date ?? renewal_notice_date,
     auto_renew: yes.test(values.auto_renew.trim()),
     renewal_terms: text(values.renewal_terms),
     department: text(values.department),

@@ -172,6 +172,25 @@ it('leads forward alone, and counts what it passed over as empty', () => {
   expect(ids([back], { b: 'said' })).toBe('abcd')
 })
 
+it('asks conditions for what they can still tell', () => {
+  const questions = [
+    question('multiple_choice', { options: ['Friend'], validation: { showOther: true } }),
+    question('short_text', { id: 'which' }),
+  ]
+  const onOther = { questionId: 'multiple_choice', operator: 'equals', value: 'Other' }
+  const onDeleted = { questionId: 'deleted', operator: 'is_empty', value: '' }
+  const isAsked = (matchType: 'all' | 'any', conditions: LogicRule['conditions']) =>
+    pathThrough(
+      questions,
+      [{ id: 'r', action: 'skip', targetId: 'which', matchType, conditions }],
+      { multiple_choice: otherMark },
+    ).length === 2
+  expect(isAsked('all', [onOther])).toBe(false)
+  expect(isAsked('any', [onDeleted, onOther])).toBe(false)
+  expect(isAsked('all', [onDeleted, onOther])).toBe(true)
+  expect(isAsked('any', [onDeleted])).toBe(true)
+})
+
 it.each([
   [{ who: { first_name: 'Ida', last_name: 'Sø' } }, 'Ida Sø'],
   [{ who: { email: 'ida@x.io' } }, 'ida@x.io'],

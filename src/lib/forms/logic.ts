@@ -3,7 +3,7 @@ import { phoneText } from '../phone/phone.ts'
 import { isObject, readList, readText } from '../read.ts'
 import { keysOf, optionEntries } from './entries.ts'
 import { type Answers, type FormQuestion, isLayoutOnly } from './form.ts'
-import { isAnswerEmpty } from './validateAnswer.ts'
+import { isAnswerEmpty, otherMark } from './validateAnswer.ts'
 
 export interface LogicCondition {
   questionId: string
@@ -69,13 +69,17 @@ export function rulesWith(
   return isChanged ? next : undefined
 }
 
+/** What "Other" is called in a condition, whatever was typed beside it. */
+export const otherWord = 'Other'
+
 /** An answer as conditions compare it. */
-const compared = (answer: unknown): unknown =>
-  isObject(answer) && 'number' in answer
+function compared(answer: unknown): unknown {
+  if (answer === otherMark) return otherWord
+  if (!isObject(answer)) return answer
+  return 'number' in answer
     ? phoneText(answer)
-    : isObject(answer)
-      ? Object.values(answer).map((part) => (isObject(part) ? phoneText(part) : part))
-      : answer
+    : Object.values(answer).map((part) => (isObject(part) ? phoneText(part) : part))
+}
 
 function holds(condition: LogicCondition, question: FormQuestion, answer: unknown): boolean {
   const { operator, value } = condition
@@ -84,6 +88,22 @@ function holds(condition: LogicCondition, question: FormQuestion, answer: unknow
   if (operator === 'is_not_empty') return !isEmpty
   return matchesFilter(isEmpty ? undefined : compared(answer), { operator, value })
 }
+
+/** Why a rule does nothing, once questions were deleted or moved. */
+export function whyIdle(
+  { conditions, matchType, targetId }: LogicRule,
+  questions: readonly Pick<FormQuestion, 'id'>[],
+): 'gone' | 'late' | undefined {
+  const placeOf = (wanted: string) => questions.findIndex(({ id }) => id === wanted)
+  const places = conditions.map(({ questionId }) => placeOf(questionId))
+  // A condition on a question that is gone can't hold any more, and the others of "any" still can.
+  const isMet = matchType === 'all' ? places.every(isPlace) : places.some(isPlace)
+  const target = placeOf(targetId)
+  if (!isMet || target < 0) return 'gone'
+  return target > Math.max(...places) ? undefined : 'late'
+}
+
+const isPlace = (place: number) => place >= 0
 
 /**
  * The questions that somebody with these answers comes to, in their order. Rules lead forward alone: each is asked once its
@@ -96,12 +116,9 @@ export function pathThrough(
 ): FormQuestion[] {
   const placeOf = new Map(questions.map(({ id }, place) => [id, place]))
   const asked = rules.flatMap((rule) => {
+    if (whyIdle(rule, questions)) return []
     const places = rule.conditions.flatMap(({ questionId }) => placeOf.get(questionId) ?? [])
-    // A condition on a question that is gone can't hold any more.
-    const isWhole = places.length === rule.conditions.length && places.length > 0
-    const target = placeOf.get(rule.targetId)
-    const last = Math.max(...places)
-    return isWhole && target !== undefined && target > last ? { ...rule, last, target } : []
+    return { ...rule, last: Math.max(...places), target: placeOf.get(rule.targetId)! }
   })
   const passed = new Set<number>()
   const path: FormQuestion[] = []
@@ -114,7 +131,8 @@ export function pathThrough(
     for (const { conditions, matchType, action, last, target } of asked) {
       if (last !== place) continue
       const test = (condition: LogicCondition) => {
-        const at = placeOf.get(condition.questionId)!
+        const at = placeOf.get(condition.questionId)
+        if (at === undefined) return false
         const answer = passed.has(at) ? undefined : answers[condition.questionId]
         return holds(condition, questions[at]!, answer)
       }

@@ -26,6 +26,8 @@ export interface AnswerSummary {
   average?: number
   least?: number
   most?: number
+  /** How many were given other points to choose from, before the question was changed. The figures leave them out. */
+  otherScale?: number
   /** Those who gave 9 or 10, less those who gave 6 or less, in percent. */
   promoters?: number
   matrix?: { row: string; counts: OptionCount[] }[]
@@ -36,7 +38,7 @@ export type QuestionVersions = ReadonlyMap<string, FormQuestion>
 
 /**
  * Entries of all versions under their lasting keys: what was worded anew counts as one, under the words of today. Those that
- * were taken out since stand behind the others.
+ * were taken out since stand behind the others, but for one whose words another has by now: the two were made one.
  */
 function knownEntries(
   current: FormQuestion,
@@ -44,13 +46,30 @@ function knownEntries(
   entriesOf: (question: FormQuestion) => Entries,
 ) {
   const names = new Map<string, string>()
+  const byText = new Map<string, string>()
+  const heirs = new Map<string, string>()
   for (const question of [current, ...versions.values()]) {
     const entries = entriesOf(question)
     for (const [i, key] of keysOf(entries).entries()) {
-      if (!names.has(key)) names.set(key, entries.texts[i]!)
+      if (names.has(key) || heirs.has(key)) continue
+      const text = entries.texts[i]!
+      const heir = question === current ? undefined : byText.get(text)
+      if (heir !== undefined) {
+        heirs.set(key, heir)
+        continue
+      }
+      names.set(key, text)
+      if (!byText.has(text)) byText.set(text, key)
     }
   }
-  return names
+  return {
+    names,
+    /** Under which key the entry of one version counts. */
+    keyOf: (question: FormQuestion, place: number): string | undefined => {
+      const key = keysOf(entriesOf(question))[place]
+      return key === undefined ? undefined : (heirs.get(key) ?? key)
+    },
+  }
 }
 
 const shares = (counts: ReadonlyMap<string, number>, people: number): OptionCount[] =>
@@ -93,10 +112,14 @@ export function summarize(
     return { people, options: shares(known, people) }
   }
 
-  const figures = counts.flatMap(({ value, count }) => {
+  // Five of five stars would count as 5 of 10, and whoever gave them as somebody who advises against us.
+  const isOnScale = ({ version_id }: AnswerCount) =>
+    type === 'number' || hasSamePoints(versions.get(version_id) ?? current, current)
+  const figures = counts.filter(isOnScale).flatMap(({ value, count }) => {
     const figure = Number(value)
     return Number.isFinite(figure) ? [{ figure, count: Number(count) }] : []
   })
+  const otherScale = total(counts.filter((each) => !isOnScale(each)))
   const answered = sum(figures.map(({ count }) => count))
   figures.sort((a, b) => a.figure - b.figure)
   const byPoint = new Map(
@@ -108,7 +131,8 @@ export function summarize(
   const within = (from: number, to: number) =>
     sum(figures.map(({ figure, count }) => (figure >= from && figure <= to ? count : 0)))
   return {
-    people: answered,
+    people: answered + otherScale,
+    ...(otherScale > 0 && { otherScale }),
     ...(answered > 0 && {
       average: sum(figures.map(({ figure, count }) => figure * count)) / answered,
       least: Math.min(...figures.map(({ figure }) => figure)),
@@ -123,6 +147,9 @@ export function summarize(
   }
 }
 
+const hasSamePoints = (a: FormQuestion, b: FormQuestion) =>
+  pointsOf(a).join() === pointsOf(b).join()
+
 function optionSummary(
   current: FormQuestion,
   versions: QuestionVersions,
@@ -133,20 +160,20 @@ function optionSummary(
     ...optionEntries(question),
     texts: optionsOf(question),
   })
-  const names = knownEntries(current, versions, entriesOf)
+  const { names, keyOf } = knownEntries(current, versions, entriesOf)
   const byKey = new Map([...names.keys()].map((key) => [key, 0]))
   /** Of a ranking: where each stood, and how often. What was chosen before it was one has no place. */
   const places = new Map<string, { sum: number; count: number }>()
   let others = 0
   for (const { version_id, part, value, count } of counts) {
-    const entries = entriesOf(versions.get(version_id) ?? current)
-    const key = keysOf(entries)[entries.texts.indexOf(value)]
+    const question = versions.get(version_id) ?? current
+    const key = keyOf(question, entriesOf(question).texts.indexOf(value))
     if (key === undefined) {
       others += Number(count)
       continue
     }
     byKey.set(key, (byKey.get(key) ?? 0) + Number(count))
-    if (part === null) continue
+    if (part === null || question.type !== 'ranking') continue
     const placed = places.get(key) ?? { sum: 0, count: 0 }
     places.set(key, {
       sum: placed.sum + Number(part) * Number(count),
@@ -178,20 +205,20 @@ function matrixSummary(
   const cells = new Map<string, Map<string, number>>()
   for (const { version_id, part, value, count } of counts) {
     const question = versions.get(version_id) ?? current
-    const row = keysOf(rowsOf(question))[Number(part)]
-    const column = keysOf(columnsOf(question))[Number(value)]
+    const row = rows.keyOf(question, Number(part))
+    const column = columns.keyOf(question, Number(value))
     if (row === undefined || column === undefined) continue
     const own = cells.get(row) ?? new Map<string, number>()
     cells.set(row, own.set(column, (own.get(column) ?? 0) + Number(count)))
   }
   const stands = new Set(keysOf(rowsOf(current)))
-  const matrix = [...rows].flatMap(([key, row]) => {
+  const matrix = [...rows.names].flatMap(([key, row]) => {
     const own = cells.get(key) ?? new Map<string, number>()
     if (own.size === 0 && !stands.has(key)) return []
     const people = sum([...own.values()])
     return {
       row,
-      counts: [...columns].map(([column, name]) => {
+      counts: [...columns.names].map(([column, name]) => {
         const count = own.get(column) ?? 0
         return { name, count, share: people ? (count / people) * 100 : 0 }
       }),

@@ -212,6 +212,35 @@ it('shows visitors what was published, and lets them finish what they began', as
   expect((data as { value: string }[]).map(({ value }) => value).sort()).toEqual(['Crimson', 'Red'])
 })
 
+it('has something to publish once a form speaks another language', async () => {
+  const form = await publish()
+  const isAhead = async () => {
+    const { data } = await cat.client
+      .from('inquira_forms')
+      .select('updated_at, published_at')
+      .eq('id', form.id)
+      .single()
+      .throwOnError()
+    return data.updated_at > data.published_at!
+  }
+  expect(await isAhead()).toBe(false)
+  const spoken = { form_id: form.id, language_code: 'de' }
+  await cat.client
+    .from('inquira_form_languages')
+    .insert({ ...spoken, language_name: 'German', native_name: 'Deutsch' })
+    .throwOnError()
+  expect(await isAhead()).toBe(true)
+  await form.publish()
+  await cat.client
+    .from('inquira_translations')
+    .upsert({ ...spoken, string_key: 'form.title', string_value: 'Drachen' })
+    .throwOnError()
+  expect(await isAhead()).toBe(true)
+  await form.publish()
+  const { body } = await call({ slug: form.slug })
+  expect(body.translations).toEqual({ de: { 'form.title': 'Drachen' } })
+})
+
 it('makes a contact of an answer, with all that it tells', async () => {
   const contactFields = ['first_name', 'email', 'phone', 'company'].map((key) => ({
     key,
@@ -305,9 +334,22 @@ it('keeps answers and their files from colleagues who are not on the author’s 
     call({ slug: form.slug, version: form.version, visit, question: 'cv', file: { name, size } })
   expect((await wish('run.exe')).status).toBe(415)
   expect((await wish('cv.pdf', 11 * 1024 * 1024)).status).toBe(413)
+  const { body: former } = await wish('draft.pdf')
+  await send(form, { name: 'Ida', cv: former.id }, { visit, isFinal: false })
   const { body: upload } = await wish('my cv.pdf')
   expect(upload).toMatchObject({ contentType: 'application/octet-stream' })
-  await send(form, { name: 'Ida', cv: upload.id }, { visit })
+  await send(form, { name: 'Ida', cv: upload.id }, { visit, step: 2 })
+  // What was replaced before it was sent is kept no longer than a file that never was.
+  const { data: held } = await backend.service
+    .from('inquira_files')
+    .select('name, response_id')
+    .eq('form_id', form.id)
+    .order('name')
+    .throwOnError()
+  expect(held.map(({ name, response_id }) => [name, response_id !== null])).toEqual([
+    ['draft.pdf', false],
+    ['my cv.pdf', true],
+  ])
   // Somebody else's file is none of this visit.
   await send(form, { name: 'Eve', cv: upload.id })
   const [own, other] = (await stored(form)).map(({ answers }) => answers as Record<string, string>)
@@ -368,6 +410,11 @@ it('passes the forms of somebody who left on to who edits them', async () => {
     .from('inquira_members')
     .insert({ workspace_id, user_id: ben.id, role: 'editor' })
     .throwOnError()
+  const rule = { workspace_id, app: 'inquira', name: 'Thanks', event: 'submitted', is_active: true }
+  await dan.client
+    .from('rules')
+    .insert({ ...rule, scope_id: data.id })
+    .throwOnError()
   await dan.client
     .from('workspace_members')
     .delete()
@@ -379,6 +426,13 @@ it('passes the forms of somebody who left on to who edits them', async () => {
     .eq('id', data.id)
     .single()
   expect(form?.user_id).toBe(ben.id)
+  // A workflow acts in the name of whoever answers for it, so it waits until they do.
+  const { data: passed } = await ben.client.from('rules').select('name, is_active, problem')
+  expect(passed).toEqual([
+    { name: 'Thanks', is_active: false, problem: expect.stringContaining('has left') },
+  ])
+  const { data: told } = await ben.client.from('notices').select('title')
+  expect(told).toEqual([{ title: '“Thanks” stopped' }])
 })
 
 it('gives every visitor one of the versions that a test compares', async () => {

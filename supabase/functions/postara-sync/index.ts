@@ -5,7 +5,7 @@ import type { FunctionHost } from '../_shared/host.ts'
 import { requireBox } from '../_shared/mail/box/mayUse.ts'
 import { inBox } from '../_shared/mail/box/openBox.ts'
 import { type Reading, readBox } from '../_shared/mail/box/readBox.ts'
-import { sendWaiting } from '../_shared/mail/box/sendWaiting.ts'
+import { fileLeft, sendWaiting } from '../_shared/mail/box/sendWaiting.ts'
 import { tellBox } from '../_shared/mail/box/tellBox.ts'
 import { waitForNews } from '../_shared/mail/box/waitForNews.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -50,6 +50,7 @@ export default async function sync(request: Request, host: FunctionHost) {
     const isMore = await readBox(box, reading(listens ? 8000 : 40_000))
     first.resolve(isMore)
     if (isMore) dataOf(await db.rpc('postara_look_again', { p_account_id: accountId }))
+    else await fileLeft(box)
     if (listens) await waitForNews(box, listening, () => readBox(box, reading(10_000)))
   }).catch(async (error) => {
     // Some say the same to whoever has too many connections.

@@ -35,6 +35,12 @@ create or replace function app.read_number_sql(p_text text) returns text languag
     else substring(%1$s from '^\s*([+-]?(?:\d{1,100}(?:\.\d{0,100})?|\.\d{1,100}))\s*$')::float8 end$f$, p_text)
 $$;
 
+-- Whether what is left empty is less than 5. Of a question that somebody passed over, a rule would act on an answer they never gave.
+create or replace function app.takes_blank_for_zero(p_table regclass) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (select from app.rule_kinds where record_table = p_table::text and not blank_is_zero)
+$$;
+
 -- One condition as SQL about a row called "r". People filter by what they may read; any other field is empty.
 create or replace function app.condition_sql(p_table regclass, p_condition jsonb) returns text
 language plpgsql stable set search_path = '' as $$
@@ -69,6 +75,9 @@ begin
     end, v_column);
   end if;
   v_amount := case when v_type in ('int2', 'int4', 'int8', 'numeric') then format('coalesce(r.%s, 0)::float8', v_column) else app.read_number_sql(v_text) end;
+  if v_field like 'custom\_fields.%' and not app.takes_blank_for_zero(p_table) then
+    v_amount := format('case when %s <> '''' then %s end', v_text, v_amount);
+  end if;
   v_moment := case v_type
     when 'timestamptz' then 'r.' || v_column
     when 'date' then format('r.%s::timestamp at time zone ''UTC''', v_column)

@@ -191,6 +191,14 @@ begin
   from public.rules r join app.rule_kinds k on k.app = r.app where r.id = p_rule_id;
 end $$;
 
+-- Nobody's rights are left for a rule to act with, until somebody here answers for it.
+create or replace function app.stop_rule_of_former(p_rule_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  update public.rules set is_active = false,
+    problem = 'Whoever wrote this rule has left. Look at it and switch it on: it then acts in your name.' where id = p_rule_id;
+  perform app.tell_of_rule(p_rule_id);
+end $$;
+
 -- Ends a run that the backend has given up: while it is active, its rule does nothing more for the record.
 create or replace function app.fail_rule_run(p_run_id uuid, p_reason text) returns void language plpgsql security definer set search_path = '' as $$
 declare v_rule_id uuid;
@@ -265,9 +273,7 @@ begin
       -- Somebody else answers for the rule, but not for what was begun in another's name.
       update public.rule_runs set status = 'ended', error = 'Whoever this was done for has left.' where id = v_run.id;
     else
-      update public.rules set is_active = false,
-        problem = 'Whoever wrote this rule has left. Look at it and switch it on: it then acts in your name.' where id = v_rule.id;
-      perform app.tell_of_rule(v_rule.id);
+      perform app.stop_rule_of_former(v_rule.id);
     end if;
     return;
   end if;

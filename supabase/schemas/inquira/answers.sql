@@ -6,9 +6,18 @@ language sql stable security definer set search_path = '' as $$
   -- Without an author, nobody could read what comes in.
   select p_form.status = 'published' and p_form.user_id is not null and not exists (select from public.inquira_trash where form_id = p_form.id)
     and coalesce((p_form.settings ->> 'closesOn')::date >= app.workspace_day(p_form.workspace_id), true)
-    and coalesce((p_form.settings ->> 'mostResponses')::int > (
-      select count(*) from public.inquira_responses where form_id = p_form.id and not partial), true)
+    -- Counted only where there is a limit. Whose answer is no longer kept, their place is taken all the same.
+    and case when p_form.settings ? 'mostResponses' then (p_form.settings ->> 'mostResponses')::int
+      > (select count(*) from public.inquira_responses where form_id = p_form.id and not partial)
+        + coalesce((select answers from app.inquira_expired where form_id = p_form.id), 0) else true end
 $$;
+
+-- What visitors are offered changes with the words of its further languages, too, and can be published.
+create or replace function app.inquira_note_words() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.inquira_forms set updated_at = now() where id in (select form_id from worded);
+  return null;
+end $$;
 
 -- A form for a visitor: the version that they began, else the latest. Null while it isn't open.
 create or replace function public.inquira_open(p_slug text, p_network text, p_version_id uuid default null) returns jsonb
@@ -100,8 +109,9 @@ begin
   where r.partial and (r.step < excluded.step or p_is_final)
   returning * into v;
   if v.id is null then return case when p_is_final then 'sent' else 'saved' end; end if;
-  update public.inquira_files set response_id = v.id
-  where form_id = v_form.id and visit = p_visit and response_id is null and v.answers::text like '%' || id || '%';
+  -- A file that was replaced, or whose question is passed over by now, belongs to no answer and is removed as one never sent.
+  update public.inquira_files set response_id = case when v.answers::text like '%' || id || '%' then v.id end
+  where form_id = v_form.id and visit = p_visit;
   if not p_is_final then return 'saved'; end if;
 
   -- What began because somebody had stopped ends.
@@ -109,6 +119,10 @@ begin
   perform app.happened(v, 'submitted', '{}', jsonb_build_object('by', v.respondent));
   perform app.inquira_tell('submission.created', v_form, v);
   if trim(coalesce(v_form.settings ->> 'submissionAlertRecipients', '')) <> '' then
+    -- Who is named after a year hears of this answer, and not of all before it.
+    insert into app.inquira_told (form_id, recipient, until, told_at)
+    select v_form.id, '', now() - interval '1 microsecond', '-infinity'
+    where not exists (select from app.inquira_told where form_id = v_form.id) on conflict do nothing;
     -- Several come in one letter: an address takes five an hour.
     perform app.wake_work('inquira-alert', greatest(now() + interval '1 minute', (
       select max(told_at) + interval '13 minutes' from app.inquira_told where form_id = v_form.id)), jsonb_build_object('form_id', v_form.id));
@@ -147,10 +161,14 @@ begin
     perform app.inquira_tell('submission.partial', f, v) from public.inquira_forms f where id = v.form_id;
   end loop;
   delete from public.inquira_forms where id in (select form_id from public.inquira_trash where deleted_at < now() - interval '30 days' limit 20);
-  delete from public.inquira_responses where id in (
-    select r.id from public.inquira_forms f join public.inquira_responses r on r.form_id = f.id
-    where app.whole(f.settings ->> 'retentionDays') > 0
-      and r.submitted_at < now() - app.days(f.settings ->> 'retentionDays') limit 2000);
+  with gone as (
+    delete from public.inquira_responses where id in (
+      select r.id from public.inquira_forms f join public.inquira_responses r on r.form_id = f.id
+      where app.whole(f.settings ->> 'retentionDays') > 0
+        and r.submitted_at < now() - app.days(f.settings ->> 'retentionDays') limit 2000)
+    returning form_id, partial)
+  insert into app.inquira_expired as e (form_id, answers) select form_id, count(*) from gone where not partial group by 1
+  on conflict (form_id) do update set answers = e.answers + excluded.answers;
   delete from public.inquira_files where id in (
     select id from public.inquira_files where response_id is null and created_at < now() - interval '2 days' limit 1000);
 end $$;

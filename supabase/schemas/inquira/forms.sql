@@ -46,11 +46,12 @@ begin
     'logic_rules', v_form.logic_rules, 'settings', v_form.settings, 'language', v_form.language,
     'languages', (
       select coalesce(jsonb_agg(jsonb_build_object('code', language_code, 'name', language_name, 'nativeName', native_name) order by created_at, id), '[]')
-      from public.inquira_form_languages where form_id = p_form_id and is_active),
+      -- What a form is written in by now may have been a further language before.
+      from public.inquira_form_languages where form_id = p_form_id and is_active and language_code <> v_form.language),
     'translations', (
       select coalesce(jsonb_object_agg(language_code, texts), '{}') from (
         select language_code, jsonb_object_agg(string_key, string_value) as texts from public.inquira_translations t
-        where form_id = p_form_id and string_value <> ''
+        where form_id = p_form_id and string_value <> '' and language_code <> v_form.language
           and exists (select from public.inquira_form_languages l where l.form_id = t.form_id and l.language_code = t.language_code and is_active)
         group by language_code) l));
   select * into v_last from public.inquira_versions where form_id = p_form_id order by version_number desc limit 1;
@@ -59,6 +60,8 @@ begin
     insert into public.inquira_versions (form_id, version_number, form_snapshot, created_by)
     values (p_form_id, coalesce(v_last.version_number, 0) + 1, v_snapshot, auth.uid()) returning * into v_last;
   end if;
+  -- Opened again, it has all its places again.
+  if v_form.status = 'closed' then delete from app.inquira_expired where form_id = p_form_id; end if;
   update public.inquira_forms set status = 'published', published_at = now(), closed_at = null, version_id = v_last.id,
     slug = coalesce(slug, concat_ws('-', nullif(trim('-' from left(regexp_replace(lower(title), '[^a-z0-9]+', '-', 'g'), 40)), ''),
       left(replace(gen_random_uuid()::text, '-', ''), 10)))
@@ -81,11 +84,13 @@ begin
 end $$;
 select app.offer('public.inquira_close(uuid)', 'authenticated');
 
--- How often each form was seen and answered.
+-- How often each form was seen and answered, and how many answers have been deleted for their age.
 create or replace function public.inquira_counts(p_workspace_id uuid)
-returns table (form_id uuid, views bigint, responses bigint, partials bigint) language sql stable set search_path = '' as $$
-  select f.id, coalesce(v.views, 0), coalesce(r.responses, 0), coalesce(r.partials, 0)
+returns table (form_id uuid, views bigint, responses bigint, partials bigint, expired bigint) language sql stable set search_path = '' as $$
+  select f.id, coalesce(v.views, 0), coalesce(r.responses, 0), coalesce(r.partials, 0),
+    coalesce(e.answers, 0)
   from public.inquira_forms f
+  left join app.inquira_expired e on e.form_id = f.id
   left join (select v.form_id, sum(v.views)::bigint as views from public.inquira_form_views v group by 1) v on v.form_id = f.id
   left join (
     select r.form_id, count(*) filter (where not r.partial) as responses, count(*) filter (where r.partial) as partials
@@ -127,7 +132,7 @@ language sql stable set search_path = '' as $$
   left join lateral (
     select array_agg(string_key) filter (where trim(string_value) <> '') as string_keys, max(updated_at) as changed_at
     from public.inquira_translations where form_id = l.form_id and language_code = l.language_code) t on true
-  where f.workspace_id = p_workspace_id and f.user_id = auth.uid()
+  where f.workspace_id = p_workspace_id and f.user_id = auth.uid() and l.language_code <> f.language
   order by l.form_id, l.language_code
 $$;
 select app.offer('public.inquira_languages(uuid)', 'authenticated');

@@ -15,6 +15,14 @@ returns jsonb language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.inquira_count_answers(uuid,text)', 'authenticated');
 
+-- The latest that people wrote, where there is nothing to count. Few may have come to a question.
+create or replace function public.inquira_latest_answers(p_form_id uuid, p_question_id text)
+returns table (id uuid, version_id uuid, respondent text, answer jsonb) language sql stable set search_path = '' as $$
+  select r.id, r.version_id, r.respondent, r.answers -> p_question_id from public.inquira_responses r
+  where r.form_id = p_form_id and not r.partial and r.answers ? p_question_id order by r.submitted_at desc, r.id limit 8
+$$;
+select app.offer('public.inquira_latest_answers(uuid,text)', 'authenticated');
+
 -- How many people wrote something, where there is nothing else to count.
 create or replace function public.inquira_count_people(p_form_id uuid, p_question_id text) returns bigint
 language sql stable set search_path = '' as $$

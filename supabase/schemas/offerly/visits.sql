@@ -6,6 +6,18 @@ language sql stable security definer set search_path = '' as $$
   select nullif(trim(value #>> '{}'), '') from public.offerly_settings where workspace_id = p_workspace_id and key = p_key
 $$;
 
+create or replace function app.offerly_company(p_workspace_id uuid) returns text language sql stable security definer set search_path = '' as $$
+  select coalesce(app.offerly_setting(p_workspace_id, 'page.company'), app.company_name(p_workspace_id), '')
+$$;
+
+-- What a message with a link says of it, before anybody has opened it.
+create or replace function public.offerly_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', link ->> 'title', 'company', app.offerly_company((link ->> 'workspace_id')::uuid))
+  from public.find_outside_link('offerly', p_slug) link
+  where coalesce((link ->> 'expires_at')::timestamptz > now(), link is not null)
+$$;
+select app.offer('public.offerly_introduce(text)', 'service_role');
+
 -- The page behind a link as it is published at this moment, and nothing else. Each reading is a visit, but not that of a
 -- colleague, who comes without a name for visitors.
 create or replace function public.offerly_open_page(p_link_id uuid, p_visitor text, p_session text default null, p_referrer text default null)
@@ -25,7 +37,7 @@ begin
   return jsonb_build_object(
     'title', v_link.title,
     'view', v_view_id,
-    'company', coalesce(app.offerly_setting(v_link.workspace_id, 'page.company'), app.company_name(v_link.workspace_id), ''),
+    'company', app.offerly_company(v_link.workspace_id),
     'accent', app.offerly_setting(v_link.workspace_id, 'page.accent'),
     'footer', app.offerly_setting(v_link.workspace_id, 'page.footer'),
     'sections', (

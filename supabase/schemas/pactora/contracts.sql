@@ -13,10 +13,19 @@ begin
     return new;
   end if;
   -- Renewals, calendar and reminders go by the last day for notice, which moves with the term unless it is written itself.
-  if new.renewal_notice_date is not distinct from old.renewal_notice_date
-    and (new.expiration_date, new.notice_period_days) is distinct from (old.expiration_date, old.notice_period_days)
+  if new.renewal_notice_date is not distinct from old.renewal_notice_date then
+    if new.notice_period_days is distinct from old.notice_period_days then
+      new.renewal_notice_date := new.expiration_date - new.notice_period_days;
+    elsif new.expiration_date is distinct from old.expiration_date then
+      new.renewal_notice_date := app.next_notice(old, new.expiration_date);
+    end if;
+  end if;
+  -- A corrected end takes back what followed from the wrong one, or nobody would hear of the right one.
+  if new.status = old.status and new.expiration_date is distinct from old.expiration_date and (
+    new.status = 'expired' and coalesce(new.expiration_date >= app.workspace_day(new.workspace_id), true)
+    or new.status = 'renewed' and new.expiration_date <= new.former_end)
   then
-    new.renewal_notice_date := new.expiration_date - new.notice_period_days;
+    new.status := 'active';
   end if;
   -- What people approve and sign: another number means another contract.
   new.revision := greatest(new.revision, old.revision) + (app.pactora_terms(new) is distinct from app.pactora_terms(old))::int;
@@ -28,7 +37,7 @@ end $$;
 
 create or replace function app.pactora_terms(p_contract public.pactora_contracts) returns jsonb language sql immutable set search_path = '' as $$
   select jsonb_build_array(p_contract.value, p_contract.currency, p_contract.effective_date, p_contract.expiration_date,
-    p_contract.notice_period_days, p_contract.auto_renew, p_contract.renewal_terms, p_contract.jurisdiction, p_contract.governing_law)
+    p_contract.notice_period_days, p_contract.renewal_notice_date, p_contract.auto_renew, p_contract.renewal_terms, p_contract.jurisdiction, p_contract.governing_law)
 $$;
 
 -- For what else is part of what was approved.

@@ -1,9 +1,12 @@
 -- Contracts from a file, each with its counterparty. Nobody is told of them and no rule acts: they are years old. What was
--- imported before stays as it is, and the answer says how many are new.
-create or replace function public.pactora_import(p_workspace_id uuid, p_rows jsonb) returns int
+-- imported before stays as it is, since people have worked on it. The answer says how many are new ("added") and which of the
+-- others say something else in the file ("differing").
+create or replace function public.pactora_import(p_workspace_id uuid, p_rows jsonb) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
   v_new jsonb;
+  v_known jsonb;
+  v_currency constant text := app.dealwright_currency(p_workspace_id);
   -- Of what comes at once the last is on top, as of what comes one after the other.
   v_ids constant uuid[] := array(select gen_random_uuid() as id from jsonb_array_elements(p_rows) order by 1 desc);
 begin
@@ -11,18 +14,31 @@ begin
     raise exception 'These are too many at once: at most 500 can be sent.' using errcode = 'PT413', detail = 'too_many';
   end if;
   perform set_config('app.is_quiet', 'on', true);
-  select jsonb_agg(r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[n], 'parties', case
-    when r ->> 'counterparty' is null then '[]'
-    else jsonb_build_array(jsonb_build_object('name', r ->> 'counterparty', 'company', r ->> 'counterparty', 'email', r ->> 'email')) end) order by n) into v_new
-  from jsonb_array_elements(p_rows) with ordinality e (r, n)
-  where n not in (
-    select n from jsonb_array_elements(p_rows) with ordinality e (r, n)
-    join public.pactora_contracts c on c.workspace_id = p_workspace_id and c.title = r ->> 'title'
+  -- By its place in the file whether a row says what stands here. Of what it leaves open it says nothing.
+  select coalesce(jsonb_object_agg(n, agrees), '{}') into v_known from (
+    select n, bool_or(not exists (
+      select from jsonb_each(r) f where f.value not in ('null', 'false') and f.value is distinct from to_jsonb(c) -> f.key and f.key in (
+        'title', 'counterparty', 'value', 'currency', 'effective_date', 'expiration_date', 'notice_period_days', 'renewal_notice_date', 'auto_renew'))) as agrees
+    from jsonb_array_elements(p_rows) with ordinality e (r, n)
+    cross join lateral (select (c.counterparty, c.effective_date, c.expiration_date, c.value, c.currency) is not distinct from
+        (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric, coalesce(r ->> 'currency', v_currency)) as is_same, c.*
+      from public.pactora_contracts c where c.workspace_id = p_workspace_id
+        and (c.title = r ->> 'title' or c.contract_number = r ->> 'contract_number')) c
+    -- A number is given once, but for annexes: with another title it is the same contract where all else is.
     where case when r ->> 'contract_number' <> '' then c.contract_number = r ->> 'contract_number'
-      else (c.counterparty, c.effective_date, c.expiration_date, c.value, c.currency) is not distinct from
-        (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric, coalesce(r ->> 'currency', 'USD')) end);
+        and (c.title = r ->> 'title' or is_same and c.effective_date is not null)
+      else is_same and c.title = r ->> 'title' end
+    group by n) k;
+  select jsonb_agg(r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[n], 'parties', case
+      when r ->> 'counterparty' is null then '[]'
+      else jsonb_build_array(jsonb_build_object('name', r ->> 'counterparty', 'company', r ->> 'counterparty', 'email', r ->> 'email')) end)
+    -- Lists keep what is over as active. It would count as in force until the next morning.
+    || case when r ->> 'status' = 'active' and r ->> 'auto_renew' is distinct from 'true'
+      and (r ->> 'expiration_date')::date < app.workspace_day(p_workspace_id) then '{"status": "expired"}' else '{}' end::jsonb order by n) into v_new
+  from jsonb_array_elements(p_rows) with ordinality e (r, n) where not v_known ? n::text;
   if v_new is not null then perform app.pactora_add_contracts(v_new); end if;
   perform set_config('app.is_quiet', '', true);
-  return coalesce(jsonb_array_length(v_new), 0);
+  return jsonb_build_object('added', coalesce(jsonb_array_length(v_new), 0), 'differing', (
+    select coalesce(jsonb_agg(p_rows -> (key::int - 1) -> 'title' order by key::int), '[]') from jsonb_each(v_known) where value = 'false'));
 end $$;
 select app.offer('public.pactora_import(uuid,jsonb)', 'authenticated');

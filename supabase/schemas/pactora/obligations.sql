@@ -21,6 +21,9 @@ begin
     perform app.happened(v, 'obligation_removed', '{}', jsonb_build_object('message', old.title));
   elsif tg_op = 'INSERT' or new.status <> old.status then
     perform app.happened(v, 'obligation_' || case when tg_op = 'INSERT' then 'added' else new.status end, '{}', jsonb_build_object('message', new.title));
+  elsif (new.title, new.due_date) is distinct from (old.title, old.due_date) then
+    perform app.happened(v, 'obligation_changed', '{}', jsonb_build_object('message', concat_ws(' → ',
+      concat_ws(', ', old.title, app.written_day(old.due_date)), concat_ws(', ', new.title, app.written_day(new.due_date)))));
   end if;
   if v_new.owner_id is distinct from v_old.owner_id and v_new.owner_id is not null then
     perform app.notify(v, 'obligation_given', array[v_new.owner_id], jsonb_build_object(

@@ -46,13 +46,23 @@ create or replace function public.contract_renewal_figures(p_workspace_id uuid) 
 $$;
 select app.offer('public.contract_renewal_figures(uuid)', 'authenticated');
 
+-- The last day for notice once a contract has another end. One that was agreed on as a day, such as the last of November, stays
+-- that day of its month where the term moves by whole months. src/apps/pactora/renewals/nextNotice.ts says the same.
+create or replace function app.next_notice(p_contract public.pactora_contracts, p_end date) returns date language sql immutable set search_path = '' as $$
+  select case
+    when notice is null or ends is null or ends - notice = p_contract.notice_period_days then p_end - p_contract.notice_period_days
+    when ends + 1 + months = p_end + 1 then (notice + 1 + months)::date - 1
+    else p_end - (ends - notice) end
+  from (select p_contract.renewal_notice_date as notice, p_contract.expiration_date as ends, make_interval(months => (
+    12 * (extract(year from p_end + 1) - extract(year from p_contract.expiration_date + 1))
+    + extract(month from p_end + 1) - extract(month from p_contract.expiration_date + 1))::int) as months) m
+$$;
+
 -- A contract goes on to a later day, and the last day for notice moves along. It counts as renewed until the term that runs now
 -- is over.
 create or replace function app.pactora_renew(p_contract public.pactora_contracts, p_end date) returns void
 language sql security definer set search_path = '' as $$
-  update public.pactora_contracts c set expiration_date = p_end,
-    renewal_notice_date = coalesce(p_end - (c.expiration_date - c.renewal_notice_date), p_end - c.notice_period_days),
-    former_end = running.last_day,
+  update public.pactora_contracts c set expiration_date = p_end, renewal_notice_date = app.next_notice(c, p_end), former_end = running.last_day,
     status = case when running.last_day >= app.workspace_day(c.workspace_id) then 'renewed' else 'active' end
   from (select coalesce(case p_contract.status when 'renewed' then p_contract.former_end end, p_contract.expiration_date) as last_day) running
   where id = p_contract.id

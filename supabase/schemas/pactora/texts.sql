@@ -9,7 +9,8 @@ create or replace function app.pactora_text(p_contract_id uuid) returns jsonb la
       'contract_title', c.title, 'contract_number', c.contract_number,
       'contract_value', app.write_money(c.value, c.currency, w.notation ->> 'number_format'),
       'effective_date', app.written_day(c.effective_date), 'expiration_date', app.written_day(c.expiration_date),
-      'notice_period', c.notice_period_days || ' days', 'renewal_terms', c.renewal_terms,
+      -- Also where the day itself was agreed on.
+      'notice_period', coalesce(c.notice_period_days, c.expiration_date - c.renewal_notice_date) || ' days', 'renewal_terms', c.renewal_terms,
       'jurisdiction', c.jurisdiction, 'governing_law', c.governing_law,
       'our_company', coalesce(ours.company, nullif(app.pactora_setting(c.workspace_id, 'general.orgName'), ''), ours.name, w.name), 'our_name', ours.name,
       'counterparty', coalesce(theirs.company, theirs.name), 'counterparty_name', theirs.name, 'counterparty_email', theirs.email),

@@ -61,7 +61,16 @@ export default function EditTab({ form, update }: FormTabProps) {
           >
             {list}
           </Popover>
-          {update && <AddQuestion onAdd={add} trigger={<Button size="sm">Add question</Button>} />}
+          {update && (
+            <AddQuestion
+              onAdd={add}
+              trigger={
+                <Button variant="outline" size="sm">
+                  Add question
+                </Button>
+              }
+            />
+          )}
         </div>
         <div className="relative min-h-0 flex-1 overflow-y-auto">
           {questions.questions.length === 0 ? (

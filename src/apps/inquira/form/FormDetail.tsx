@@ -13,6 +13,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
 import { Tabs } from '#core/ui/Tabs.tsx'
+import { readList } from '#lib/read.ts'
 import { InlineEdit } from '../builder/InlineEdit.tsx'
 import { formCommands, formLink, publishCommand } from '../forms/formCommands.ts'
 import { FormStatus } from '../parts/FormStatus.tsx'
@@ -59,6 +60,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
   const { createForm, updateForm } = useForms()
   const rights = useFormRights(form)
   const { mayEdit } = rights
+  const hasQuestions = readList(form.questions).length > 0
   const [isPreviewed, setPreviewed] = useState(false)
   const [isPast, setPast] = useState(false)
   const current = formTabs.find(({ key }) => key === tab) ?? formTabs[0]!
@@ -109,7 +111,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
               label="Title of the form"
             />
           </h2>
-          <FormStatus status={status} />
+          <FormStatus form={form} />
         </div>
         <div className="flex items-center gap-2">
           {status === 'published' && (
@@ -123,7 +125,15 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
             </Button>
           )}
           <CommandButton command={preview} size="sm" iconOnPhone />
-          {mayEdit && <CommandButton command={publish} variant="default" size="sm" iconOnPhone />}
+          {mayEdit && (
+            <CommandButton
+              command={publish}
+              // The first question comes before.
+              variant={hasQuestions ? 'default' : 'outline'}
+              size="sm"
+              iconOnPhone
+            />
+          )}
           <CommandMenu commands={more} label="More" />
         </div>
       </header>

@@ -36,7 +36,7 @@ export function PreviewDialog({ form, onClose }: { form: Form; onClose: () => vo
             languages={[
               languageOf(content.language),
               ...(data?.languages ?? []).flatMap(({ language_code, is_active }) =>
-                is_active ? languageOf(language_code) : [],
+                is_active && language_code !== content.language ? languageOf(language_code) : [],
               ),
             ]}
             translations={data?.translations ?? {}}

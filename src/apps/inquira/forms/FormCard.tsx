@@ -24,7 +24,7 @@ export const FormCard = memo(function FormCard({
   onOpen,
   commandsOf,
 }: ListedFormProps) {
-  const { title, theme, status } = form
+  const { title, theme } = form
   const [place, wasNear] = useNear()
   const isDrawn = isFirst || wasNear
   return (
@@ -43,7 +43,7 @@ export const FormCard = memo(function FormCard({
           >
             {title}
           </button>
-          {isDrawn && <FormStatus status={status} />}
+          {isDrawn && <FormStatus form={form} />}
         </div>
         {isDrawn && (
           <CommandMenu

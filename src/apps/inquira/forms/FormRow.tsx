@@ -14,7 +14,7 @@ export const FormRow = memo(function FormRow({
   onOpen,
   commandsOf,
 }: ListedFormProps) {
-  const { title, description, status, theme, responseCount, viewCount, completionRate } = form
+  const { title, description, theme, responseCount, viewCount, completionRate } = form
   const { figure } = useNotation()
   const [place, wasNear] = useNear()
   const isDrawn = isFirst || wasNear
@@ -38,7 +38,7 @@ export const FormRow = memo(function FormRow({
           >
             {title}
           </button>
-          {isDrawn && <FormStatus status={status} />}
+          {isDrawn && <FormStatus form={form} />}
         </span>
         {isDrawn && description && (
           <span className="block truncate text-muted-foreground text-xs">{description}</span>

@@ -128,7 +128,7 @@ export function FormsHome() {
     }
   }
 
-  const published = forms.filter(({ status }) => status === 'published').length
+  const published = forms.filter(({ status, over }) => status === 'published' && !over).length
   const responses = sum(forms.map(({ responseCount }) => responseCount))
   const views = sum(forms.map(({ viewCount }) => viewCount))
 
@@ -228,6 +228,7 @@ export function FormsHome() {
                   : 'Forms that colleagues share with you will stand here.'
               }
               command={canEdit && add}
+              isSecondOffer
               secondaryAction={
                 canEdit
                   ? { label: 'See the templates', onClick: () => open('templates') }

@@ -3,6 +3,9 @@ import { publicLink } from '#core/data/pageSettings.ts'
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { copyText } from '#core/ui/copyText.ts'
+import { readQuestions } from '#lib/forms/form.ts'
+import { readRules, whyIdle } from '#lib/forms/logic.ts'
+import { plural } from '#lib/text.ts'
 import {
   closeForm,
   copyOf,
@@ -24,7 +27,19 @@ export const publishCommand = (form: Form, mayEdit: boolean, userId = ''): Comma
   label: { published: 'Publish changes', closed: 'Open again' }[form.status] ?? 'Publish',
   icon: Rocket,
   available: mayEdit && (form.status !== 'published' || isAhead(form)),
-  run: () => publishForm(form, userId),
+  run: async () => {
+    const questions = readQuestions(form.questions)
+    const idle = readRules(form.logic_rules).filter((rule) => whyIdle(rule, questions))
+    const isSure =
+      idle.length === 0 ||
+      (await confirm({
+        title: `Publish, though ${plural(idle.length, 'rule')} of its logic can’t work?`,
+        description:
+          'A question that they go by was deleted, or stands behind the one that they lead to. Visitors are asked what these rules would pass over.',
+        confirmLabel: 'Publish',
+      }))
+    if (isSure) await publishForm(form, userId)
+  },
 })
 
 interface Means {

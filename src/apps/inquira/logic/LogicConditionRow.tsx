@@ -38,7 +38,10 @@ interface LogicConditionRowProps {
 export function LogicConditionRow(props: LogicConditionRowProps) {
   const { condition, questions, onUpdate, onRemove, showLogicJoin, matchType } = props
   const list = useId()
-  const choices = questions.find(({ id }) => id === condition.questionId)?.choices ?? []
+  const chosen = questions.find(({ id }) => id === condition.questionId)
+  const choices = chosen?.choices ?? []
+  // Otherwise the list would show its first question as if the condition meant that.
+  const gone = chosen ? [] : [{ value: condition.questionId, label: 'Deleted question' }]
   return (
     <div className="group/condition">
       {showLogicJoin && (
@@ -52,7 +55,7 @@ export function LogicConditionRow(props: LogicConditionRowProps) {
         <CompactSelect
           label="Question"
           value={condition.questionId}
-          options={questions.map(({ id, title }) => ({ value: id, label: title }))}
+          options={[...gone, ...questions.map(({ id, title }) => ({ value: id, label: title }))]}
           onChange={(questionId) => onUpdate({ ...condition, questionId })}
           className="max-w-64 flex-[2_1_8rem]"
         />

@@ -7,7 +7,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { optionsOf, readQuestions } from '#lib/forms/form.ts'
-import { answerable, type LogicRule, readRules } from '#lib/forms/logic.ts'
+import { answerable, type LogicRule, otherWord, readRules, whyIdle } from '#lib/forms/logic.ts'
 import { questionName } from '../builder/QuestionList.tsx'
 import type { FormTabProps } from '../form/allTabs.ts'
 import { CompactSelect } from './CompactSelect.tsx'
@@ -20,7 +20,10 @@ export default function LogicTab({ form, update }: FormTabProps) {
   const named = questions.map((question, place) => ({
     id: question.id,
     title: questionName(question, place),
-    choices: question.type === 'yes_no' ? ['Yes', 'No'] : optionsOf(question),
+    choices: [
+      ...(question.type === 'yes_no' ? ['Yes', 'No'] : optionsOf(question)),
+      ...(question.type === 'multiple_choice' && question.validation?.showOther ? [otherWord] : []),
+    ],
   }))
   const asked = new Set(answerable(questions).map(({ id }) => id))
   const conditional = named.filter(({ id }) => asked.has(id))
@@ -54,6 +57,7 @@ export default function LogicTab({ form, update }: FormTabProps) {
         }
         actionLabel={update && conditional.length > 0 ? 'Add a rule' : undefined}
         onAction={add}
+        isSecondOffer
       />
     )
   }
@@ -63,7 +67,7 @@ export default function LogicTab({ form, update }: FormTabProps) {
       description="What people are led past is neither asked for nor stored."
       actions={
         update && (
-          <Button size="sm" onClick={add}>
+          <Button variant="outline" size="sm" onClick={add}>
             <Plus aria-hidden /> Add a rule
           </Button>
         )
@@ -75,9 +79,7 @@ export default function LogicTab({ form, update }: FormTabProps) {
           write(rules.map((each) => (each.id === rule.id ? { ...each, ...values } : each)))
         const placeOf = (id: string) => named.findIndex((question) => question.id === id)
         const last = Math.max(...rule.conditions.map(({ questionId }) => placeOf(questionId)))
-        const isLost =
-          rule.conditions.some(({ questionId }) => placeOf(questionId) < 0) ||
-          placeOf(rule.targetId) < 0
+        const idle = whyIdle(rule, questions)
         return (
           <Card key={rule.id}>
             <fieldset disabled={!update}>
@@ -148,9 +150,9 @@ export default function LogicTab({ form, update }: FormTabProps) {
                 </div>
               </div>
             </fieldset>
-            {(isLost || placeOf(rule.targetId) <= last) && (
+            {idle && (
               <Notice tone="warning" className="mt-3">
-                {isLost
+                {idle === 'gone'
                   ? 'This rule does nothing: a question that it names is gone.'
                   : 'This rule does nothing: it can only lead to a question that comes later.'}
               </Notice>

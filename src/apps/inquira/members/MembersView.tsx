@@ -67,7 +67,7 @@ export default function MembersView() {
         title="Members"
         description="Only these people see your forms and what others answered."
         actions={
-          <Button onClick={() => setAdding(true)} disabled={others.length === 0}>
+          <Button variant="outline" onClick={() => setAdding(true)} disabled={others.length === 0}>
             Add a colleague
           </Button>
         }

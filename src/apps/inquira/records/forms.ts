@@ -9,7 +9,8 @@ import { write } from '#core/data/write.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import { keptListOf } from '#core/live/openLists.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
-import { defaultTheme } from '#lib/forms/form.ts'
+import { localToday } from '#lib/day.ts'
+import { defaultTheme, readSettings } from '#lib/forms/form.ts'
 import { useInquira } from '../parts/useInquira.ts'
 
 export type Form = Row<'inquira_forms'>
@@ -105,8 +106,18 @@ const counts = (workspaceId: string | undefined) =>
 export interface FormView extends Form {
   responseCount: number
   viewCount: number
+  /** Why nobody can answer it, though it is published. */
+  over: 'full' | 'past' | undefined
   /** Of those who began, how many came to the end, in whole percent. */
   completionRate: number
+}
+
+/** A place stays taken once its answer was deleted for its age. */
+function whyOver({ status, settings }: Form, taken: number): FormView['over'] {
+  const { closesOn, mostResponses } = readSettings(settings)
+  if (status !== 'published') return undefined
+  if (closesOn && closesOn < localToday()) return 'past'
+  return mostResponses && taken >= mostResponses ? 'full' : undefined
 }
 
 /** The forms that somebody may see, but for those in the trash, and all that can be done to them. */
@@ -121,13 +132,14 @@ export function useForms() {
     const byForm = new Map(counted?.map((row) => [row.form_id, row]))
     return list.rows.flatMap((form): FormView[] => {
       if (gone.has(form.id)) return []
-      const { responses = 0, partials = 0, views = 0 } = byForm.get(form.id) ?? {}
+      const { responses = 0, partials = 0, views = 0, expired = 0 } = byForm.get(form.id) ?? {}
       const begun = responses + partials
       return [
         {
           ...form,
           responseCount: responses,
           viewCount: views,
+          over: whyOver(form, responses + expired),
           completionRate: begun ? Math.round((responses / begun) * 100) : 0,
         },
       ]

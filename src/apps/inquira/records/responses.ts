@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -65,22 +64,12 @@ export const peopleCount = (formId: string, questionId: string) =>
   })
 
 /** The latest texts, where there is nothing to count. */
-export const latestAnswers = (formId: string) =>
+export const latestAnswers = (formId: string, questionId: string) =>
   tableQuery({
-    key: ['inquira-latest-answers', formId],
+    key: ['inquira-latest-answers', formId, questionId],
     tables: ['inquira_responses'],
-    read: async (signal) =>
-      dataOf(
-        await supabase
-          .from('inquira_responses')
-          .select('id, answers, respondent, version_id')
-          .eq('form_id', formId)
-          .eq('partial', false)
-          .order('submitted_at', { ascending: false })
-          .order('id')
-          .limit(100)
-          .abortSignal(signal),
-      ) ?? [],
+    read: () =>
+      callDatabase('inquira_latest_answers', { p_form_id: formId, p_question_id: questionId }),
   })
 
 /**

@@ -87,7 +87,7 @@ export const bringLanguages = (form_id: string, languages: readonly WrittenLangu
         if (rows.length > 0) dataOf(await supabase.from('inquira_translations').insert(rows))
       }
     },
-    changes: ['inquira_form_languages', 'inquira_translations'],
+    changes: ['inquira_form_languages', 'inquira_translations', 'inquira_forms'],
     failure: 'The translations in the file were not taken over',
   })
 
@@ -113,7 +113,7 @@ export const addFormLanguage = (language: NewLanguage) =>
           .select()
           .single(),
       ),
-    changes: ['inquira_form_languages'],
+    changes: ['inquira_form_languages', 'inquira_forms'],
     success: `${language.languageName} added`,
   })
 
@@ -126,7 +126,7 @@ export const removeFormLanguage = (id: string) =>
       )
       if (!gone?.length) throw new Error('You may not change this form, or the language is gone.')
     },
-    changes: ['inquira_form_languages', 'inquira_translations'],
+    changes: ['inquira_form_languages', 'inquira_translations', 'inquira_forms'],
   })
 
 export const switchFormLanguage = (id: string, is_active: boolean) =>
@@ -140,7 +140,7 @@ export const switchFormLanguage = (id: string, is_active: boolean) =>
           .select()
           .single(),
       ),
-    changes: ['inquira_form_languages'],
+    changes: ['inquira_form_languages', 'inquira_forms'],
   })
 
 /** Saves texts by their string keys; with none, nothing is sent. */
@@ -165,6 +165,6 @@ export const saveTranslations = (
           .upsert(rows, { onConflict: 'form_id,language_code,string_key' }),
       )
     },
-    changes: ['inquira_translations'],
+    changes: ['inquira_translations', 'inquira_forms'],
   })
 }

@@ -8,7 +8,6 @@ import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { useNear } from '#core/ui/useNear.ts'
 import { answerText } from '#lib/forms/answerText.ts'
 import type { FormQuestion } from '#lib/forms/form.ts'
-import { answerTo } from '#lib/forms/respondentName.ts'
 import {
   type AnswerSummary,
   isCounted,
@@ -16,7 +15,6 @@ import {
   type QuestionVersions,
   summarize,
 } from '#lib/forms/summary.ts'
-import { readObject } from '#lib/read.ts'
 import { answerCounts, latestAnswers, peopleCount } from '../records/responses.ts'
 import { StatPill } from './StatPill.tsx'
 import { type ChartView, ChartViewToggle, OptionCountTable, SummaryCard } from './SummaryCard.tsx'
@@ -75,7 +73,7 @@ function Counted({ formId, question, position, versions }: QuestionSummaryProps)
         )
       }
     >
-      <Figures summary={summary} />
+      <Figures summary={summary} places={question.type === 'number' ? 2 : 1} />
       {summary.matrix && <MatrixFigures matrix={summary.matrix} />}
       {options && view === 'table' && <OptionCountTable counts={options} />}
       {options && view === 'horizontal' && <Bars counts={options} />}
@@ -95,15 +93,23 @@ function Counted({ formId, question, position, versions }: QuestionSummaryProps)
   )
 }
 
-function Figures({ summary: { average, least, most, promoters } }: { summary: AnswerSummary }) {
+function Figures({ summary, places }: { summary: AnswerSummary; places: number }) {
+  const { average, least, most, promoters, otherScale } = summary
   const { figure } = useNotation()
-  if (average === undefined) return null
+  if (average === undefined && !otherScale) return null
   return (
     <p className="mb-3 flex flex-wrap gap-2">
       {promoters !== undefined && <StatPill label="NPS" value={figure(promoters)} />}
-      <StatPill label="Average" value={figure(average, 1)} />
-      <StatPill label="Lowest" value={figure(least!)} />
-      <StatPill label="Highest" value={figure(most!)} />
+      {average !== undefined && (
+        <>
+          <StatPill label="Average" value={figure(average, places)} />
+          <StatPill label="Lowest" value={figure(least!)} />
+          <StatPill label="Highest" value={figure(most!)} />
+        </>
+      )}
+      {otherScale && (
+        <StatPill label="On an earlier scale, not counted" value={figure(otherScale)} />
+      )}
     </p>
   )
 }
@@ -172,22 +178,20 @@ function MatrixFigures({ matrix }: { matrix: NonNullable<AnswerSummary['matrix']
 
 /** The latest texts; there is nothing to count. */
 function Written({ formId, question, position, versions }: QuestionSummaryProps) {
-  const { data, error, refetch } = useQuery(latestAnswers(formId))
+  const { data, error, refetch } = useQuery(latestAnswers(formId, question.id))
   const { data: people } = useQuery(peopleCount(formId, question.id))
   if (error) return <LoadFailure error={error} onRetry={refetch} />
   if (!data) return <Skeleton className="h-40 w-full" />
-  const given = data.flatMap(({ id, answers, respondent, version_id }) => {
-    const own = versions.get(version_id) ?? question
-    const text = answerText(answerTo(readObject(answers), own), own)
+  const shown = data.flatMap(({ id, answer, respondent, version_id }) => {
+    const text = answerText(answer, versions.get(version_id) ?? question)
     return text ? { id, text, respondent } : []
   })
-  const shown = given.slice(0, 8)
   return (
     <SummaryCard
       title={question.title}
       type={question.type}
       position={position}
-      responseCount={people ?? given.length}
+      responseCount={people ?? shown.length}
     >
       {shown.length === 0 ? (
         <p className="text-muted-foreground">Nobody has answered this.</p>

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import type { FormQuestion } from '#lib/forms/form.ts'
 import { summarize } from '#lib/forms/summary.ts'
+import { restoredFrom } from '../form/restoreVersion.ts'
+import type { Form } from '../records/forms.ts'
 import type { FormResponse } from '../records/responses.ts'
 import { answerFileName } from './AnswerCell.tsx'
 import { responsesCsv } from './exportResponses.ts'
@@ -84,6 +86,39 @@ it('counts an option as one, whatever it was called, and keeps those that are go
     ['Green', 0],
     ['Grey', 1],
   ])
+})
+
+it('counts two options as one that were made one', () => {
+  const old = question('dropdown', { options: ['UK', 'United Kingdom'] })
+  const current = question('dropdown', { options: ['United Kingdom'], optionKeys: ['UK'] })
+  const counts = ['UK', 'United Kingdom'].map((value) => ({
+    version_id: '1',
+    part: null,
+    value,
+    count: 2,
+  }))
+  const { options } = summarize(current, new Map([['1', old]]), counts)
+  expect(options).toEqual([{ name: 'United Kingdom', count: 4, share: 100 }])
+})
+
+it('takes nobody who gave five of five stars for somebody who advises against us', () => {
+  const stars = question('rating')
+  const nps = question('nps')
+  const versions = new Map([
+    ['2', nps],
+    ['1', stars],
+  ])
+  const count = (version_id: string, value: string) => ({ version_id, part: null, value, count: 1 })
+  const summary = summarize(nps, versions, [count('1', '5'), count('2', '9')])
+  expect(summary).toMatchObject({ people: 2, otherScale: 1, promoters: 100, average: 9 })
+})
+
+it('brings an old version back without closing the form or deleting answers by it', () => {
+  const snapshot = { settings: { showProgress: false, closesOn: '2026-01-01', retentionDays: 30 } }
+  const form = { theme: {}, settings: { mostResponses: 50 } } as unknown as Form
+  expect(restoredFrom(snapshot, form)).toEqual({
+    settings: { showProgress: false, mostResponses: 50 },
+  })
 })
 
 it('sums scales, lists and rankings by the people who answered', () => {

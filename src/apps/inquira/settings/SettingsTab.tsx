@@ -104,7 +104,12 @@ export default function SettingsTab({ form, update }: FormTabProps) {
             value={most}
             onChange={setMost}
             // On its way to 100 it says 1, which would close the form.
-            onLeave={() => write({ mostResponses: Number(most) || undefined })}
+            onLeave={() => {
+              const next = Number(most) || undefined
+              if (!next) setMost('')
+              write({ mostResponses: next })
+            }}
+            className="w-48"
           />
         </Field>
         <Field layout="row" label="Keep answers" help="Older ones are deleted with their files.">

@@ -89,7 +89,13 @@ export function FormGenerator() {
             </button>
           ))}
         </div>
-        <Button type="submit" className="self-start" disabled={!text.trim()} busy={call.isRunning}>
+        <Button
+          type="submit"
+          variant={draft ? 'outline' : 'default'}
+          className="self-start"
+          disabled={!text.trim()}
+          busy={call.isRunning}
+        >
           <Sparkles aria-hidden /> {draft ? 'Write it anew' : 'Write the questions'}
         </Button>
       </form>

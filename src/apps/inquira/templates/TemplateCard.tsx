@@ -44,7 +44,7 @@ export function FeaturedTemplateCard({ template, onPreview, isChosen }: Template
         </h2>
         <p className="mt-1 mb-3 text-muted-foreground">{description}</p>
         <Facts template={template} />
-        <Button size="sm" className="relative z-10 mt-4" onClick={onPreview}>
+        <Button variant="outline" size="sm" className="relative z-10 mt-4" onClick={onPreview}>
           Preview
         </Button>
       </div>

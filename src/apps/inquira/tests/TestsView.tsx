@@ -42,6 +42,7 @@ export default function TestsView() {
             description="Publish a form, change it, publish it again: then compare the two versions."
             actionLabel="New test"
             onAction={() => setAdding(true)}
+            isSecondOffer
           />
         }
       >
@@ -114,7 +115,7 @@ function TestCard({ test }: { test: FormTest }) {
           </Button>
         ) : (
           status !== 'completed' && (
-            <Button size="sm" onClick={() => runTest(id, 'running')}>
+            <Button variant="outline" size="sm" onClick={() => runTest(id, 'running')}>
               <Play aria-hidden /> Start
             </Button>
           )

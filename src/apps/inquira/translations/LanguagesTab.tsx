@@ -59,7 +59,9 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
 
   return (
     <QueryView query={query} failure="The languages could not be loaded.">
-      {({ languages, translations, changedAt }) => {
+      {({ languages: added, translations, changedAt }) => {
+        // What the form is written in by now may have been one of them before.
+        const languages = added.filter(({ language_code }) => language_code !== own.code)
         const current =
           languages.find(({ language_code }) => language_code === chosen) ?? languages[0]
         const texts = (current && translations[current.language_code]) ?? {}
@@ -90,7 +92,7 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
               description="Visitors get the one that their browser asks for, and can choose another. Publish the form to show them what you change here."
               actions={
                 update && (
-                  <Button size="sm" onClick={() => setAdding(true)}>
+                  <Button variant="outline" size="sm" onClick={() => setAdding(true)}>
                     <Plus aria-hidden /> Add language
                   </Button>
                 )

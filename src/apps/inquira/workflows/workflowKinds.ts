@@ -18,6 +18,9 @@ const general: readonly ConditionField[] = [
   { value: 'device', label: 'Device', type: 'select', options: ['mobile', 'tablet', 'desktop'] },
 ]
 
+/** Their answers have several parts, or none that could be compared. Name and address stand among the general fields. */
+const unasked = ['contact_info', 'address', 'phone', 'matrix', 'signature', 'payment']
+
 const kinds: Record<string, ConditionField['type']> = {
   number: 'number',
   rating: 'number',
@@ -27,17 +30,26 @@ const kinds: Record<string, ConditionField['type']> = {
   multiple_choice: 'select',
   dropdown: 'select',
   yes_no: 'select',
+  legal: 'select',
+  checkbox: 'list',
+  ranking: 'list',
 }
 
 /** What a condition can ask of an answer. */
 const fieldOf = (question: FormQuestion): ConditionField => {
-  const type = kinds[question.type] ?? 'text'
+  const isList = question.type === 'picture_choice' && question.validation?.multipleSelection
+  const type = isList ? 'list' : (kinds[question.type] ?? 'text')
   const options = question.type === 'yes_no' ? ['Yes', 'No'] : optionsOf(question)
   return {
     value: `custom_fields.${question.id}`,
     label: question.title || 'Untitled',
     type,
-    ...(type === 'select' && { options: options.map((value) => ({ value, label: value })) }),
+    ...((type === 'select' || type === 'list') && {
+      options:
+        question.type === 'legal'
+          ? [{ value: 'true', label: 'Accepted' }]
+          : options.map((value) => ({ value, label: value })),
+    }),
   }
 }
 
@@ -49,7 +61,12 @@ export const workflowKinds = (questions: readonly FormQuestion[] = []): RuleKind
     submitted: { label: 'Somebody answered', icon: Inbox },
     partial: { label: 'Somebody stopped before the end', icon: UserRoundX },
   },
-  fields: [...answerable(questions).map(fieldOf), ...general],
+  fields: [
+    ...answerable(questions)
+      .filter(({ type }) => !unasked.includes(type))
+      .map(fieldOf),
+    ...general,
+  ],
   actions: {
     send_email: {
       label: 'Write to whoever answered',

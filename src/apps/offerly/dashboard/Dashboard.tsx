@@ -8,6 +8,7 @@ import { LoadingFigures } from '#core/ui/Figure.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { plural } from '#lib/text.ts'
+import { isShown } from '../editor/sectionState.ts'
 import { LinkDialog } from '../links/LinkDialog.tsx'
 import { FigureTotals } from '../parts/FigureTotals.tsx'
 import { type PageKey, pages } from '../parts/pages.ts'
@@ -89,9 +90,9 @@ export default function Dashboard() {
   )
 }
 
-function standing(rows: readonly Pick<PageSection, 'status' | 'has_changes'>[]): string {
+function standing(rows: readonly PageSection[]): string {
   if (rows.length === 0) return 'Nothing written yet'
-  const published = rows.filter(({ status }) => status === 'published').length
+  const published = rows.filter((section) => isShown(section, Date.now())).length
   const changed = rows.filter(({ has_changes }) => has_changes).length
   return [
     `${published} of ${plural(rows.length, 'section')} published`,

@@ -65,6 +65,9 @@ export function ContentScheduleButton(props: ContentScheduleButtonProps) {
             It is still a draft. Publish it as well, and visitors see it from then on.
           </p>
         )}
+        {!isDraft && start && Date.parse(start) > Date.now() && (
+          <p className="text-muted-foreground text-xs">Visitors don’t see it until then.</p>
+        )}
         {start && end && end <= start && (
           <p className="text-warning text-xs">
             It expires before it is published, so nobody sees it.

@@ -9,6 +9,7 @@ import { Select } from '#core/ui/Select.tsx'
 import { requireName } from '#core/workspaces/nameWorkspace.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { type Day, dayOf, localToday } from '#lib/day.ts'
+import { isShown } from '../editor/sectionState.ts'
 import { type PageKey, pageLabel, pageOptions } from '../parts/pages.ts'
 import { linkAddress, links, type SharedLink } from '../records/links.ts'
 import { sections } from '../records/sections.ts'
@@ -33,7 +34,7 @@ export function LinkDialog({ workspaceId, page = 'proposal', link, onClose }: Li
   const { query } = sections.useList(workspaceId)
   const { textOf } = usePageSettings()
   const isBare = query.data?.every(
-    (section) => section.page !== target || section.status !== 'published',
+    (section) => section.page !== target || !isShown(section, Date.now()),
   )
   return (
     <FormDialog
@@ -73,7 +74,8 @@ export function LinkDialog({ workspaceId, page = 'proposal', link, onClose }: Li
       </Field>
       {isBare && (
         <Notice tone="warning">
-          Nothing is published on “{pageLabel(target)}” yet, so visitors find an empty page.
+          Nothing is published on “{pageLabel(target)}” at the moment, so visitors find an empty
+          page.
         </Notice>
       )}
     </FormDialog>

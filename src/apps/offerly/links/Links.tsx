@@ -112,7 +112,8 @@ export default function Links() {
       id: `offerly.link.edit.${link.id}`,
       label: 'Edit',
       icon: Pencil,
-      available: canEdit && isOpen(link),
+      // Also one whose last day has passed: the customer may still want to read.
+      available: canEdit && link.is_active,
       run: () => setEdited(link),
     },
     {

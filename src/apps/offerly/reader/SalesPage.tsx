@@ -33,12 +33,11 @@ function upToLastWord(body: RichDocument | null): RichDocument | null {
 export default function SalesPage() {
   const { token = '' } = useParams()
   const [visit] = useState(visitOf)
-  const [session] = useState(memberSession)
   return (
     <SharedView<OfferlyPage>
       from="offerly-page"
       link={{ token, ...visit }}
-      session={session}
+      session={memberSession}
       noun="page"
       titleOf={(page) => page?.title ?? 'Page'}
     >

@@ -33,6 +33,7 @@ const words: Record<string, readonly [ofMany: string, ofOne: string]> = {
   redline_accepted: ['accepted a change of', 'accepted a change'],
   redline_rejected: ['turned down a change of', 'turned down a change'],
   obligation_added: ['entered an obligation of', 'entered an obligation'],
+  obligation_changed: ['changed an obligation of', 'changed an obligation'],
   obligation_upcoming: ['reopened an obligation of', 'reopened an obligation'],
   obligation_in_progress: ['began with an obligation of', 'began with an obligation'],
   obligation_completed: ['met an obligation of', 'met an obligation'],

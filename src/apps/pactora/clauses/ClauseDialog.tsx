@@ -6,8 +6,8 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { clauseTypeLabels, riskLevels } from '#lib/contracts/contracts.ts'
 import { optionsOf } from '#lib/optionsOf.ts'
+import { readTags, writeTags } from '#lib/tagText.ts'
 import { type ContractClause, clauses } from '../records/clauses.ts'
-import { splitTags } from '../wizard/contractForm.ts'
 
 interface ClauseDialogProps {
   workspaceId: string
@@ -23,7 +23,7 @@ export function ClauseDialog({ workspaceId, clause, onClose }: ClauseDialogProps
     risk: clause?.risk_level ?? 'none',
     isStandard: clause?.is_standard ?? false,
     isFallback: clause?.is_fallback ?? false,
-    jurisdictions: clause?.jurisdiction_tags.join(', ') ?? '',
+    jurisdictions: writeTags(clause?.jurisdiction_tags ?? [], ', '),
   })
   const change = (values: Partial<typeof form>) => setForm((held) => ({ ...held, ...values }))
   const save = () =>
@@ -35,7 +35,7 @@ export function ClauseDialog({ workspaceId, clause, onClose }: ClauseDialogProps
       risk_level: form.risk,
       is_standard: form.isStandard,
       is_fallback: form.isFallback,
-      jurisdiction_tags: splitTags(form.jurisdictions),
+      jurisdiction_tags: readTags(form.jurisdictions),
     })
   return (
     <FormDialog

@@ -17,6 +17,8 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
+import { daysBetween } from '#lib/day.ts'
+import { plural } from '#lib/text.ts'
 import {
   ContractPriorityBadge,
   formatContractValue,
@@ -37,7 +39,7 @@ export default function OverviewTab({ contract }: ContractTabProps) {
     description,
     auto_renew,
     renewal_terms,
-    notice_period_days,
+    expiration_date,
     renewal_notice_date,
     tags,
     ai_summary,
@@ -64,8 +66,11 @@ export default function OverviewTab({ contract }: ContractTabProps) {
             </DetailInfoRow>
             <DetailInfoRow icon={CalendarClock} label="Last day for notice">
               {dayOr(renewal_notice_date)}
-              {notice_period_days !== null && (
-                <span className="text-muted-foreground"> · {notice_period_days} days before</span>
+              {renewal_notice_date && expiration_date && (
+                <span className="text-muted-foreground">
+                  {' · '}
+                  {plural(daysBetween(renewal_notice_date, expiration_date), 'day')} before
+                </span>
               )}
             </DetailInfoRow>
             <DetailInfoRow icon={RefreshCcw} label="Renewal">

@@ -7,10 +7,10 @@ import { Input } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { contractStatuses } from '#lib/contracts/contracts.ts'
 import { type Day, localToday } from '#lib/day.ts'
+import { readTags } from '#lib/tagText.ts'
 import { attachFile } from '../records/attachments.ts'
 import { batchAddTags, batchChangeStatus, batchSignedElsewhere } from '../records/batchActions.ts'
 import type { Contract } from '../records/contracts.ts'
-import { splitTags } from '../wizard/contractForm.ts'
 
 /** The others follow from approvals, signatures and renewals. */
 const byHand = ['draft', 'negotiation', 'active', 'expired', 'terminated', 'cancelled'] as const
@@ -70,10 +70,10 @@ export function BatchDialog({ kind, chosen, onClose }: BatchDialogProps) {
       size="sm"
       title={isStatus ? 'Change status' : 'Add tags'}
       submitLabel={isStatus ? 'Change' : 'Add'}
-      canSubmit={isStatus ? value !== '' : splitTags(value).length > 0}
+      canSubmit={isStatus ? value !== '' : readTags(value).length > 0}
       onSubmit={async () => {
         if (isStatus) return changeStatus()
-        await batchAddTags(ids, splitTags(value))
+        await batchAddTags(ids, readTags(value))
         return undefined
       }}
       onClose={onClose}

@@ -12,7 +12,9 @@ interface ContractDialogProps {
 
 /** Changes what is known of a contract. Only what differs is written. */
 export function ContractDialog({ contract, onClose }: ContractDialogProps) {
-  const [form, setForm] = useState(() => formOf(contract))
+  // As it was when the dialog opened: what a colleague changes meanwhile would be taken back.
+  const [opened] = useState(contract)
+  const [form, setForm] = useState(() => formOf(opened))
   const fields = {
     data: form,
     update: ((field, value) => setForm((held) => ({ ...held, [field]: value }))) as Parameters<
@@ -22,7 +24,7 @@ export function ContractDialog({ contract, onClose }: ContractDialogProps) {
   const save = async () => {
     const mistakes = mistakesIn(form)
     if (Object.values(mistakes).some(Boolean)) return mistakes
-    await contracts.save(contract, { ...rowOf(form), workspace_id: contract.workspace_id })
+    await contracts.save(opened, { ...rowOf(form), workspace_id: opened.workspace_id })
   }
   return (
     <FormDialog

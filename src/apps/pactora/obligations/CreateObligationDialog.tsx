@@ -22,28 +22,36 @@ export interface NewObligation {
 }
 
 interface CreateObligationDialogProps {
+  /** One that is there already, and is put right. */
+  obligation?: NewObligation
   onSubmit: (obligation: NewObligation) => Promise<void>
   onClose: () => void
 }
 
-export function CreateObligationDialog({ onSubmit, onClose }: CreateObligationDialogProps) {
-  const [values, setValues] = useState<NewObligation>({
-    title: '',
-    description: '',
-    obligation_type: 'custom',
-    priority: 'medium',
-    due_date: null,
-    owner_id: null,
-  })
+const blank: NewObligation = {
+  title: '',
+  description: '',
+  obligation_type: 'custom',
+  priority: 'medium',
+  due_date: null,
+  owner_id: null,
+}
+
+export function CreateObligationDialog({
+  obligation,
+  onSubmit,
+  onClose,
+}: CreateObligationDialogProps) {
+  const [values, setValues] = useState(obligation ?? blank)
   const set = (change: Partial<NewObligation>) => setValues({ ...values, ...change })
   // Readers alone don't see contracts, and would hear of nothing.
   const people = useColleagues().filter(({ role }) => reaches(role, 'editor'))
   return (
     <FormDialog
-      title="Create Obligation"
-      submitLabel="Create"
+      title={obligation ? 'Edit Obligation' : 'Create Obligation'}
+      submitLabel={obligation ? 'Save' : 'Create'}
       canSubmit={values.title.trim() !== ''}
-      onSubmit={() => onSubmit(values)}
+      onSubmit={() => onSubmit({ ...values, title: values.title.trim() })}
       onClose={onClose}
     >
       <Field label="Title" name="title" className="col-span-2">

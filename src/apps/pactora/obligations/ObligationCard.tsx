@@ -1,4 +1,13 @@
-import { CircleCheck, CircleSlash, Clock, Ellipsis, Play, Sparkles, Trash2 } from 'lucide-react'
+import {
+  CircleCheck,
+  CircleSlash,
+  Clock,
+  Ellipsis,
+  Pencil,
+  Play,
+  Sparkles,
+  Trash2,
+} from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -29,6 +38,7 @@ interface ObligationCardProps {
   /** Missing for readers who may only look. */
   onMoveToStatus?: (id: string, status: ObligationStatus) => void
   onDelete?: (id: string) => void
+  onEdit?: () => void
   /** Opens the contract. */
   onOpen?: () => void
 }
@@ -37,6 +47,7 @@ export function ObligationCard({
   obligation,
   onMoveToStatus,
   onDelete,
+  onEdit,
   onOpen,
 }: ObligationCardProps) {
   const { day } = useNotation()
@@ -80,6 +91,9 @@ export function ObligationCard({
                 </MenuItem>
               ))}
             <MenuSeparator />
+            <MenuItem icon={Pencil} onClick={onEdit}>
+              Edit
+            </MenuItem>
             <MenuItem icon={Trash2} destructive onClick={() => onDelete?.(id)}>
               Delete
             </MenuItem>

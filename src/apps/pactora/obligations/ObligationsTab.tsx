@@ -61,7 +61,7 @@ export default function ObligationsTab({ contract }: ContractTabProps) {
           onSubmit={async ({ title, description, ...values }) => {
             await obligations.add({
               ...values,
-              title: title.trim(),
+              title,
               description: description.trim() || null,
               contract_id: contract.id,
               workspace_id: contract.workspace_id,

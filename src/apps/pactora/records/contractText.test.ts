@@ -82,7 +82,10 @@ it('says in the text what the contract says, to those who see the contract', asy
     counterparty: 'Hart Ltd',
     counterparty_name: 'Gil Hart',
   })
-  const change = { value: 1500, effective_date: '2027-03-01' }
+  const change = {
+    ...{ value: 1500, effective_date: '2027-03-01' },
+    ...{ expiration_date: '2028-02-29', renewal_notice_date: '2027-11-30' },
+  }
   await ok(ann.client.from('pactora_contracts').update(change).eq('id', contract.id).select())
   const forged = { contract_value: 'EUR 1.00', room: '12' }
   const patch = { p_document_id: documentId, p_patch: forged }
@@ -90,6 +93,7 @@ it('says in the text what the contract says, to those who see the contract', asy
   expect((await documentOf(documentId))?.variables).toMatchObject({
     contract_value: 'EUR 1,500.00',
     effective_date: '1 March 2027',
+    notice_period: '91 days',
     room: '12',
   })
   expect(await documentOf(documentId, vic)).toBeUndefined()

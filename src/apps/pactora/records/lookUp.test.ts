@@ -228,8 +228,29 @@ it('lets the files of a contract go with it, or with their line', async () => {
 it('brings in each contract once, in the order of the file', async () => {
   const old = (title: string, more = {}) => ({ title, counterparty: 'Umbra', ...more })
   const rows = [old('Deed 1'), old('Deed 2', { contract_number: 'U-2' }), old('Deed 3')]
-  expect(await bringIn(...rows)).toBe(3)
-  expect(await bringIn(...rows, old('Deed 4'), old('Deed 3', { value: 7 }))).toBe(2)
+  expect(await bringIn(...rows)).toEqual({ added: 3, differing: [] })
+  expect(await bringIn(...rows, old('Deed 4'), old('Deed 3', { value: 7 }))).toEqual({
+    added: 2,
+    differing: [],
+  })
+  // A corrected list names what it doesn't change here.
+  const numbered = old('Plan', { contract_number: 'U-9', effective_date: '2026-02-01', value: 5 })
+  await bringIn(numbered)
+  for (const correction of [{ value: 6 }, { title: 'Master plan' }]) {
+    const corrected = { ...numbered, ...correction }
+    expect(await bringIn(corrected)).toEqual({ added: 0, differing: [corrected.title] })
+  }
+  const over = { status: 'active', expiration_date: '2020-12-31' }
+  await bringIn(old('Over', over), old('Goes on', { ...over, auto_renew: true }))
+  const { data: former } = await ann.client
+    .from('pactora_contracts')
+    .select('title, status')
+    .eq('expiration_date', over.expiration_date)
+    .order('title')
+  expect(former).toEqual([
+    { title: 'Goes on', status: 'active' },
+    { title: 'Over', status: 'expired' },
+  ])
   const { data } = await ann.client
     .from('pactora_contracts')
     .select('title')
@@ -238,4 +259,30 @@ it('brings in each contract once, in the order of the file', async () => {
     .order('id')
     .throwOnError()
   expect(data.map(({ title }) => title)).toEqual(['Deed 3', 'Deed 4', 'Deed 3', 'Deed 2', 'Deed 1'])
+})
+
+it('says in the log what an obligation was before it was corrected', async () => {
+  const { data: contract } = await ann.client
+    .from('pactora_contracts')
+    .insert({ workspace_id: workspaceId, title: 'Audit terms' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const due = { workspace_id: workspaceId, contract_id: contract.id, due_date: '2027-02-28' }
+  const { data: report } = await ann.client
+    .from('pactora_obligations')
+    .insert({ ...due, title: 'Report' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const change = (values: object) =>
+    ann.client.from('pactora_obligations').update(values).eq('id', report.id).throwOnError()
+  await change({ due_date: '2027-03-31' })
+  await change({ description: 'To the bank as well' })
+  const { data } = await ann.client
+    .rpc('pactora_log', { ...home(), p_type: 'obligation_changed' })
+    .throwOnError()
+  expect(data.map(({ details }) => details)).toEqual([
+    { message: 'Report, 28 February 2027 → Report, 31 March 2027' },
+  ])
 })

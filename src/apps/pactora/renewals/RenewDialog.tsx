@@ -3,8 +3,9 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { useNotation } from '#core/ui/notation.ts'
-import { addDays, addMonths, type Day, daysBetween, localToday } from '#lib/day.ts'
+import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import type { Contract } from '../records/contracts.ts'
+import { nextNotice } from './nextNotice.ts'
 import { markRenewed } from './renewals.ts'
 
 /** Another year, counted so that the last day of a month stays one. */
@@ -12,12 +13,9 @@ const nextYear = (end: Day) => addDays(addMonths(addDays(end, 1), 12), -1)
 
 export function RenewDialog({ contract, onClose }: { contract: Contract; onClose: () => void }) {
   const { day } = useNotation()
-  const { id, title, expiration_date, renewal_notice_date, notice_period_days } = contract
+  const { id, title, expiration_date } = contract
   const [end, setEnd] = useState<Day | null>(nextYear(expiration_date ?? localToday()))
-  const period =
-    expiration_date && renewal_notice_date
-      ? daysBetween(renewal_notice_date, expiration_date)
-      : notice_period_days
+  const notice = end && nextNotice(contract, end)
   return (
     <FormDialog
       title="Renew"
@@ -35,11 +33,7 @@ export function RenewDialog({ contract, onClose }: { contract: Contract; onClose
       <Field
         label="It goes on until"
         name="end"
-        help={
-          end && period !== null
-            ? `The last day for notice will be ${day(addDays(end, -period))}.`
-            : undefined
-        }
+        help={notice ? `The last day for notice will be ${day(notice)}.` : undefined}
       >
         <DatePicker value={end} onValueChange={setEnd} min={expiration_date ?? undefined} />
       </Field>

@@ -4,6 +4,7 @@ import {
   type TestBackend,
   type TestUser,
 } from '../../../../tests/ground/backend.ts'
+import { nextNotice } from './nextNotice.ts'
 import { classifyRenewalUrgency } from './renewalUrgency.ts'
 
 const start = Date.parse('2027-01-01T07:00:00Z')
@@ -118,6 +119,35 @@ it('asks for the new end, and is renewed until the old term is over', async () =
     status: 'renewed',
     former_end: '2029-04-30',
   })
+})
+
+it('keeps the day that was agreed on for notice, and takes back what followed from a wrong end', async () => {
+  vi.setSystemTime(start + 500 * day)
+  const terms = { notice_period_days: null, renewal_notice_date: '2028-11-30' }
+  const lease = await add({ title: 'Lot', expiration_date: '2029-02-28', ...terms })
+  const change = async (expiration_date: string) => {
+    await ben.client.from('pactora_contracts').update({ expiration_date }).eq('id', lease.id)
+    const { status, renewal_notice_date } = await contractsOf('Lot')
+    return [status, renewal_notice_date]
+  }
+  for (const [end, notice] of [
+    ['2031-02-28', '2030-11-30'],
+    // By whole months into a leap year, and by days.
+    ['2032-02-29', '2031-11-30'],
+    ['2032-02-19', '2031-11-20'],
+  ] as const) {
+    const before = await contractsOf('Lot')
+    expect(nextNotice(before, end)).toBe(notice)
+    expect(await change(end)).toEqual(['active', notice])
+  }
+
+  await change('2028-05-10')
+  await passDays(500, 501)
+  expect((await contractsOf('Lot')).status).toBe('expired')
+  expect((await change('2029-05-10'))[0]).toBe('active')
+  await ben.client.rpc('renew_contract', { p_contract_id: lease.id, p_end: '2030-05-10' })
+  expect((await contractsOf('Lot')).status).toBe('renewed')
+  expect((await change('2029-05-10'))[0]).toBe('active')
 })
 
 it('tells once of all that renewed itself in a night', async () => {

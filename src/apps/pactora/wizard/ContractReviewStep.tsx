@@ -3,22 +3,23 @@ import { Card } from '#core/ui/Card.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Separator } from '#core/ui/Separator.tsx'
 import { contractPriorities, contractTypes, kindOf } from '#lib/contracts/contracts.ts'
+import { readTags } from '#lib/tagText.ts'
 import { TypeIcon } from '../parts/TypeIcon.tsx'
-import { type NewContractForm, splitTags } from './contractForm.ts'
+import type { NewContractForm } from './contractForm.ts'
 import { StepHeading } from './StepHeading.tsx'
 
 export function ContractReviewStep({ data }: { data: NewContractForm }) {
   const { day, figure } = useNotation()
   const type = kindOf(contractTypes, data.contract_type) ?? contractTypes.custom
   const parties = data.parties.filter(({ name }) => name.trim())
-  const tags = splitTags(data.tags)
+  const tags = readTags(data.tags)
   const facts: [label: string, value: string][] = [
     ['Priority', kindOf(contractPriorities, data.priority)?.label ?? data.priority],
     ['Department', data.department],
     ['Value', data.value && `${data.currency} ${figure(Number(data.value))}`],
     ['Effective', data.effective_date && day(data.effective_date)],
     ['Expires', data.expiration_date && day(data.expiration_date)],
-    ['Notice Period', data.notice_period_days && `${data.notice_period_days} days`],
+    ['Last Day for Notice', data.renewal_notice_date && day(data.renewal_notice_date)],
     ['Auto-Renew', data.auto_renew ? 'Yes' : 'No'],
     ['Jurisdiction', data.jurisdiction],
     ['Governing Law', data.governing_law],

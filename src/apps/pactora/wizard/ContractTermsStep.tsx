@@ -4,7 +4,12 @@ import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import type { ContractForm, UpdateForm } from './contractForm.ts'
+import {
+  type ContractForm,
+  noticeWithEnd,
+  noticeWithPeriod,
+  type UpdateForm,
+} from './contractForm.ts'
 import { StepHeading } from './StepHeading.tsx'
 
 interface ContractTermsStepProps {
@@ -40,19 +45,34 @@ export function ContractTermsStep({ data, update }: ContractTermsStepProps) {
         <Field label="Expiration Date" name="expiration_date">
           <DatePicker
             value={data.expiration_date || null}
-            onValueChange={(day) => update('expiration_date', day ?? '')}
+            onValueChange={(day) => {
+              update('renewal_notice_date', noticeWithEnd(data, day))
+              update('expiration_date', day ?? '')
+            }}
           />
         </Field>
         <Field
           label="Notice Period"
+          name="notice_period_days"
           help="So many days before it ends somebody has to say that it shall not go on."
-          className="col-span-2"
         >
           <NumericInput
-            className="w-40"
             value={data.notice_period_days}
             suffix="days"
-            onChange={(days) => update('notice_period_days', days)}
+            onChange={(days) => {
+              update('renewal_notice_date', noticeWithPeriod(data, days))
+              update('notice_period_days', days)
+            }}
+          />
+        </Field>
+        <Field
+          label="Last Day for Notice"
+          name="renewal_notice_date"
+          help="Where the period is agreed on in months, choose the day itself."
+        >
+          <DatePicker
+            value={data.renewal_notice_date || null}
+            onValueChange={(day) => update('renewal_notice_date', day ?? '')}
           />
         </Field>
         <div className="col-span-2">

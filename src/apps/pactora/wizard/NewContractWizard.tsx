@@ -53,6 +53,7 @@ export function NewContractWizard({ workspaceId, onCreated, onClose }: NewContra
     effective_date: '',
     expiration_date: '',
     notice_period_days: '',
+    renewal_notice_date: '',
     auto_renew: false,
     renewal_terms: '',
     jurisdiction: '',
@@ -92,13 +93,13 @@ export function NewContractWizard({ workspaceId, onCreated, onClose }: NewContra
 
   /** What has to be put right before the next step. */
   const goOn = async () => {
-    const { title, expiration_date } = mistakesIn(data)
+    const { title, ...terms } = mistakesIn(data)
     if (step === 1 && title) return { title }
     if (step === 2) {
       const wrong = data.parties.findIndex(({ email }) => email.trim() && !isEmail(email.trim()))
       if (wrong >= 0) return { [`party-${wrong}-email`]: 'This is no e-mail address.' }
     }
-    if (step === 3 && expiration_date) return { expiration_date }
+    if (step === 3 && Object.values(terms).some(Boolean)) return terms
     if (step === steps.length - 1) return create()
     setStep(step + 1)
     return undefined

@@ -1,5 +1,8 @@
 import type { RowChange } from '#core/data/client.ts'
+import { addDays, type Day } from '#lib/day.ts'
+import { readTags, writeTags } from '#lib/tagText.ts'
 import type { Contract } from '../records/contracts.ts'
+import { nextNotice } from '../renewals/nextNotice.ts'
 
 export interface WizardParty {
   name: string
@@ -23,6 +26,8 @@ export interface ContractForm {
   effective_date: string
   expiration_date: string
   notice_period_days: string
+  /** Follows from the period, unless another day was agreed on. */
+  renewal_notice_date: string
   auto_renew: boolean
   renewal_terms: string
   jurisdiction: string
@@ -40,10 +45,6 @@ export type UpdateForm = <Field extends keyof ContractForm>(
 
 export const emptyParty: WizardParty = { name: '', email: '', company: '', role: 'counterparty' }
 
-export const splitTags = (tags: string): string[] => [
-  ...new Set(tags.split(',').flatMap((tag) => tag.trim() || [])),
-]
-
 export const formOf = (contract: Contract): ContractForm => ({
   contract_type: contract.contract_type,
   title: contract.title,
@@ -51,18 +52,39 @@ export const formOf = (contract: Contract): ContractForm => ({
   priority: contract.priority,
   department: contract.department ?? '',
   owner_id: contract.owner_id ?? '',
-  tags: contract.tags.join(', '),
+  tags: writeTags(contract.tags, ', '),
   value: contract.value === null ? '' : String(contract.value),
   currency: contract.currency,
   effective_date: contract.effective_date ?? '',
   expiration_date: contract.expiration_date ?? '',
   notice_period_days:
     contract.notice_period_days === null ? '' : String(contract.notice_period_days),
+  renewal_notice_date: contract.renewal_notice_date ?? '',
   auto_renew: contract.auto_renew,
   renewal_terms: contract.renewal_terms ?? '',
   jurisdiction: contract.jurisdiction ?? '',
   governing_law: contract.governing_law ?? '',
 })
+
+const longestPeriod = 3650
+const periodIn = ({ notice_period_days: days }: ContractForm) =>
+  days === '' ? null : Math.min(Number(days), longestPeriod)
+
+/** The last day for notice once another end is entered. */
+export function noticeWithEnd(form: ContractForm, end: Day | null): string {
+  const term = {
+    expiration_date: form.expiration_date || null,
+    renewal_notice_date: form.renewal_notice_date || null,
+    notice_period_days: periodIn(form),
+  }
+  return (end && nextNotice(term, end)) || ''
+}
+
+/** And once another period is. */
+export function noticeWithPeriod(form: ContractForm, notice_period_days: string): string {
+  const days = periodIn({ ...form, notice_period_days })
+  return form.expiration_date && days !== null ? addDays(form.expiration_date, -days) : ''
+}
 
 /** The columns that a form fills; what was left empty is stored as nothing. */
 export const rowOf = (form: ContractForm) =>
@@ -73,12 +95,13 @@ export const rowOf = (form: ContractForm) =>
     priority: form.priority,
     department: form.department.trim() || null,
     owner_id: form.owner_id || null,
-    tags: splitTags(form.tags),
+    tags: readTags(form.tags),
     value: form.value === '' ? null : Number(form.value),
     currency: form.currency,
     effective_date: form.effective_date || null,
     expiration_date: form.expiration_date || null,
     notice_period_days: form.notice_period_days === '' ? null : Number(form.notice_period_days),
+    renewal_notice_date: form.renewal_notice_date || null,
     auto_renew: form.auto_renew,
     renewal_terms: (form.auto_renew && form.renewal_terms.trim()) || null,
     jurisdiction: form.jurisdiction.trim() || null,
@@ -87,10 +110,14 @@ export const rowOf = (form: ContractForm) =>
 
 /** What is wrong with the terms, by field. */
 export function mistakesIn(form: ContractForm): Record<string, string | undefined> {
-  const { effective_date: from, expiration_date: until } = form
+  const { effective_date: from, expiration_date: until, renewal_notice_date: notice } = form
   return {
     title: form.title.trim() ? undefined : 'Give the contract a title.',
     expiration_date:
       from && until && until < from ? 'This is before the contract begins.' : undefined,
+    notice_period_days:
+      Number(form.notice_period_days) > longestPeriod ? 'At most ten years.' : undefined,
+    renewal_notice_date:
+      notice && until && notice > until ? 'This is after the contract ends.' : undefined,
   }
 }

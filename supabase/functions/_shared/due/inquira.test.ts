@@ -107,6 +107,18 @@ it('tells of several answers in one letter, and of none twice', async () => {
   expect(letters('desk@example.com')[1]).toContain('1 new answer')
 })
 
+it('tells whoever is named later of what comes in from then on', async () => {
+  const form = await publish()
+  for (const name of ['Ida', 'Bo', 'Mei']) await answer(form, { name })
+  await sql(
+    `update inquira_forms set settings = '{"submissionAlertRecipients": "late@example.com"}' where id = $1`,
+    [form.id],
+  )
+  await answer(form, { name: 'Zoe' })
+  await work()
+  expect(letters('late@example.com')).toEqual([expect.stringContaining('1 new answer')])
+})
+
 it('keeps news for whoever has had many letters until they may have another', async () => {
   const form = await publish({ settings: { submissionAlertRecipients: 'busy@example.com' } })
   for (let i = 0; i < 7; i += 1) {
@@ -160,6 +172,24 @@ it('carries nobody’s advertisement to an address that a visitor typed', async 
   expect(letters('ole@example.com')).toEqual([])
 })
 
+it('acts on no answer that somebody never gave', async () => {
+  const form = await publish()
+  const unhappy = { field: 'custom_fields.stars', operator: 'less_than', value: '3' }
+  await addRule(
+    'submitted',
+    [act('send_email', { subject: 'We are sorry', message: 'Tell us.' })],
+    {
+      filter: { logic: 'and', conditions: [unhappy] },
+      scope_id: form.id,
+    },
+  )
+  await answer(form, { name: 'Kai', mail: 'kai@example.com', stars: 1 })
+  await answer(form, { name: 'Lou', mail: 'lou@example.com' })
+  await work()
+  await work()
+  expect([letters('kai@example.com').length, letters('lou@example.com').length]).toEqual([1, 0])
+})
+
 it('ends what a partial answer set off once it becomes whole', async () => {
   const form = await publish()
   await addRule('partial', [
@@ -197,6 +227,28 @@ it('deletes forms after thirty days in the trash, and answers that are older tha
     .in('form_id', [old.id, kept.id])
   expect(data).toEqual([{ respondent: 'Mei' }])
   expect((await ann.client.from('inquira_forms').select('id').eq('id', old.id)).data).toEqual([])
+})
+
+it('has no place left for those who come after answers were deleted for their age', async () => {
+  const form = await publish({ settings: { retentionDays: 30, mostResponses: 2 } })
+  await answer(form, { name: 'Ida' })
+  await answer(form, { name: 'Bo' })
+  await sql(
+    `update inquira_responses set submitted_at = now() - interval '31 days' where form_id = $1`,
+    [form.id],
+  )
+  await backend.service.rpc('inquira_care').throwOnError()
+  const { data } = await ann.client
+    .rpc('inquira_counts', { p_workspace_id: workspace_id })
+    .throwOnError()
+  const counted = data.find(({ form_id }) => form_id === form.id)
+  expect(counted).toMatchObject({ responses: 0, expired: 2 })
+  const open = () => backend.service.rpc('inquira_open', { p_slug: form.slug, p_network: 'n' })
+  expect((await open()).data).toBeNull()
+  // Opened for the next year, it begins anew.
+  await ann.client.rpc('inquira_close', { p_form_id: form.id }).throwOnError()
+  await ann.client.rpc('inquira_publish', { p_form_id: form.id }).throwOnError()
+  expect((await open()).data).not.toBeNull()
 })
 
 it('knows whoever answers again, and forgets them with their answers', async () => {

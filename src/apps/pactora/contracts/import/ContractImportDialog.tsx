@@ -4,11 +4,13 @@ import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { TableImportDialog } from '#core/tables/TableImportDialog.tsx'
 import { Progress } from '#core/ui/Progress.tsx'
+import { toast } from '#core/ui/toast.tsx'
 import {
   type ContractImportRecord,
   contractImportFields,
   importedContract,
 } from '#lib/contracts/importContracts.ts'
+import { readList, readNumber, readObject } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { useContractFigures } from '../../records/figures.ts'
 
@@ -17,6 +19,21 @@ const atOnce = 100
 interface ContractImportDialogProps {
   workspaceId: string
   onClose: () => void
+}
+
+/** Whoever corrects the list and brings it in once more would take the corrections for done. */
+function tellOfDiffering(titles: readonly string[]): void {
+  if (titles.length === 0) return
+  const rest = titles.length - 10
+  toast.warning(
+    titles.length === 1
+      ? 'One contract says something else in the file, and stays as it is here'
+      : `${titles.length} contracts say something else in the file, and stay as they are here`,
+    {
+      description: `Correct by hand what is wrong: ${titles.slice(0, 10).join(', ')}${rest > 0 ? ` and ${rest} more` : ''}.`,
+      duration: 30_000,
+    },
+  )
 }
 
 /** Brings in contracts from a spreadsheet, a hundred at a time and none twice. Nobody is told of them, and no rule acts. */
@@ -29,14 +46,19 @@ export function ContractImportDialog({ workspaceId, onClose }: ContractImportDia
       run: async () => {
         const rows = records.map((record) => importedContract(record, figures?.currency ?? 'USD'))
         let imported = 0
+        const differing: string[] = []
         try {
           for (let from = 0; from < rows.length; from += atOnce) {
             setDone(from / rows.length)
             const part = rows.slice(from, from + atOnce)
-            imported += await callDatabase('pactora_import', {
-              p_workspace_id: workspaceId,
-              p_rows: part as unknown as Json,
-            })
+            const answer = readObject(
+              await callDatabase('pactora_import', {
+                p_workspace_id: workspaceId,
+                p_rows: part as unknown as Json,
+              }),
+            )
+            imported += readNumber(answer.added, 0)
+            differing.push(...readList(answer.differing).map(String))
           }
         } catch (cause) {
           if (imported === 0) throw cause
@@ -47,6 +69,7 @@ export function ContractImportDialog({ workspaceId, onClose }: ContractImportDia
         } finally {
           setDone(undefined)
         }
+        tellOfDiffering(differing)
         return imported
       },
       changes: ['pactora_contracts', 'pactora_parties'],

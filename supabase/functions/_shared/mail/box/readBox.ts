@@ -1,6 +1,8 @@
 import type { FetchMessageObject, ListResponse, StatusObject } from 'imapflow'
 import type { Database, Json } from '#lib/database.generated.ts'
+import { readObject } from '#lib/read.ts'
 import { dataOf } from '../../dataOf.ts'
+import { reasonOf } from '../../steps/runSteps.ts'
 import type { Box } from './openBox.ts'
 import { headQuery, isOwnLetter, readHead, readText, textQuery } from './readHead.ts'
 
@@ -50,6 +52,8 @@ export async function readBox(box: Box, reading: Reading): Promise<boolean> {
           '/',
         ),
         role: roleOf(each) ?? null,
+        validity: String(each.status?.uidValidity ?? ''),
+        next: each.status?.uidNext ?? 1,
       })),
     }),
   )
@@ -58,8 +62,9 @@ export async function readBox(box: Box, reading: Reading): Promise<boolean> {
     return status ? [{ folder, status }] : []
   })
   const all = { ...reading, left: reading.most }
-  for (const place of places) await readNews(box, place, all)
-  const there = places.reduce((sum, { status }) => sum + (status.messages ?? 0), 0)
+  const open: typeof places = []
+  for (const place of places) if (await isOpen(box, place, all)) open.push(place)
+  const there = open.reduce((sum, { status }) => sum + (status.messages ?? 0), 0)
   // A mail that lies nowhere may have been moved to where nobody has looked yet.
   const p_began = isOver(all) ? {} : { p_began: began }
   const note = async () =>
@@ -67,10 +72,30 @@ export async function readBox(box: Box, reading: Reading): Promise<boolean> {
       await db.rpc('postara_end_round', { p_account_id: account.id, p_there: there, ...p_began }),
     )
   await note()
-  for (const { folder } of places) await readOlder(box, folder, all)
+  for (const { folder } of open) await readOlder(box, folder, all)
   if (!isOver(all)) await readTexts(box, all)
   await note()
   return isOver(all)
+}
+
+/** Reads the news of a folder. One that its server keeps closed, as some shared ones are, holds up none of the others. */
+async function isOpen(box: Box, place: Place, progress: Progress): Promise<boolean> {
+  try {
+    await readNews(box, place, progress)
+    return true
+  } catch (error) {
+    if (place.folder.role === 'inbox' || !isRefused(box, error)) throw error
+    console.error('A folder of a mailbox can’t be read:', reasonOf(error))
+    return false
+  }
+}
+
+const isRefused = ({ client }: Box, error: unknown) =>
+  client.usable && readObject(error).responseStatus === 'NO'
+
+interface Place {
+  folder: Folder
+  status: StatusObject
 }
 
 interface Progress extends Reading {
@@ -89,11 +114,7 @@ function isRead({ flags, specialUse = '', status }: ListResponse, provider: stri
 }
 
 /** What came, and what was done elsewhere, since the last look. */
-async function readNews(
-  box: Box,
-  { folder, status }: { folder: Folder; status: StatusObject },
-  progress: Progress,
-): Promise<void> {
+async function readNews(box: Box, { folder, status }: Place, progress: Progress): Promise<void> {
   const { client, db } = box
   const validity = String(status.uidValidity ?? '')
   const last = (status.uidNext ?? 1) - 1

@@ -1,0 +1,44 @@
+import { escapeHtml } from '#lib/text.ts'
+import type { Engine } from './engine/engine.ts'
+
+interface Introduction {
+  title: string
+  /** Whose it is. */
+  company: string
+}
+
+/** Pages by link that open without a password, and who says what they are called. */
+const introduced = [
+  { path: /^\/offer\/([0-9a-f]{16})$/, words: 'select public.offerly_introduce($1) as words' },
+]
+
+/**
+ * Messengers and mail programs show what a link leads to by the words in the page's head. They run none of its code, and
+ * would announce a company's offer under our name.
+ */
+export async function introducePage(
+  document: string,
+  path: string,
+  engine: Engine,
+): Promise<string> {
+  for (const { path: known, words } of introduced) {
+    const token = known.exec(path)?.[1]
+    if (!token) continue
+    const { rows } = await engine.asOwner((db) =>
+      db.query<{ words: Introduction | null }>(words, [token]),
+    )
+    if (rows[0]?.words) return introduce(document, rows[0].words)
+  }
+  return document
+}
+
+function introduce(document: string, { title, company }: Introduction): string {
+  const [name, whose] = [escapeHtml(title), escapeHtml(company)]
+  return document
+    .replace(/(<title>)[^<]*/, (_, start) => start + name)
+    .replace(/(<meta property="og:title" content=")[^"]*/, (_, start) => start + name)
+    .replace(
+      /(<meta (?:name="description"|property="og:description") content=")[^"]*/g,
+      (_, start) => start + whose,
+    )
+}
