@@ -67,9 +67,7 @@ it('keeps what people had before the newest migrations, and goes on with it', as
     return found.flat()
   })
   expect(lost).toEqual([])
-  await after.asOwner((db) =>
-    db.exec(`update public.pages set title = 'Near' where title = 'Far'`),
-  )
+  await after.asOwner((db) => db.exec(`update public.pages set title = 'Near' where title = 'Far'`))
 
   const paid = await after.as({ role: 'authenticated', claims: ann }, async (db) => {
     const { rows } = await db.query(`select i.amount_due, i.status from public.ledgra_invoices i,
