@@ -266,6 +266,16 @@ it('tells nobody elsewhere of a last day, and lets them say nothing about pay', 
   const details = { company_id: books.data.id, name: 'Gus', crewden_id: id, country: 'IN' }
   const paid = await stranger.client.from('ledgra_employees').insert(details)
   expect(paid.error?.message).toBe("This person doesn't work here.")
+  const line = { employee_id: `hr-${id}`, employee_name: 'Gus', gross_pay: 1, net_pay: 1 }
+  const run = await stranger.client.rpc('ledgra_save_pay_run', {
+    p_company_id: books.data.id,
+    p_run: {
+      ...{ country: 'AE', currency: 'AED', payment_date: '2026-07-28' },
+      ...{ pay_period_start: '2026-07-01', pay_period_end: '2026-07-28' },
+    },
+    p_lines: [line],
+  })
+  expect(run.error?.message).toBe('Some of these people work elsewhere.')
 
   expect((await leave(id, await dayFrom(20))).error).toBeNull()
   const { data } = await events().select('payload').throwOnError()
