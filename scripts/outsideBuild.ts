@@ -32,6 +32,13 @@ const pages = lists.flatMap((file) =>
 /** As the page's router reads such a path. */
 const patternOf = (path: string) => `^${path.replace(/:\w+/g, '[^/]+')}/?$`
 
+/** What stands there when a phone loses its connection before the page's own code has arrived. */
+const unloaded = `<main class="mx-auto flex min-h-dvh max-w-sm flex-col items-center justify-center px-6 py-12 text-center">
+  <h1 class="text-balance font-semibold text-xl">This page could not be opened</h1>
+  <p class="mt-2 text-pretty text-lg text-muted-foreground">Check your connection and try again.</p>
+  <a href="" class="mt-6 inline-flex h-12 items-center rounded-xl bg-accent px-5 font-medium text-foreground text-lg">Try again</a>
+</main>`
+
 /** Leaves the pages of one list alone in the build: what documents need doesn't weigh on a portal. */
 const onlyPagesOf = (file: string): Plugin => ({
   name: 'only-pages-of',
@@ -131,7 +138,13 @@ export function outsideBuild(define: Record<string, string>): Plugin {
           '</',
           '<\\/',
         )}
-          .find(([path]) => RegExp(path, 'i').test(location.pathname)).slice(1).join(''))`
+          .find(([path]) => RegExp(path, 'i').test(location.pathname)).slice(1).join(''))
+        addEventListener('error', ({ target }) => {
+          const root = document.getElementById('root')
+          if (target.tagName !== 'SCRIPT' || root.firstChild) return
+          root.innerHTML = ${JSON.stringify(unloaded).replaceAll('</', '<\\/')}
+          addEventListener('online', () => location.reload())
+        }, true)`
         return rest.replace('</title>', () => `</title>\n    <script>${choose}</script>`)
       },
     },

@@ -33,7 +33,6 @@ const description = {
   ordered: ['elements.*.options', 'elements.*.keys'],
   parts: { settings: 1, elements: 2 },
   texts: ['elements.*.words'],
-  sums: ['settings.paid'],
   order: (a: { position: number }, b: { position: number }) => a.position - b.position,
 } as const
 
@@ -455,19 +454,14 @@ it('answers each question by itself', async () => {
 })
 
 /** A row that both have, and on which both have worked while one of them was away. */
-async function meet(
-  row: Partial<Task>,
-  away: Partial<Task>,
-  office: Partial<Task>,
-  options?: ChangeOptions,
-) {
+async function meet(row: Partial<Task>, away: Partial<Task>, office: Partial<Task>) {
   const [here, there] = [await openWindow(ann), await openWindow(ben)]
   const { id, stored: isStored } = here.add('Slide', 1, row)
   await isStored
   await expect.poll(there.titles).toEqual(['Slide'])
   offline.add(ann)
-  here.write(id, away, options)
-  await there.write(id, office, options).stored
+  here.write(id, away)
+  await there.write(id, office).stored
   offline.clear()
   void here.list.retry()
   await expect.poll(() => here.list.state().waitingCount).toBe(0)
@@ -485,19 +479,18 @@ it('merges JSON by its keys and by the items of its lists, and texts by their wo
     { id: 'c', x: 3 },
   ]
   const { here, there, close } = await meet(
-    { settings: { colour: 'red', size: 1, paid: 0.1 }, elements: [a, b, c] },
+    { settings: { colour: 'red', size: 1 }, elements: [a, b, c] },
     {
-      settings: { colour: 'blue', size: 1, paid: 0.3 },
+      settings: { colour: 'blue', size: 1 },
       elements: [c, { ...a, x: 7, words: 'Call Ola about the tiles.' }, { id: 'mine' }],
     },
     {
-      settings: { colour: 'red', size: 2, dark: true, paid: 0.4 },
+      settings: { colour: 'red', size: 2, dark: true },
       elements: [{ ...a, x: 5, words: `${a.words} Paid.` }, b, c, { id: 'theirs' }],
     },
   )
   const met = {
-    // What each of them added to a sum counts.
-    settings: { colour: 'blue', size: 2, dark: true, paid: 0.6 },
+    settings: { colour: 'blue', size: 2, dark: true },
     // Where somebody else put it since, it stays.
     elements: [
       { id: 'c', x: 3 },
@@ -510,14 +503,6 @@ it('merges JSON by its keys and by the items of its lists, and texts by their wo
   await expect.poll(here.rows).toMatchObject([met])
   await expect.poll(there.rows).toMatchObject([met])
   expect(here.list.state().questions).toEqual([])
-  close()
-})
-
-it('counts what each of two people adds to a sum, also the same amount', async () => {
-  const paid = { settings: { paid: 1500 } }
-  const { there, close } = await meet({ settings: { paid: 1000 } }, paid, paid, { adds: true })
-  await expect.poll(stored).toMatchObject([{ settings: { paid: 2000 } }])
-  await expect.poll(there.rows).toMatchObject([{ settings: { paid: 2000 } }])
   close()
 })
 

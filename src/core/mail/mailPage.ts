@@ -1,5 +1,6 @@
 import { withPictures } from '#lib/mail/withPictures.ts'
 import { foldEarlier } from './foldEarlier.ts'
+import { nameLinks } from './nameLinks.ts'
 
 interface PageOptions {
   /** Those that came with the mail, by their ids, as data addresses. */
@@ -53,6 +54,7 @@ export function mailPage(
   if (!hasOutsidePictures) dropOutside(body)
   // What was cleaned out of them leads back to this page.
   for (const picture of body.querySelectorAll('img[src="#"]')) picture.removeAttribute('src')
+  nameLinks(body)
   if (earlierLabel) foldEarlier(body, earlierLabel)
   const look = hasOwnColours(html)
     ? 'html{color-scheme:light;background:#fff}body{padding:12px;color:#111827}'

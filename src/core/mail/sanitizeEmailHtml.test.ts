@@ -73,3 +73,16 @@ it.each([
   const dark = mailPage(html, { isDark: true })
   expect(dark.includes('color-scheme:dark')).toBe(!isColoured)
 })
+
+it.each([
+  ['https://evil.example/login', 'https://www.bank.example/login', ' (evil.example)'],
+  ['https://bank.example.evil.example', 'bank.example', ' (bank.example.evil.example)'],
+  ['https://www.bank.example/login?a', 'bank.example', ''],
+  ['https://login.bank.example', 'www.bank.example', ''],
+  ['https://news.example/1', 'Read more', ''],
+])('says that %s hides behind “%s”', (href, words, said) => {
+  const page = mailPage(sanitizeEmailHtml(`<a href="${href}" title="Your bank">${words}</a>`))
+  document.body.innerHTML = page.slice(page.indexOf('<body'))
+  expect(document.body.textContent).toBe(words + said)
+  expect(document.querySelector('a')?.title).toBe(href)
+})

@@ -8,6 +8,13 @@ const variants = {
   plain: 'text-muted-foreground active:bg-accent',
 }
 
+const shape =
+  'relative inline-flex h-12 select-none items-center justify-center gap-2 rounded-xl px-5 font-medium text-lg transition-[background-color,opacity]'
+
+/** The look of such a button, for a link. */
+export const outsideButtonClass = (variant: keyof typeof variants = 'primary') =>
+  cn(shape, variants[variant])
+
 interface OutsideButtonProps extends ComponentProps<'button'> {
   variant?: keyof typeof variants
   busy?: boolean
@@ -28,12 +35,7 @@ export function OutsideButton({
       {...props}
       disabled={disabled || busy}
       aria-busy={busy || undefined}
-      className={cn(
-        'relative inline-flex h-12 select-none items-center justify-center gap-2 rounded-xl px-5 font-medium text-lg transition-[background-color,opacity]',
-        variants[variant],
-        disabled && !busy && 'opacity-45',
-        className,
-      )}
+      className={cn(outsideButtonClass(variant), disabled && !busy && 'opacity-45', className)}
     >
       <span className={cn('inline-flex items-center gap-2', busy && 'opacity-0')}>{children}</span>
       {busy && <Spinner className="absolute size-5" />}

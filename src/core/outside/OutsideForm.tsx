@@ -27,7 +27,7 @@ export function OutsideForm({
   children,
 }: OutsideFormProps) {
   return (
-    <main className="mx-auto flex min-h-dvh w-full max-w-md flex-col px-5 py-8">
+    <main className="mx-auto flex min-h-dvh w-full max-w-md flex-col gap-8 px-5 py-8">
       {masthead}
       <form
         onSubmit={(event) => {

@@ -15,13 +15,23 @@ export function OutsideMessage({ icon, title, children, onRetry }: OutsideMessag
   useEffect(() => {
     if (document.activeElement === document.body) heading.current?.focus()
   }, [])
+  useEffect(() => {
+    document.title ||= title
+  }, [title])
+  // What failed without a connection works once it is back.
+  useEffect(() => {
+    if (!onRetry) return
+    const retry = () => onRetry()
+    addEventListener('online', retry)
+    return () => removeEventListener('online', retry)
+  }, [onRetry])
   return (
-    <main className="mx-auto flex min-h-dvh max-w-sm flex-col items-center justify-center px-6 py-12 text-center">
+    <main className="wrap-anywhere mx-auto flex min-h-dvh max-w-sm flex-col items-center justify-center px-6 py-12 text-center">
       {icon}
       <h1 ref={heading} tabIndex={-1} className="text-balance font-semibold text-xl outline-none">
         {title}
       </h1>
-      <div className="mt-2 text-pretty text-lg text-muted-foreground">{children}</div>
+      <div className="mt-2 max-w-full text-pretty text-lg text-muted-foreground">{children}</div>
       {onRetry && (
         <OutsideButton variant="secondary" className="mt-6" onClick={onRetry}>
           Try again

@@ -1,5 +1,6 @@
 import { ArrowLeft, KeyRound, Mail } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { plural } from '#lib/text.ts'
 import { OutsideButton } from './OutsideButton.tsx'
 import { MailedCodeInput, OutsideForm, OutsideInput } from './OutsideForm.tsx'
 import type { VisitSession } from './useVisitSession.ts'
@@ -16,7 +17,7 @@ interface VisitSignInProps {
 
 /** Asks for the address that a link is for, then for the code that was mailed to it. */
 export function VisitSignIn({ session, masthead, intro, note }: VisitSignInProps) {
-  const { step, busy, error, maskedEmail, minutes = 10, requestCode, verifyCode, restart } = session
+  const { step, busy, error, maskedEmail, minutes, requestCode, verifyCode, restart } = session
   const [email, setEmail] = useState('')
   const [code, setCode] = useState('')
   const asksCode = step === 'enter-code'
@@ -28,7 +29,7 @@ export function VisitSignIn({ session, masthead, intro, note }: VisitSignInProps
       title={asksCode ? 'Enter your access code' : "Verify it's you"}
       intro={
         asksCode
-          ? `We sent a 6-digit code to ${maskedEmail || 'your inbox'}. It expires in ${minutes} minutes.`
+          ? `We sent a 6-digit code to ${maskedEmail || 'your inbox'}. It expires in ${plural(minutes, 'minute')}.`
           : intro
       }
       error={error}

@@ -28,6 +28,12 @@ interface OutsideCall {
   isLast?: boolean
 }
 
+/** A phone without reception may wait for ever. A signature or a picture needs its time on a slow line. */
+const patience = 60_000
+
+const disconnected = (cause: unknown) =>
+  new Error('There is no connection at the moment. Check it and try again.', { cause })
+
 /** Calls a function that is open to outsiders: no key, no account, no client library. */
 export async function callOutside<T>(
   name: keyof EdgeFunctions,
@@ -42,11 +48,15 @@ export async function callOutside<T>(
     method: body ? 'POST' : 'GET',
     headers,
     keepalive: isLast,
+    signal: AbortSignal.timeout(patience),
     ...(body && { body: JSON.stringify(body) }),
   }).catch((cause) => {
-    throw new Error('There is no connection at the moment. Check it and try again.', { cause })
+    throw disconnected(cause)
   })
-  const parsed: unknown = await response.json().catch(() => ({}))
+  const parsed: unknown = await response.json().catch((cause) => {
+    // An answer that broke off on its way says nothing.
+    if (response.ok) throw disconnected(cause)
+  })
   const answer = isObject(parsed) ? parsed : {}
   if (response.ok) return answer as T
   throw new PortalHttpError(

@@ -1,6 +1,7 @@
 import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import type { EdgeFunctions } from '#lib/functions.generated.ts'
 import { readObject, readText } from '#lib/read.ts'
+import { awaitedCode, codeMinutes, forgetAwaitedCode, keepAwaitedCode } from './awaitedCode.ts'
 import { callOutside } from './callOutside.ts'
 import { readEntry, removeEntries, writeEntry } from './visitStorage.ts'
 
@@ -10,14 +11,14 @@ interface SessionState {
   email?: string
   maskedEmail?: string
   /** How long the mailed code works. */
-  minutes?: number
+  minutes: number
   ready: boolean
   step: 'loading' | 'request-email' | 'enter-code' | 'authenticated'
   error?: string
   busy: boolean
 }
 
-const start: SessionState = { ready: false, step: 'loading', busy: false }
+const start: SessionState = { ready: false, step: 'loading', busy: false, minutes: codeMinutes }
 
 /** The stored session of a link. One that has run out is not worth a request. */
 function storedSession(urlToken: string) {
@@ -47,11 +48,12 @@ export function useVisitSession(urlToken: string | undefined, functions: VisitFu
   useLayoutEffect(() => {
     if (!urlToken) return setState(start)
     const stored = storedSession(urlToken)
+    const code = awaitedCode(urlToken)
     setState({
       ...start,
-      ...stored,
+      ...(stored ?? code),
       ready: true,
-      step: stored ? 'authenticated' : 'request-email',
+      step: stored ? 'authenticated' : code ? 'enter-code' : 'request-email',
     })
   }, [urlToken])
 
@@ -74,14 +76,17 @@ export function useVisitSession(urlToken: string | undefined, functions: VisitFu
         const address = typed.trim().toLowerCase()
         if (!address.includes('@')) return change({ error: 'Enter a valid email address' })
         await ask(async () => {
-          const { masked, minutes } = await callOutside<{ masked?: string; minutes?: number }>(
-            functions.requestCode,
-            {
-              body: { token: urlToken, email: address },
-              failure: 'Could not send code',
-            },
-          )
-          return { email: address, maskedEmail: masked || address, minutes, step: 'enter-code' }
+          const { masked, minutes = codeMinutes } = await callOutside<{
+            masked?: string
+            minutes?: number
+          }>(functions.requestCode, {
+            body: { token: urlToken, email: address },
+            failure: 'Could not send code',
+          })
+          const maskedEmail = masked || address
+          const awaited = { email: address, maskedEmail, minutes }
+          keepAwaitedCode(urlToken, awaited)
+          return { ...awaited, step: 'enter-code' }
         })
       },
       verifyCode: async (typed: string) => {
@@ -96,6 +101,7 @@ export function useVisitSession(urlToken: string | undefined, functions: VisitFu
             body: { token: urlToken, email, code },
             failure: 'Invalid code',
           })
+          forgetAwaitedCode(urlToken)
           writeEntry(urlToken, 'session', { sessionToken, expiresAt, email })
           return { sessionToken, step: 'authenticated' }
         })
@@ -112,7 +118,10 @@ export function useVisitSession(urlToken: string | undefined, functions: VisitFu
           step: 'request-email',
         })
       },
-      restart: () => change({ error: undefined, step: 'request-email' }),
+      restart: () => {
+        if (urlToken) forgetAwaitedCode(urlToken)
+        change({ error: undefined, step: 'request-email' })
+      },
     }
   }, [urlToken, email, change, functions])
 

@@ -48,8 +48,8 @@ export default function AuthPage({ home = '/sharewick' }: { home?: string }) {
   const [query] = useSearchParams()
   const invitation = query.get('invitation')
   const { invitation: invited, isLoading: isReading } = useInvitationBehind(invitation)
-  const [chosen, setMode] = useState<Mode | undefined>(
-    query.get('mode') === 'forgot' ? 'forgot' : undefined,
+  const [chosen, setMode] = useState(() =>
+    (['signup', 'forgot'] as Mode[]).find((mode) => mode === query.get('mode')),
   )
   const isNewcomer = invited && !invited.has_account
   const mode = chosen ?? (isNewcomer ? 'signup' : 'signin')

@@ -86,7 +86,7 @@ export function Calendar({
   }
 
   return (
-    <div className="w-64">
+    <div className="w-64 pointer-coarse:w-77">
       <div className="mb-2 flex items-center justify-between">
         <Button
           variant="ghost"
@@ -135,7 +135,7 @@ export function Calendar({
                       aria-current={day === today ? 'date' : undefined}
                       onClick={() => onSelect(day)}
                       className={cn(
-                        'size-8 rounded-md tabular-nums hover:bg-accent disabled:pointer-events-none disabled:opacity-40',
+                        'size-8 pointer-coarse:size-10 rounded-md tabular-nums hover:bg-accent disabled:pointer-events-none disabled:opacity-40',
                         !day.startsWith(first.slice(0, 7)) && 'text-muted-foreground',
                         day === today && 'font-semibold text-primary',
                         day === value && 'bg-primary-fill text-white hover:bg-primary-fill-hover',

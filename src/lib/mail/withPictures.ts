@@ -1,11 +1,17 @@
 /** So much may the pictures of a mail add to it, however often it shows them. */
 const mostAdded = 30_000_000
 
+const place = /\bcid:([^"'\s>)]+)/gi
+
+/** The ids of the pictures that a page shows. */
+export const picturesIn = (html: string): Set<string> =>
+  new Set([...html.matchAll(place)].flatMap(([, id = '']) => [id, decoded(id)]))
+
 /** A mail's page with the pictures that came along, as data addresses by their ids, in place of their "cid:" addresses. */
 export function withPictures(html: string, pictures: Readonly<Record<string, string>>): string {
   const known = new Map(Object.entries(pictures))
   let room = mostAdded
-  return html.replace(/\bcid:([^"'\s>)]+)/gi, (whole, id: string) => {
+  return html.replace(place, (whole, id: string) => {
     const picture = known.get(id) ?? known.get(decoded(id))
     if (!picture?.startsWith('data:image/') || picture.length > room) return whole
     room -= picture.length

@@ -90,7 +90,8 @@ export default openToOutsiders(async (request, host) => {
   const asked = await readBody(request, body)
   const link = await enter(host, asked)
   const db = asService(host)
-  const template = readObject(dataOf(await db.rpc('open_patternly_link', { p_link_id: link.id })))
+  const opened = { p_link_id: link.id, p_is_filled_in: 'values' in asked }
+  const template = readObject(dataOf(await db.rpc('open_patternly_link', opened)))
   if (!template.id) throw usedUp()
   const registry = readRegistry(template.variables)
   const text = template.body as RichDocument

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
 import type { Json } from '#lib/database.generated.ts'
 import { databaseRefusal } from '../_shared/databaseRefusal.ts'
@@ -7,7 +8,7 @@ import { requireBox } from '../_shared/mail/box/mayUse.ts'
 import { sendWaiting } from '../_shared/mail/box/sendWaiting.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { Refusal, reply } from '../_shared/reply.ts'
-import { caller } from '../_shared/rights/caller.ts'
+import { type Caller, caller } from '../_shared/rights/caller.ts'
 
 const people = z.array(z.object({ email: z.email().max(320), name: z.string().max(200) })).max(500)
 
@@ -51,7 +52,8 @@ export default async function send(request: Request, host: FunctionHost) {
       })
   if (error) throw databaseRefusal(error)
   if (!queued?.id) throw new Refusal(409, 'not_yours', 'Somebody else has written this letter.')
-  const { status, last_error, id } = (await sendWaiting(host, account_id, queued.id)) ?? queued
+  const { status, last_error, id } =
+    (await sendWaiting(host, account_id, queued.id)) ?? (await whatOthersMade(person, queued.id))
   if (status === 'failed' || status === 'uncertain') {
     const isOpen = status === 'uncertain'
     throw new Refusal(
@@ -63,4 +65,13 @@ export default async function send(request: Request, host: FunctionHost) {
     )
   }
   return reply({ id, status, refused: status === 'sent' ? last_error : null })
+}
+
+/** Due work may have taken it up in the same moment. Whoever waits for a word of it gets that one's, if it comes soon. */
+async function whatOthersMade({ db }: Caller, id: string) {
+  for (let tries = 0; ; tries++) {
+    const send = dataOf(await db.from('postara_scheduled_sends').select().eq('id', id).single())
+    if (send.status !== 'sending' || tries > 40) return send
+    await pause(250)
+  }
 }

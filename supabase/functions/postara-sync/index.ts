@@ -5,7 +5,7 @@ import type { FunctionHost } from '../_shared/host.ts'
 import { requireBox } from '../_shared/mail/box/mayUse.ts'
 import { inBox } from '../_shared/mail/box/openBox.ts'
 import { type Reading, readBox } from '../_shared/mail/box/readBox.ts'
-import { sendWaiting } from '../_shared/mail/box/sendWaiting.ts'
+import { fileLeft, sendWaiting } from '../_shared/mail/box/sendWaiting.ts'
 import { tellBox } from '../_shared/mail/box/tellBox.ts'
 import { waitForNews } from '../_shared/mail/box/waitForNews.ts'
 import { readBody } from '../_shared/readBody.ts'
@@ -46,10 +46,14 @@ export default async function sync(request: Request, host: FunctionHost) {
   )
   const first = Promise.withResolvers<boolean>()
   const work = inBox(host, accountId, async (box) => {
-    await tellBox(box)
+    // Where the last look failed, it may have been over one of these. New mail doesn't wait for them.
+    const hadTrouble = box.account.error !== null
+    if (!hadTrouble) await tellBox(box)
     const isMore = await readBox(box, reading(listens ? 8000 : 40_000))
+    if (hadTrouble) await tellBox(box)
     first.resolve(isMore)
     if (isMore) dataOf(await db.rpc('postara_look_again', { p_account_id: accountId }))
+    else await fileLeft(box)
     if (listens) await waitForNews(box, listening, () => readBox(box, reading(10_000)))
   }).catch(async (error) => {
     // Some say the same to whoever has too many connections.

@@ -57,10 +57,12 @@ declare
 begin
   select * into v from public.assistra_outside_links where id = p_link_id and kind in ('desk', 'ticket');
   if v.kind = 'ticket' then
-    select * into v_ticket from public.assistra_tickets where id = v.ticket_id;
+    select * into v_ticket from public.assistra_tickets where id = v.ticket_id for update;
+    -- Where the reply got lost on the way, people press "Send" again.
+    if (select sender_type = 'customer' and body = trim(p_form ->> 'text', E' \r\n\t') and created_at > now() - interval '1 hour'
+        from public.assistra_messages where ticket_id = v_ticket.id order by created_at desc, id limit 1) then return; end if;
     perform app.assistra_receive(v_ticket, jsonb_build_object('text', p_form -> 'text'));
   elsif v.kind = 'desk' then
-    -- Where the answer got lost on the way, people press "Send" again.
     if exists (
       select from public.assistra_tickets t join public.assistra_contacts c on c.id = t.contact_id
       where t.workspace_id = v.workspace_id and t.channel = 'form' and t.created_at > now() - interval '1 hour'

@@ -166,7 +166,7 @@ select app.offer('public.gatheron_insights(uuid,int)', 'authenticated');
 
 -- A recording for whoever has its link.
 create or replace function public.shared_recording(p_link_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', r.title, 'recorded_at', r.recorded_at, 'duration_seconds', r.duration_seconds, 'mime_type', r.mime_type,
+  select jsonb_build_object('title', r.title, 'company', app.company_name(r.workspace_id), 'recorded_at', r.recorded_at, 'duration_seconds', r.duration_seconds, 'mime_type', r.mime_type,
     'path', r.workspace_id || '/gatheron/' || r.file_url,
     'segments', case l.permission_level when 'view' then (
       select coalesce(jsonb_agg(jsonb_build_object('speaker', s.speaker, 'start_time', s.start_time, 'text', s.text) order by s.position), '[]')

@@ -89,6 +89,12 @@ begin
   select * into v_link from public.juriva_client_links where id = p_link_id and is_active;
   select * into v_matter from public.juriva_matters where id = v_link.matter_id;
   if v_matter.id is null then return false; end if;
+  -- Where the reply got lost on the way, people press "Send" again.
+  if exists (
+    select from public.juriva_threads t join public.juriva_messages m on m.thread_id = t.id and m.created_at = t.last_at
+    where t.matter_id = v_matter.id and t.channel = 'client' and t.recipient_email = v_link.email and t.id = coalesce(p_thread_id, t.id)
+      and m.sender_id is null and m.body = trim(p_body, E' \r\n\t') and m.created_at > now() - interval '1 hour'
+  ) then return true; end if;
   if p_thread_id is null then
     insert into public.juriva_threads (workspace_id, matter_id, subject, channel, recipient_name, recipient_email, participants)
     values (v_link.workspace_id, v_link.matter_id, left(regexp_replace(trim(p_body), '\s+', ' ', 'g'), 80), 'client', v_link.name, v_link.email,

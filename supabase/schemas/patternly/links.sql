@@ -14,14 +14,14 @@ begin
 end $$;
 select app.offer('public.make_patternly_link(uuid,jsonb,text,uuid)', 'service_role');
 
--- What a visitor's form needs, for a link that works.
-create or replace function public.open_patternly_link(p_link_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+-- What a visitor's form needs, for a link that works. Whoever has filled it in may be sending the last use once more.
+create or replace function public.open_patternly_link(p_link_id uuid, p_is_filled_in boolean default false) returns jsonb language sql stable security definer set search_path = '' as $$
   select app.patternly_facts(t) || jsonb_build_object('notation', w.notation, 'workspace', w.name,
     'currency', app.people_currency(w.id))
   from public.patternly_public_links l join public.patternly_templates t on t.id = l.template_id join public.workspaces w on w.id = l.workspace_id
-  where l.id = p_link_id and l.is_active and coalesce(l.expires_at > now(), true) and coalesce(l.use_count < l.max_uses, true)
+  where l.id = p_link_id and l.is_active and coalesce(l.expires_at > now(), true) and (p_is_filled_in or coalesce(l.use_count < l.max_uses, true))
 $$;
-select app.offer('public.open_patternly_link(uuid)', 'service_role');
+select app.offer('public.open_patternly_link(uuid,boolean)', 'service_role');
 
 -- Takes one use and keeps its document, or neither. Null once there is none left.
 create or replace function public.use_patternly_link(p_link_id uuid, p_name text, p_email text, p_visitor text, p_document jsonb) returns uuid
@@ -33,6 +33,12 @@ begin
   if not app.let_visitor('patternly ' || p_link_id, p_visitor, 60) then
     raise exception 'Very many documents come from one place.' using errcode = 'PT429';
   end if;
+  -- Where the reply got lost on the way, people press the button again: it is the same document, and one use.
+  select s.generated_document_id into v_document_id from public.patternly_public_link_submissions s
+  join public.patternly_generated_documents d on d.id = s.generated_document_id
+  where s.link_id = p_link_id and s.created_at > now() - interval '1 hour' and d.context_values = p_document -> 'values' and d.body_text = p_document ->> 'text'
+    and (s.submitter_name, s.submitter_email) is not distinct from (nullif(trim(p_name), ''), nullif(trim(p_email), '')) limit 1;
+  if v_document_id is not null then return v_document_id; end if;
   update public.patternly_public_links set use_count = use_count + 1
   where id = p_link_id and is_active and coalesce(expires_at > now(), true) and coalesce(use_count < max_uses, true) returning * into v;
   if v.id is null then return null; end if;

@@ -25,8 +25,15 @@ begin
   where m.id = any (v_ids) and not m.is_automatic and t.id = m.thread_id and t.remind_at is not null;
   -- Most answer the last letter, after which a sequence has nothing more to send.
   update public.postara_sequence_enrollments e set status = 'replied', next_run_at = null from public.postara_messages m
-  where m.id = any (v_ids) and not m.is_automatic and e.account_id = p_account_id and e.contact_email = lower(m.from_email)
-    and (e.status in ('pending', 'running') or e.status = 'completed' and e.thread_id = m.thread_id);
+  where m.id = any (v_ids) and not m.is_automatic and e.account_id = p_account_id
+    -- Some answer from another address of theirs, or have a colleague do so.
+    and (e.status in ('pending', 'running') and e.contact_email = lower(m.from_email)
+      or e.status in ('pending', 'running', 'completed') and e.thread_id = m.thread_id);
+  -- Most servers take a letter first, and say later that nobody has that address.
+  update public.postara_sequence_enrollments e set status = 'bounced', next_run_at = null, stopped_reason = left(m.snippet, 500) from public.postara_messages m
+  where m.id = any (v_ids) and m.from_email ~* '^(mailer-daemon|postmaster)@' and m.body_text ~ '\m(5\.[145]\.\d|55[013]\M)'
+    and e.account_id = p_account_id and e.status in ('pending', 'running', 'completed') and e.thread_id is not null
+    and strpos(lower(m.body_text), e.contact_email) > 0;
 
   perform app.postara_filter(p_account_id, v_ids, true);
   perform app.postara_tell_of_absence(p_account_id, v_ids);

@@ -97,6 +97,10 @@ begin
   where account_id = p_account_id and status = 'queued' and send_at <= now()
     and created_by is distinct from (select user_id from public.postara_accounts where id = p_account_id)
     and p_account_id <> all (app.postara_open_to(created_by, 'send'));
+  -- Whoever has answered gets no follow-up that still waited for a mail server, unless somebody sends it again by hand.
+  update public.postara_scheduled_sends set status = 'cancelled', cancelled_at = now(), updated_at = now()
+  where account_id = p_account_id and status = 'queued' and attempt_count < 10 and payload ? 'enrollment_id' and exists (
+    select from public.postara_sequence_enrollments where id = app.as_id(payload ->> 'enrollment_id') and status in ('replied', 'stopped'));
   update public.postara_scheduled_sends set status = 'sending', attempt_count = attempt_count + 1, handed_at = null, updated_at = now()
   where id = (
     select id from public.postara_scheduled_sends
@@ -172,6 +176,18 @@ begin
     update public.postara_scheduled_sends set message_id = v.message_id where id = v.id;
   end loop;
 end $$;
+
+-- Letters that left, and that their provider doesn't have among the sent ones: it said no, or we were stopped just then. Each is
+-- given once an hour, for some days.
+create or replace function public.postara_unfiled(p_account_id uuid) returns setof public.postara_scheduled_sends
+language sql security definer set search_path = '' as $$
+  update public.postara_scheduled_sends s set updated_at = now() from public.postara_messages m
+  where s.account_id = p_account_id and s.status = 'sent' and s.sent_at between now() - interval '5 days' and now() - interval '5 minutes'
+    and (s.updated_at < now() - interval '1 hour' or s.updated_at = s.sent_at) and m.id = s.message_id and m.gone_at is null
+    and not exists (select from public.postara_places where message_id = m.id)
+  returning s.*
+$$;
+select app.offer('public.postara_unfiled(uuid)', 'service_role');
 
 -- Somebody opened a letter whose sender asked to hear of it.
 create or replace function public.postara_note_opening(p_send_id uuid, p_user_agent text) returns void language plpgsql security definer set search_path = '' as $$

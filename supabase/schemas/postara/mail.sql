@@ -110,16 +110,27 @@ end $$;
 -- Where mails lie, by their folders; what somebody did here and the provider doesn't know yet counts for more.
 create or replace function app.postara_settle(p_ids uuid[]) returns void language plpgsql security definer set search_path = '' as $$
 begin
-  update public.postara_messages m set box = p.box, gone_at = null
+  update public.postara_messages m set gone_at = null,
+    box = case when exists (select from public.postara_changes c where c.message_id = m.id and c.what = 'box') then m.box else p.box end
   from (
     select p.message_id, case when bool_or(f.role = 'inbox') then 'inbox' when bool_or(f.role = 'trash') then 'trash'
       when bool_or(f.role = 'junk') then 'junk' when bool_or(f.role = 'sent') then 'sent' else 'archive' end as box
     from public.postara_places p join public.postara_folders f on f.id = p.folder_id where p.message_id = any (p_ids) group by 1
   ) p
-  where m.id = p.message_id and (m.box <> p.box or m.gone_at is not null)
-    and not exists (select from public.postara_changes c where c.message_id = m.id and c.what = 'box');
+  where m.id = p.message_id and (m.box <> p.box or m.gone_at is not null);
   update public.postara_messages m set gone_at = clock_timestamp()
   where id = any (p_ids) and gone_at is null and not exists (select from public.postara_places where message_id = m.id);
+end $$;
+
+-- Mails whose folder is gone, or began its numbers anew, and that were found in none since. Until all folders are read, they may
+-- lie in one of them. A letter that was sent from here may be filed nowhere.
+create or replace function app.postara_miss(p_account_id uuid) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.postara_folders where account_id = p_account_id and low_uid is distinct from 1) then return; end if;
+  perform app.postara_settle(array(
+    select id from public.postara_messages m where account_id = p_account_id and gone_at is null
+      and not exists (select from public.postara_places where message_id = m.id)
+      and not exists (select from public.postara_scheduled_sends where account_id = p_account_id and message_id = m.id)));
 end $$;
 
 -- Keeps one mail, unless it is here already: mails are known by the names that their senders gave them.
@@ -204,6 +215,7 @@ begin
   update public.postara_folders set
     low_uid = least((p_place ->> 'low')::bigint, low_uid), high_uid = greatest((p_place ->> 'high')::bigint, high_uid)
   where id = p_folder_id;
+  if (p_place ->> 'low')::bigint = 1 and v_folder.low_uid is distinct from 1 then perform app.postara_miss(v_folder.account_id); end if;
   v_new := array(select id from public.postara_messages where id = any (v_new) and not is_sent);
   if v_new <> '{}' then perform app.postara_arrived(v_folder.account_id, v_new); end if;
   return v_new;
@@ -213,10 +225,25 @@ select app.offer('public.postara_store(uuid,jsonb,jsonb,boolean)', 'service_role
 -- The folders as the provider has them. Those without a use of their own show as labels.
 create or replace function public.postara_keep_folders(p_account_id uuid, p_folders jsonb) returns setof public.postara_folders
 language plpgsql security definer set search_path = '' as $$
+declare v record;
 begin
   perform from public.postara_accounts where id = p_account_id for no key update;
+  -- One that was renamed elsewhere keeps the numbers of its mails, and here its label with all that hangs on it.
+  for v in
+    select f.id, f.name as old_name, min(n ->> 'path') as path, min(n ->> 'name') as name
+    from public.postara_folders f join jsonb_array_elements(p_folders) n on n ->> 'validity' = f.validity and (n ->> 'next')::bigint > f.high_uid
+    where f.account_id = p_account_id and f.role is null and n ->> 'role' is null
+      and not exists (select from jsonb_array_elements(p_folders) o where o ->> 'path' = f.path)
+      and not exists (select from public.postara_folders o where o.account_id = p_account_id and (o.path = n ->> 'path' or o.id <> f.id and o.validity = f.validity))
+    group by f.id having count(*) = 1 order by f.path
+  loop
+    update public.postara_folders set path = v.path, name = v.name where id = v.id;
+    update public.postara_labels l set name = left(v.name, 100) where folder_id = v.id and lower(name) = lower(left(v.old_name, 100))
+      and not exists (select from public.postara_labels where account_id = p_account_id and id <> l.id and lower(name) = lower(left(v.name, 100)));
+  end loop;
   delete from public.postara_folders where account_id = p_account_id
     and path not in (select f ->> 'path' from jsonb_array_elements(p_folders) f);
+  if found then perform app.postara_miss(p_account_id); end if;
   insert into public.postara_folders as f (account_id, path, name, role, validity)
   select p_account_id, n ->> 'path', n ->> 'name', n ->> 'role', n ->> 'validity' from jsonb_array_elements(p_folders) n
   on conflict (account_id, path) do update set name = excluded.name, role = excluded.role
@@ -274,6 +301,11 @@ begin
       and not exists (select from unnest(p_uids) u where u = p.uid) returning message_id
   ) select array_agg(message_id) into v_ids from gone;
   if v_ids is null then return 0; end if;
+  -- What left a folder in another program has left its label, too.
+  delete from public.postara_thread_labels k using public.postara_labels l
+  where l.folder_id = p_folder_id and k.label_id = l.id and k.thread_id in (select thread_id from public.postara_messages where id = any (v_ids))
+    and not exists (select from public.postara_messages m join public.postara_places p on p.message_id = m.id
+      where m.thread_id = k.thread_id and p.folder_id = p_folder_id);
   perform app.postara_settle(v_ids);
   perform app.postara_sum_up(array(select distinct thread_id from public.postara_messages where id = any (v_ids)));
   return cardinality(v_ids);

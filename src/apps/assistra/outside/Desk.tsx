@@ -4,6 +4,7 @@ import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea, OutsideLine } from '#core/outside/OutsideField.tsx'
 import { OutsideForm, OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -16,38 +17,41 @@ interface DeskProps {
   page: DeskPage
 }
 
-const articleInAddress = () => new URLSearchParams(location.search).get('article') ?? undefined
+/** What the address asks for: an article, or the form for a question. */
+function placeInAddress() {
+  const query = new URLSearchParams(location.search)
+  return { articleId: query.get('article'), isAsking: query.has('ask') }
+}
 
 /** The public help desk: articles first, for whoever needs no answer of their own, and a form for all others. */
 export default function Desk({ token, page }: DeskProps) {
-  const [articleId, setArticleId] = useState(articleInAddress)
-  const [isAsking, setAsking] = useState(page.articles.length === 0)
+  const [{ articleId, isAsking }, setPlace] = useState(placeInAddress)
   const [search, setSearch] = useState('')
   useEffect(() => {
-    const follow = () => setArticleId(articleInAddress())
+    const follow = () => setPlace(placeInAddress())
     addEventListener('popstate', follow)
     return () => removeEventListener('popstate', follow)
   }, [])
-  const show = (id: string) => {
-    setArticleId(id)
-    // The address of an article can be passed on, and the browser's way back leads to the list.
-    history.pushState({ isFromList: true }, '', `?article=${id}`)
+  const show = (place: string) => {
+    // The address can be passed on, and the browser's way back leads to the list.
+    history.pushState({ isFromList: true }, '', `?${place}`)
+    setPlace(placeInAddress())
     scrollTo(0, 0)
   }
   const showList = () => {
     if (history.state?.isFromList) return history.back()
     history.replaceState(null, '', location.pathname)
-    setArticleId(undefined)
+    setPlace(placeInAddress())
   }
   if (articleId) {
     return <ArticlePage key={articleId} token={token} id={articleId} onBack={showList} />
   }
-  if (isAsking) {
+  if (isAsking || page.articles.length === 0) {
     return (
       <QuestionForm
         token={token}
         company={page.company}
-        onBack={page.articles.length > 0 ? () => setAsking(false) : undefined}
+        onBack={page.articles.length > 0 ? showList : undefined}
       />
     )
   }
@@ -77,7 +81,7 @@ export default function Desk({ token, page }: DeskProps) {
                 <button
                   type="button"
                   dir="auto"
-                  onClick={() => show(id)}
+                  onClick={() => show(`article=${id}`)}
                   className="wrap-anywhere block w-full px-4 py-3 text-left first:rounded-t-xl last:rounded-b-xl hover:bg-muted"
                 >
                   <span className="block font-medium text-lg">{title}</span>
@@ -91,7 +95,7 @@ export default function Desk({ token, page }: DeskProps) {
       {found.length === 0 && (
         <p className="text-lg text-muted-foreground">No article says anything about that.</p>
       )}
-      <OutsideButton className="mt-auto sm:mt-2 sm:self-start" onClick={() => setAsking(true)}>
+      <OutsideButton className="mt-auto sm:mt-2 sm:self-start" onClick={() => show('ask')}>
         Ask us
       </OutsideButton>
     </main>
@@ -153,6 +157,8 @@ function ArticlePage({ token, id, onBack }: ArticlePageProps) {
   )
 }
 
+const nothing = { name: '', email: '', subject: '', text: '' }
+
 interface QuestionFormProps {
   token: string
   company: string
@@ -160,7 +166,7 @@ interface QuestionFormProps {
 }
 
 function QuestionForm({ token, company, onBack }: QuestionFormProps) {
-  const [question, setQuestion] = useState({ name: '', email: '', subject: '', text: '' })
+  const [question, setQuestion, forget] = useTyped(token, 'question', nothing)
   const [isBusy, setBusy] = useState(false)
   const [isSent, setSent] = useState(false)
   const [failure, setFailure] = useState<string>()
@@ -180,6 +186,7 @@ function QuestionForm({ token, company, onBack }: QuestionFormProps) {
     setFailure(undefined)
     try {
       await askSupport(token, { question })
+      forget()
       setSent(true)
     } catch (error) {
       setFailure(reasonOf(error))

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea } from '#core/outside/OutsideField.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { timeAgo } from '#lib/relativeTime.ts'
@@ -14,7 +15,7 @@ interface OwnTicketProps {
 
 /** What a customer and the desk wrote to each other, and room for the next word. */
 export function OwnTicket({ token, page, onChange }: OwnTicketProps) {
-  const [text, setText] = useState('')
+  const [text, setText, forget] = useTyped(token, 'answer', '')
   const [isBusy, setBusy] = useState(false)
   const [isSent, setSent] = useState(false)
   const [failure, setFailure] = useState<string>()
@@ -25,6 +26,7 @@ export function OwnTicket({ token, page, onChange }: OwnTicketProps) {
     try {
       onChange((await askSupport(token, { answer: text })).page)
       setText('')
+      forget()
       setSent(true)
     } catch (error) {
       setFailure(reasonOf(error))

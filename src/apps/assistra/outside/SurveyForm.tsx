@@ -4,6 +4,7 @@ import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { OutsideForm } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { cn } from '#core/ui/cn.ts'
 import { askSupport, reasonOf, type SurveyPage } from './askSupport.ts'
 
@@ -17,7 +18,7 @@ interface SurveyFormProps {
 /** How content somebody was. Opening the link says nothing yet: mail programs open links by themselves. */
 export function SurveyForm({ token, page }: SurveyFormProps) {
   const [stars, setStars] = useState(page.rating ?? 0)
-  const [comment, setComment] = useState('')
+  const [comment, setComment, forget] = useTyped(token, 'comment', '')
   const [isBusy, setBusy] = useState(false)
   const [isDone, setDone] = useState(false)
   const [failure, setFailure] = useState<string>()
@@ -51,8 +52,10 @@ export function SurveyForm({ token, page }: SurveyFormProps) {
     setBusy(true)
     const isStored = await pressed.current
     const isWhole = isStored && !comment.trim()
-    if (isWhole || (await attempt(() => askSupport(token, { rating: { stars, comment } }))))
+    if (isWhole || (await attempt(() => askSupport(token, { rating: { stars, comment } })))) {
+      forget()
       setDone(true)
+    }
     setBusy(false)
   }
   return (

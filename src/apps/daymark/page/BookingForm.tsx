@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea, OutsideLine } from '#core/outside/OutsideField.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { GuestQuestion, GuestType } from '#lib/booking/guestPage.ts'
 import { callBooking } from './callBooking.ts'
@@ -26,12 +27,15 @@ export function BookingForm({
   onBooked,
   onTaken,
 }: BookingFormProps) {
-  // Two presses are one booking.
-  const [requestId] = useState(() => crypto.randomUUID())
-  const [guestName, setGuestName] = useState('')
-  const [guestEmail, setGuestEmail] = useState('')
-  const [others, setOthers] = useState('')
-  const [answers, setAnswers] = useState<Record<string, string>>({})
+  const [typed, setTyped, forget] = useTyped(name, `guest ${type.slug}`, {
+    // Two presses for an hour are one booking, also when the page was loaded anew between them.
+    request: { id: '', startsAt: '' },
+    guestName: '',
+    guestEmail: '',
+    others: '',
+    answers: {} as Record<string, string>,
+  })
+  const { guestName, guestEmail, others, answers } = typed
   const [failure, setFailure] = useState<{ text: string; isTaken: boolean; at: string }>()
   const [busy, setBusy] = useState(false)
   const asked = type.questions.filter(({ built_in }) => built_in !== 'name' && built_in !== 'email')
@@ -43,12 +47,15 @@ export function BookingForm({
     if (busy) return
     setBusy(true)
     setFailure(undefined)
+    const isAgain = typed.request.startsAt === startsAt
+    const request = isAgain ? typed.request : { id: crypto.randomUUID(), startsAt }
+    setTyped({ ...typed, request })
     try {
       const { token } = await callBooking<{ token: string }>({
         action: 'book',
         name,
         slug: type.slug,
-        requestId,
+        requestId: request.id,
         startsAt,
         minutes,
         timezone: zone,
@@ -57,6 +64,7 @@ export function BookingForm({
         answers,
         attendees: others.split(/[\s,;]+/).filter(Boolean),
       })
+      forget()
       onBooked(token)
     } catch (error) {
       const { message, body } = error as Error & { body?: { code?: string } }
@@ -74,7 +82,7 @@ export function BookingForm({
         autoComplete="name"
         maxLength={200}
         value={guestName}
-        onChange={({ target }) => setGuestName(target.value)}
+        onChange={({ target }) => setTyped({ ...typed, guestName: target.value })}
       />
       <OutsideLine
         label={labelOf('email', 'Email')}
@@ -83,14 +91,16 @@ export function BookingForm({
         autoComplete="email"
         maxLength={320}
         value={guestEmail}
-        onChange={({ target }) => setGuestEmail(target.value)}
+        onChange={({ target }) => setTyped({ ...typed, guestEmail: target.value })}
       />
       {asked.map((question) => (
         <QuestionField
           key={question.id}
           question={question}
           value={answers[question.id] ?? ''}
-          onChange={(answer) => setAnswers({ ...answers, [question.id]: answer })}
+          onChange={(answer) =>
+            setTyped({ ...typed, answers: { ...answers, [question.id]: answer } })
+          }
         />
       ))}
       {type.max_attendees > 1 && (
@@ -98,7 +108,7 @@ export function BookingForm({
           label="Who else comes? (optional)"
           placeholder="Their addresses, with commas between"
           value={others}
-          onChange={({ target }) => setOthers(target.value)}
+          onChange={({ target }) => setTyped({ ...typed, others: target.value })}
         />
       )}
       {failure?.at === startsAt && (

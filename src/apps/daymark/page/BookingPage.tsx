@@ -1,6 +1,6 @@
 import { ArrowLeft, ChevronRight, Clock, MapPin } from 'lucide-react'
 import { useCallback, useState } from 'react'
-import { useNavigate, useParams } from 'react-router'
+import { useLocation, useNavigate, useParams } from 'react-router'
 import { SharedView } from '#core/outside/SharedView.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
@@ -8,6 +8,7 @@ import type { FreeDays, GuestType, HostPage } from '#lib/booking/guestPage.ts'
 import { isOfferedIn, writeMeetingTime } from '#lib/booking/meetingTime.ts'
 import { placeNames } from '#lib/booking/places.ts'
 import type { Day } from '#lib/day.ts'
+import { readNumber, readObject, readText } from '#lib/read.ts'
 import { BookingForm } from './BookingForm.tsx'
 import { callBooking } from './callBooking.ts'
 import { GuestFrame } from './GuestFrame.tsx'
@@ -113,14 +114,15 @@ const Facts = ({ type, minutes }: { type: GuestType; minutes: number }) => (
 
 function BookType({ name, type }: { name: string; type: GuestType }) {
   const navigate = useNavigate()
-  const [minutes, setMinutes] = useState(type.duration_minutes)
+  /** The hour whose form is open. It stands in the window's history, for the way back and for a reload. */
+  const chosen = readObject(useLocation().state)
+  const [minutes, setMinutes] = useState(() => readNumber(chosen.minutes, type.duration_minutes))
   const zones = type.allowed_timezones?.length ? type.allowed_timezones : null
   const [ownZone] = useState(() => Intl.DateTimeFormat().resolvedOptions().timeZone)
   const isOffered = isOfferedIn(ownZone, zones)
   const [zone, setZone] = useState(isOffered ? ownZone : zones![0]!)
-  /** The hour chosen last. The form stays with what was typed while another one is chosen. */
-  const [startsAt, setStartsAt] = useState<string>()
-  const [isChoosing, setChoosing] = useState(true)
+  const startsAt = readText(chosen.startsAt, '')
+  const isChoosing = !startsAt
   const [takenAway, setTakenAway] = useState(0)
   const { slug } = type
   const { inWords } = useNotation()
@@ -186,18 +188,18 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
           onZone={setZone}
           zones={zones}
           load={load}
-          onChoose={(chosen) => {
-            setStartsAt(chosen)
-            setChoosing(false)
+          onChoose={(startsAt) => {
+            navigate({ search: location.search }, { state: { startsAt, minutes } })
+            scrollTo(0, 0)
           }}
         />
       </div>
       {startsAt && end && (
-        <div hidden={isChoosing}>
+        <div>
           <button
             type="button"
             className="finger-room flex items-center gap-1.5 text-muted-foreground hover:text-foreground"
-            onClick={() => setChoosing(true)}
+            onClick={() => navigate(-1)}
           >
             <ArrowLeft aria-hidden className="size-4" /> Another time
           </button>
@@ -212,7 +214,7 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
             zone={zone}
             onBooked={(token) => navigate(`/booking/${token}?new=1`, { replace: true })}
             onTaken={() => {
-              setChoosing(true)
+              navigate(-1)
               setTakenAway(takenAway + 1)
             }}
           />

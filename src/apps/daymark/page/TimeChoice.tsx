@@ -1,14 +1,18 @@
 import { Globe } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { lazy, Suspense, useCallback, useEffect, useState } from 'react'
 import { Calendar } from '#core/ui/Calendar.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Spinner } from '#core/ui/Spinner.tsx'
-import { TimezonePicker } from '#core/ui/TimezonePicker.tsx'
 import type { FreeDays } from '#lib/booking/guestPage.ts'
 import { addDays, addMonths, type Day, localToday } from '#lib/day.ts'
 import { writeTimeAs } from '#lib/notation.ts'
 import { plural } from '#lib/text.ts'
+
+/** Few choose another zone, and what finds one weighs more than the calendar. */
+const TimezonePicker = lazy(async () => ({
+  default: (await import('#core/ui/TimezonePicker.tsx')).TimezonePicker,
+}))
 
 interface TimeChoiceProps {
   zone: string
@@ -91,15 +95,17 @@ export function TimeChoice({ zone, onZone, zones, load, onChoose }: TimeChoicePr
           onSelect={setDay}
         />
         {isChoosingZone ? (
-          <TimezonePicker
-            value={zone}
-            only={zones}
-            showDetectButton={!zones}
-            onChange={(next) => {
-              setChoosingZone(false)
-              onZone(next)
-            }}
-          />
+          <Suspense fallback={<Spinner />}>
+            <TimezonePicker
+              value={zone}
+              only={zones}
+              showDetectButton={!zones}
+              onChange={(next) => {
+                setChoosingZone(false)
+                onZone(next)
+              }}
+            />
+          </Suspense>
         ) : (
           <button
             type="button"

@@ -5,6 +5,7 @@ import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { type Proposal, ProposalView } from './ProposalView.tsx'
@@ -15,7 +16,7 @@ const reasonOf = (error: unknown) =>
 
 /** A proposal for whoever has its link, with room for their answer. */
 export default function ProposalPage() {
-  const { token } = useParams()
+  const { token = '' } = useParams()
   const [proposal, setProposal] = useState<Proposal>()
   const [failure, setFailure] = useState<{ text: string; isFinal: boolean }>()
   const [problem, setProblem] = useState<string>()
@@ -64,6 +65,8 @@ export default function ProposalPage() {
     try {
       setProposal((await ask<{ proposal: Proposal }>({ token, answer: given })).proposal)
     } catch (error) {
+      // Somebody answered in another window, or this very answer arrived and its reply got lost.
+      if (error instanceof PortalHttpError && error.status === 409) return load()
       setProblem(reasonOf(error))
     }
   }
@@ -79,7 +82,11 @@ export default function ProposalPage() {
         </p>
       ) : (
         proposal.asksForAnswer && (
-          <AnswerForm takesComment={proposal.takesComment === true} onAnswer={answer} />
+          <AnswerForm
+            link={token}
+            takesComment={proposal.takesComment === true}
+            onAnswer={answer}
+          />
         )
       )}
     </main>
@@ -87,20 +94,22 @@ export default function ProposalPage() {
 }
 
 interface AnswerFormProps {
+  link: string
   takesComment: boolean
   onAnswer: (answer: { approves: boolean; name: string; reason: string }) => Promise<void>
 }
 
-function AnswerForm({ takesComment, onAnswer }: AnswerFormProps) {
-  const [name, setName] = useState('')
-  const [reason, setReason] = useState('')
-  const [busy, setBusy] = useState(false)
+function AnswerForm({ link, takesComment, onAnswer }: AnswerFormProps) {
+  const [typed, setTyped] = useTyped(link, 'answer', { name: '', reason: '' })
+  const { name, reason } = typed
+  /** Which answer is on its way. */
+  const [given, setGiven] = useState<boolean>()
   const give = async (approves: boolean) => {
-    setBusy(true)
+    setGiven(approves)
     await onAnswer({ approves, name: name.trim(), reason })
-    setBusy(false)
+    setGiven(undefined)
   }
-  const canAnswer = name.trim() !== '' && !busy
+  const canAnswer = name.trim() !== '' && given === undefined
   return (
     <form
       onSubmit={(event) => {
@@ -114,22 +123,23 @@ function AnswerForm({ takesComment, onAnswer }: AnswerFormProps) {
         placeholder="Your name"
         autoComplete="name"
         value={name}
-        onChange={({ target }) => setName(target.value)}
+        onChange={({ target }) => setTyped({ ...typed, name: target.value })}
       />
       {takesComment && (
         <OutsideInput
           aria-label="A word to it"
           placeholder="A word to it, if you like"
           value={reason}
-          onChange={({ target }) => setReason(target.value)}
+          onChange={({ target }) => setTyped({ ...typed, reason: target.value })}
         />
       )}
-      <OutsideButton type="submit" disabled={!canAnswer}>
+      <OutsideButton type="submit" busy={given === true} disabled={!canAnswer}>
         Accept
       </OutsideButton>
       <OutsideButton
         type="button"
         variant="secondary"
+        busy={given === false}
         disabled={!canAnswer}
         onClick={() => void give(false)}
       >

@@ -142,7 +142,7 @@ function ShownDeck({
   const light = 'text-white hover:bg-white/15 hover:text-white'
   return (
     <main className="flex h-dvh flex-col bg-neutral-950 text-white">
-      <header className="flex h-12 shrink-0 items-center gap-1 px-4">
+      <header className="for-thumbs flex h-12 shrink-0 items-center gap-1 px-4">
         <OutsideTitle title={title} company={company} />
         {mayComment && (
           <IconButton
@@ -152,12 +152,15 @@ function ShownDeck({
             onClick={() => setTalking(!isTalking)}
           />
         )}
-        <IconButton
-          icon={Maximize}
-          label="Full screen"
-          className={light}
-          onClick={() => void document.documentElement.requestFullscreen?.()}
-        />
+        {/* Some phones have no full screen for pages. */}
+        {document.fullscreenEnabled && (
+          <IconButton
+            icon={Maximize}
+            label="Full screen"
+            className={light}
+            onClick={() => void document.documentElement.requestFullscreen()}
+          />
+        )}
       </header>
       <div
         // Small print is read with two fingers, and what is enlarged is moved with one.
@@ -187,7 +190,7 @@ function ShownDeck({
       </div>
       {isTalking && slide && <CommentForm onSend={(content) => onComment(slide.id, content)} />}
       {slides.length > 0 && (
-        <footer className="flex h-12 shrink-0 items-center justify-center gap-3 tabular-nums">
+        <footer className="for-thumbs flex h-12 shrink-0 items-center justify-center gap-3 tabular-nums">
           <IconButton
             icon={ChevronLeft}
             label="Previous slide"

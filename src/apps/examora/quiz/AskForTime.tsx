@@ -57,7 +57,7 @@ export function AskForTime({ request, onAsk }: AskForTimeProps) {
         <fieldset className="flex flex-col gap-1">
           <legend className="sr-only">What you need</legend>
           {accommodations.map(({ name }) => (
-            <label key={name} className="flex min-h-9 items-center gap-2.5">
+            <label key={name} className="flex min-h-11 items-center gap-2.5">
               <input
                 type="checkbox"
                 checked={chosen.includes(name)}
@@ -79,10 +79,10 @@ export function AskForTime({ request, onAsk }: AskForTimeProps) {
             maxLength={5000}
             value={reason}
             onChange={(event) => setReason(event.target.value)}
-            className={cn(answerFieldClass, 'py-2 text-base')}
+            className={cn(answerFieldClass, 'py-2')}
           />
         </label>
-        <label className="flex min-h-9 items-center gap-2.5">
+        <label className="flex min-h-11 items-center gap-2.5">
           <input
             type="checkbox"
             checked={hasPapers}

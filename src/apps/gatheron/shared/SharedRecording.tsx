@@ -1,6 +1,8 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { useParams } from 'react-router'
+import { callOutside } from '#core/outside/callOutside.ts'
 import { SharedView } from '#core/outside/SharedView.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import type { SharedRecording as Shared } from '#lib/recordings/sharedRecording.ts'
 import { writeLength } from '../parts/length.ts'
 
@@ -14,14 +16,35 @@ export default function SharedRecording() {
       noun="recording"
       titleOf={(recording) => recording?.title ?? 'Recording'}
     >
-      {(recording) => <ReadyRecording recording={recording} />}
+      {(recording) => <ReadyRecording recording={recording} token={token} />}
     </SharedView>
   )
 }
 
-function ReadyRecording({ recording }: { recording: Shared }) {
+/** Whoever fails again within this time, in milliseconds, gets no further with another address. */
+const patience = 60_000
+
+function ReadyRecording({ recording, token }: { recording: Shared; token: string }) {
   const player = useRef<HTMLAudioElement>(null)
-  const { title, recorded_at, segments, url } = recording
+  const { title, company, recorded_at, segments } = recording
+  const [url, setUrl] = useState(recording.url)
+  const [failure, setFailure] = useState<string>()
+  const lastTry = useRef(0)
+  /** The address has run out while somebody paused, or the connection broke off: it goes on where it was. */
+  const goOn = async () => {
+    const at = player.current?.currentTime ?? 0
+    if (Date.now() - lastTry.current < patience) {
+      return setFailure('This can’t be played here. Try it again later, or in another browser.')
+    }
+    lastTry.current = Date.now()
+    try {
+      const fresh = await callOutside<Shared>('gatheron-shared', { body: { token } })
+      setUrl(fresh.url)
+      player.current?.addEventListener('loadedmetadata', () => seek(at), { once: true })
+    } catch (error) {
+      setFailure((error as Error).message)
+    }
+  }
   const seek = (seconds: number) => {
     if (!player.current) return
     player.current.currentTime = seconds
@@ -29,6 +52,11 @@ function ReadyRecording({ recording }: { recording: Shared }) {
   }
   return (
     <main className="mx-auto w-full max-w-2xl px-5 py-10">
+      {company && (
+        <p dir="auto" className="text-lg text-muted-foreground">
+          {company}
+        </p>
+      )}
       <h1 dir="auto" className="text-balance font-semibold text-2xl">
         {title}
       </h1>
@@ -36,7 +64,19 @@ function ReadyRecording({ recording }: { recording: Shared }) {
         {new Intl.DateTimeFormat(undefined, { dateStyle: 'long' }).format(new Date(recorded_at))}
       </p>
       {/* biome-ignore lint/a11y/useMediaCaption: its words stand below, where they are shared. */}
-      <audio ref={player} controls src={url} className="sticky top-4 mt-6 w-full" />
+      <audio
+        ref={player}
+        controls
+        src={url}
+        onError={goOn}
+        onPlaying={() => setFailure(undefined)}
+        className="sticky top-4 mt-6 w-full"
+      />
+      {failure && (
+        <Notice tone="destructive" className="mt-4 text-base">
+          {failure}
+        </Notice>
+      )}
       <ol className="mt-6 flex flex-col gap-4">
         {segments.map(({ speaker, start_time, text }) => (
           <li

@@ -8,13 +8,16 @@ interface SignUpFormProps {
   form: OpenForm
   /** The landing page that it stands on. */
   pageCode?: string
+  /** It is all that its page shows, so that its heading is the page's. */
+  isPage?: boolean
   /** In the editor nothing is sent. */
   isPreview?: boolean
 }
 
 /** Takes a visitor's address, and says what happens next. */
-export function SignUpForm({ form, pageCode, isPreview }: SignUpFormProps) {
+export function SignUpForm({ form, pageCode, isPage, isPreview }: SignUpFormProps) {
   const texts = formTexts(form.texts)
+  const Heading = isPage ? 'h1' : 'h2'
   const fieldId = useId()
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
@@ -50,7 +53,9 @@ export function SignUpForm({ form, pageCode, isPreview }: SignUpFormProps) {
       }}
     >
       <div>
-        {texts.heading && <h2 className="text-balance font-semibold text-2xl">{texts.heading}</h2>}
+        {texts.heading && (
+          <Heading className="text-balance font-semibold text-2xl">{texts.heading}</Heading>
+        )}
         {texts.text && (
           <p className="mt-1 text-pretty text-lg text-muted-foreground">{texts.text}</p>
         )}

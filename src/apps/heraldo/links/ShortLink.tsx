@@ -1,18 +1,26 @@
 import { useEffect } from 'react'
 import { useParams } from 'react-router'
-import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
-import { useVisit } from '../parts/useVisit.ts'
+import { SharedView } from '#core/outside/SharedView.tsx'
 
 /** A short link: counted, and on to where it leads. */
 export default function ShortLink() {
   const { code = '' } = useParams()
-  const { answer, failure, retry } = useVisit<{ url: string }>({ link: code })
+  return (
+    <SharedView<{ url: string }>
+      from="heraldo-visit"
+      link={{ link: code }}
+      noun="link"
+      titleOf={() => 'Link'}
+      loading={null}
+    >
+      {({ url }) => <Onward to={url} />}
+    </SharedView>
+  )
+}
+
+function Onward({ to }: { to: string }) {
   useEffect(() => {
-    if (answer && /^https?:\/\//i.test(answer.url)) location.replace(answer.url)
-  }, [answer])
-  return failure ? (
-    <OutsideMessage title="This link leads nowhere" onRetry={retry}>
-      {failure}
-    </OutsideMessage>
-  ) : null
+    if (/^https?:\/\//i.test(to)) location.replace(to)
+  }, [to])
+  return null
 }

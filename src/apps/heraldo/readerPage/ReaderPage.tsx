@@ -1,8 +1,11 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useParams } from 'react-router'
 import { callOutside } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { SharedView } from '#core/outside/SharedView.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
+import { useBusy } from '#core/ui/useBusy.ts'
 import { readSections } from '../settings/preferenceSections.ts'
 
 interface Page {
@@ -21,41 +24,56 @@ interface Page {
 /** Where the link in a newsletter leads: to fewer emails, other ones, or none. Nothing changes without a press. */
 export default function ReaderPage() {
   const { key = '' } = useParams()
-  const [page, setPage] = useState<Page>()
+  return (
+    <SharedView<Page>
+      from="heraldo-reader"
+      link={{ key }}
+      noun="page"
+      titleOf={(page) => (page ? `Emails from ${page.company}` : 'Your emails')}
+    >
+      {(page) => <Subscription opened={page} linkKey={key} />}
+    </SharedView>
+  )
+}
+
+function Subscription({ opened, linkKey: key }: { opened: Page; linkKey: string }) {
+  const [page, setPage] = useState(opened)
   const [failure, setFailure] = useState<string>()
   const [note, setNote] = useState<string>()
-  const ask = async (change: object = {}, done?: string) => {
-    try {
-      setPage(await callOutside<Page>('heraldo-reader', { body: { key, ...change } }))
+  const [isBusy, run] = useBusy()
+  const ask = (change: object, done?: string) =>
+    run(async () => {
       setFailure(undefined)
-      setNote(done)
-    } catch (error) {
-      setFailure((error as Error).message)
-    }
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each link.
-  useEffect(() => {
-    void ask()
-  }, [key])
-
-  if (failure && !page) {
-    return (
-      <OutsideMessage title="This can’t be shown" onRetry={() => void ask()}>
-        {failure}
-      </OutsideMessage>
+      try {
+        setPage(await callOutside<Page>('heraldo-reader', { body: { key, ...change } }))
+        setNote(done)
+      } catch (error) {
+        setFailure((error as Error).message)
+      }
+    })
+  const said = failure ? (
+    <Notice tone="destructive" className="mt-4 text-base">
+      {failure}
+    </Notice>
+  ) : (
+    note && (
+      <p role="status" className="mt-4 font-medium">
+        {note}
+      </p>
     )
-  }
-  if (!page) return null
+  )
   if (page.asks_to_confirm) {
     return (
       <OutsideMessage title={`Emails from ${page.company}`}>
         <p>Do you want them at {page.email}?</p>
         <OutsideButton
+          busy={isBusy}
           className="mt-6"
           onClick={() => ask({ choices: { confirm: true } }, 'Thank you. You will hear from us.')}
         >
           Yes, send them to me
         </OutsideButton>
+        {failure && said}
       </OutsideMessage>
     )
   }
@@ -67,11 +85,13 @@ export default function ReaderPage() {
         </p>
         <OutsideButton
           variant="secondary"
+          busy={isBusy}
           className="mt-6"
           onClick={() => ask({ choices: { back: true } }, 'Welcome back.')}
         >
           That was a mistake: subscribe again
         </OutsideButton>
+        {failure && said}
       </OutsideMessage>
     )
   }
@@ -79,7 +99,8 @@ export default function ReaderPage() {
     <Choices
       key={JSON.stringify(page.preferences)}
       page={page}
-      note={failure ?? note}
+      isBusy={isBusy}
+      said={said}
       onSave={(choices) => ask({ choices }, 'Your choices are saved.')}
       onLeave={() => ask({ leave: true })}
     />
@@ -88,12 +109,13 @@ export default function ReaderPage() {
 
 interface ChoicesProps {
   page: Page
-  note: string | undefined
-  onSave: (choices: object) => Promise<void>
-  onLeave: () => Promise<void>
+  isBusy: boolean
+  said: ReactNode
+  onSave: (choices: object) => void
+  onLeave: () => void
 }
 
-function Choices({ page, note, onSave, onLeave }: ChoicesProps) {
+function Choices({ page, isBusy, said, onSave, onLeave }: ChoicesProps) {
   const sections = readSections(page.sections).filter(
     ({ type, options }) => (type === 'frequency' || type === 'topics') && options.length > 0,
   )
@@ -104,20 +126,16 @@ function Choices({ page, note, onSave, onLeave }: ChoicesProps) {
     <main className="mx-auto max-w-md px-6 py-12">
       <h1 className="font-semibold text-xl">Emails from {page.company}</h1>
       <p className="mt-1 text-lg text-muted-foreground">{page.email}</p>
-      {note && (
-        <p role="status" className="mt-4 font-medium">
-          {note}
-        </p>
-      )}
-      <OutsideButton className="mt-6 w-full" onClick={onLeave}>
+      {said}
+      <OutsideButton busy={isBusy} className="mt-6 w-full" onClick={onLeave}>
         Unsubscribe from all
       </OutsideButton>
       {sections.map(({ id, type, label, description, options }) => (
         <fieldset key={id} className="mt-8">
           <legend className="font-medium text-lg">{label}</legend>
-          <p className="text-muted-foreground">{description}</p>
+          <p className="mb-1 text-muted-foreground">{description}</p>
           {options.map((option) => (
-            <label key={option} className="mt-3 flex items-center gap-3 text-lg">
+            <label key={option} className="flex min-h-11 items-center gap-3 text-lg">
               <input
                 type={type === 'topics' ? 'checkbox' : 'radio'}
                 name={id}
@@ -143,6 +161,7 @@ function Choices({ page, note, onSave, onLeave }: ChoicesProps) {
       {sections.length > 0 && (
         <OutsideButton
           variant="secondary"
+          disabled={isBusy}
           className="mt-8 w-full"
           onClick={() => onSave({ email_enabled: true, frequency, categories: topics })}
         >

@@ -101,7 +101,13 @@ export function Ceremony({ page, act, onEnd, corner }: CeremonyProps) {
     if (busy) return
     setBusy(true)
     setError(undefined)
-    await work().catch((reason: Error) => setError(reason.message))
+    await work().catch(async (reason: Error) => {
+      // The reply may have got lost on its way, or the agreement was signed, declined or taken back elsewhere.
+      const now = await act('open').catch(() => undefined)
+      if (!now || now.step === 'open') return setError(reason.message)
+      if (!now.missing) forgetTyped(page)
+      onEnd(now)
+    })
     setBusy(false)
   }
   const beginFilling = () => {

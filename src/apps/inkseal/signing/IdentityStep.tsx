@@ -1,5 +1,7 @@
 import { KeyRound } from 'lucide-react'
 import { useState } from 'react'
+import { useParams } from 'react-router'
+import { awaitedCode, codeMinutes, keepAwaitedCode } from '#core/outside/awaitedCode.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { MailedCodeInput, OutsideForm, OutsideInput } from '#core/outside/OutsideForm.tsx'
 import type { CeremonyPage } from '#lib/signing/ceremony.ts'
@@ -15,7 +17,8 @@ export function IdentityStep({ page, onRequestCode, onProve }: IdentityStepProps
   const { missing = [], email_hint, sender } = page
   const needsCode = missing.includes('email_code')
   const needsAccessCode = missing.includes('access_code')
-  const [isMailed, setMailed] = useState(false)
+  const { token = '' } = useParams()
+  const [isMailed, setMailed] = useState(() => Boolean(awaitedCode(token)))
   const [code, setCode] = useState('')
   const [accessCode, setAccessCode] = useState('')
   const [busy, setBusy] = useState(false)
@@ -30,6 +33,11 @@ export function IdentityStep({ page, onRequestCode, onProve }: IdentityStepProps
   const requestCode = () =>
     run(async () => {
       await onRequestCode()
+      keepAwaitedCode(token, {
+        email: '',
+        maskedEmail: email_hint ?? '',
+        minutes: codeMinutes,
+      })
       setMailed(true)
     })
   const submit = () => {

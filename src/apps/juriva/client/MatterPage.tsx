@@ -5,6 +5,7 @@ import { callOutside } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { useVisitAnswer } from '#core/outside/useVisitAnswer.ts'
 import { useVisitSession } from '#core/outside/useVisitSession.ts'
 import { VisitSignIn } from '#core/outside/VisitSignIn.tsx'
@@ -32,7 +33,7 @@ const functions = { requestCode: 'juriva-client', verifyCode: 'juriva-client' } 
 
 /** A client's own page: how their matter stands, and what they and their lawyers wrote. */
 export default function MatterPage() {
-  const { token } = useParams()
+  const { token = '' } = useParams()
   const session = useVisitSession(token, functions)
   const { data, error, reload } = useVisitAnswer<{ page: ClientPage }>('juriva-client', session)
   const [isFolded, setFolded] = useState(false)
@@ -122,19 +123,37 @@ export default function MatterPage() {
                 </li>
               ))}
             </ol>
-            <WriteForm label="Your answer" onSend={(text) => write(text, thread.id)} />
+            <WriteForm
+              link={token}
+              about={thread.id}
+              label="Your answer"
+              onSend={(text) => write(text, thread.id)}
+            />
           </section>
         ))}
         <section className="rounded-2xl border bg-card p-4">
-          <WriteForm label="Write to your lawyers" onSend={(text) => write(text)} />
+          <WriteForm
+            link={token}
+            about="new"
+            label="Write to your lawyers"
+            onSend={(text) => write(text)}
+          />
         </section>
       </div>
     </main>
   )
 }
 
-function WriteForm({ label, onSend }: { label: string; onSend: (text: string) => Promise<void> }) {
-  const [text, setText] = useState('')
+interface WriteFormProps {
+  link: string
+  /** The conversation that it belongs to. */
+  about: string
+  label: string
+  onSend: (text: string) => Promise<void>
+}
+
+function WriteForm({ link, about, label, onSend }: WriteFormProps) {
+  const [text, setText, forget] = useTyped(link, about, '')
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
   const send = async () => {
@@ -144,6 +163,7 @@ function WriteForm({ label, onSend }: { label: string; onSend: (text: string) =>
     try {
       await onSend(text)
       setText('')
+      forget()
     } catch (error) {
       setFailure((error instanceof Error && error.message) || 'That did not work.')
     }

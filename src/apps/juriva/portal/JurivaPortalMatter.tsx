@@ -32,11 +32,12 @@ export function JurivaPortalMatter({ matter, isOpen, onToggle }: JurivaPortalMat
       >
         <BriefcaseBusiness aria-hidden className="size-5 shrink-0 text-primary" />
         <span className="min-w-0 flex-1">
-          <span className="block truncate font-medium">
+          <span className="wrap-anywhere block font-medium">
             {title} <span className="text-muted-foreground text-xs">({number})</span>
           </span>
           <span className="block truncate text-muted-foreground">
-            {practiceLabel(practice)} · Atty: {attorney}
+            {practiceLabel(practice)}
+            {attorney && ` · Atty: ${attorney}`}
           </span>
         </span>
         <Badge tone={look?.tone}>{look?.label ?? status}</Badge>

@@ -299,7 +299,11 @@ it('shows a client their own matter and what was written to them, and nothing el
 
   const threads = await ben.client.from('juriva_threads').select('id').eq('subject', 'Cy').single()
   expect((await call({ thread: threads.data!.id, text: 'Aha' }, sessionToken)).status).toBe(404)
-  const answered = await call({ thread: page.threads[0].id, text: 'I will.' }, sessionToken)
+  const answer = { thread: page.threads[0].id, text: 'I will.' }
+  await call(answer, sessionToken)
+  // Its reply got lost on the way: pressed again, it is still one message.
+  const answered = await call(answer, sessionToken)
+  expect(answered.body.page.threads[0].messages).toHaveLength(2)
   expect(answered.body.page.threads[0].messages[1]).toMatchObject({
     content: 'I will.',
     isOwn: true,

@@ -66,7 +66,7 @@ function ReadyPage({ page, token }: { page: OfferlyPage; token: string }) {
       className={cn('sales-page flex min-h-dvh flex-col', accent && 'has-accent')}
       style={{ '--own-accent': accent ? readableOnWhite(accent) : undefined } as CSSProperties}
     >
-      <header className="sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-5 py-2 print:hidden">
+      <header className="for-thumbs sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-5 py-2 print:hidden">
         <p className="min-w-0 flex-1 truncate font-medium">{company}</p>
         {sections.length > 0 && (
           <Button variant="outline" onClick={save}>

@@ -184,6 +184,8 @@ export function ComposeHost({ children }: { children: ReactNode }) {
       // What is about to leave isn't held back a second time by the next one.
       if (held) void confirm(held)
       const queued = await handOver(letter, { later, delay: later ? 0 : undoDelay })
+      // Another device sent it meanwhile, and it doesn't go out a second time.
+      if (queued.idempotency_key !== key) throw new Error(t('send.leftMeanwhile'))
       close()
       if (later) toast.success(t('send.scheduled'))
       else setHeld({ send: queued, open: written })

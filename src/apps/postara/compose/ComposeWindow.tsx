@@ -20,6 +20,7 @@ import type { MailAccount } from '../records/mail.ts'
 import { useSignatures, useSnippets } from '../records/snippets.ts'
 import { useMailLocale } from '../texts/useMailLocale.tsx'
 import { AiWritingBar } from './AiWritingBar.tsx'
+import { answersOf } from './answersOf.ts'
 import {
   type ComposeDraft,
   type ComposeFile,
@@ -50,6 +51,9 @@ interface ComposeWindowProps {
 const isSendKey = ({ key, metaKey, ctrlKey }: React.KeyboardEvent) =>
   key === 'Enter' && (metaKey || ctrlKey)
 
+/** Mail servers take no more, with all files of a letter. */
+const largest = 25_000_000
+
 const empty = { type: 'doc', content: [{ type: 'paragraph' }] } as const
 
 /** A letter that is being written, over whatever is shown below. */
@@ -79,6 +83,13 @@ export default function ComposeWindow({
   const [editor, setEditor] = useState<Editor>()
   const [quoted, setQuoted] = useState('')
   useEffect(() => void quote.then(setQuoted, () => {}), [quote])
+  const answers = useRef<string[]>(undefined)
+  useEffect(() => {
+    const look = async () => {
+      answers.current = await answersOf(begun.replyToThreadId)
+    }
+    void quote.then(look, look)
+  }, [quote, begun.replyToThreadId])
   const latest = useRef(draft)
   latest.current = draft
   const isSent = useRef(false)
@@ -134,7 +145,15 @@ export default function ComposeWindow({
   })
 
   const attach = async (chosen: readonly File[]) => {
+    let size = [...latest.current.attachments, ...files].reduce((sum, each) => sum + each.size, 0)
     for (const file of chosen) {
+      if (size + file.size > largest) {
+        toast.error(t('compose.uploadFailed', { name: file.name }), {
+          description: t('compose.tooLarge'),
+        })
+        continue
+      }
+      size += file.size
       setUploading((count) => count + 1)
       await uploadFile(user?.id ?? '', file)
         .then(
@@ -177,6 +196,11 @@ export default function ComposeWindow({
     )
       return
     setBusy(true)
+    const known = answers.current
+    const there = known && (await answersOf(letter.replyToThreadId, true).catch(() => known))
+    const isAnswered = there?.some((id) => !known?.includes(id))
+    const question = { title: t('compose.answered'), confirmLabel: t('compose.sendAnyway') }
+    if (isAnswered && !(await confirm(question))) return setBusy(false)
     isSent.current = true
     // Taken back, or refused, it is found among the drafts.
     saver?.change(letter)

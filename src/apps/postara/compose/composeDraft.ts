@@ -32,6 +32,8 @@ export interface ComposeDraft {
   signatureId?: string
   scheduledFor?: Date
   trackOpen?: boolean
+  /** When the server kept it as it stands here. */
+  savedAt?: string
 }
 
 export const blankDraft = (mode: ComposeMode = 'new'): ComposeDraft => ({
@@ -58,6 +60,10 @@ export const textOfHtml = (html: string): string =>
     ).body.textContent ?? ''
   ).trim()
 
+/** A subject as threads have it. */
+export const bareSubject = (subject: string): string =>
+  subject.replace(/^\s*((re|aw|sv|antw)\s*:\s*)+/i, '')
+
 /** An answer to a thread, or to one of its mails; never to the mailbox itself. */
 export function answerDraft(
   mode: ComposeMode,
@@ -67,7 +73,9 @@ export function answerDraft(
 ): ComposeDraft {
   const draft = blankDraft(mode)
   if (mode === 'new') return draft
-  const subject = `${mode === 'forward' ? 'Fwd: ' : 'Re: '}${thread.subject}`
+  // Some go on under another subject. An answer takes that of its mail, or it would bring the old one back.
+  const title = (answered && bareSubject(answered.subject)) || thread.subject
+  const subject = `${mode === 'forward' ? 'Fwd: ' : 'Re: '}${title}`
   const base = { ...draft, subject, replyToThreadId: thread.id }
   const isOwn = ({ email }: MailAddress) => email.toLowerCase() === own.toLowerCase()
   if (!answered) {
@@ -208,4 +216,5 @@ export const rowToDraft = (row: DraftRow): ComposeDraft => ({
   ...(row.reply_to_message_id && { replyToMessageId: row.reply_to_message_id }),
   ...(row.signature_id && { signatureId: row.signature_id }),
   ...(row.scheduled_for && { scheduledFor: new Date(row.scheduled_for) }),
+  savedAt: row.updated_at,
 })

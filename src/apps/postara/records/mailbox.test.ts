@@ -223,6 +223,24 @@ it('finds words that no space parts and names of files, and has filters follow a
   expect(data?.actions).toEqual([{ type: 'archive' }, { type: 'label', value: 'Taxes' }])
 })
 
+it('keeps pinned threads above all others, however many came since', async () => {
+  await box.store([mailHead(900, { subject: 'Pinned long ago', sent_at: '2020-01-01T00:00:00Z' })])
+  const list = (more = {}) =>
+    ann.client
+      .rpc('postara_list', { p_account_id: box.accountId, p_wish: { folder: 'all' }, ...more })
+      .throwOnError()
+  const old = (await list()).data.find(({ subject }) => subject === 'Pinned long ago')!
+  const p_notes = { is_pinned: true }
+  const noted = { p_account_id: box.accountId, p_threads: [old.id], p_notes }
+  await ann.client.rpc('postara_note', noted).throwOnError()
+  const { data: first } = await list({ p_limit: 1 })
+  expect(first.map(({ subject }) => subject)[0]).toBe('Pinned long ago')
+  expect(first).toHaveLength(2)
+  const last = first.at(-1)!
+  const { data: next } = await list({ p_before: last.listed_at, p_before_id: last.id })
+  expect(next.some(({ id }) => id === old.id)).toBe(false)
+})
+
 it('goes on with the next letter of a sequence where somebody waits for one that is taken out', async () => {
   const lou = await backend.user('lou')
   const { accountId: account_id } = await connectMailbox(backend, lou)

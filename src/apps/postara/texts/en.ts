@@ -119,7 +119,11 @@ export const en = {
   'compose.title': 'Letter',
   'compose.to': 'To',
   'compose.trackOpen': 'Tell me when it is opened',
+  'compose.answered': 'Somebody has answered from this mailbox while you were writing',
+  'compose.keptOther':
+    'Another device went on with this letter. That text is kept as a draft of its own.',
   'compose.unsaved': 'A letter that could not be saved is among your drafts',
+  'compose.tooLarge': 'The files of a letter may be 25 MB together.',
   'compose.uploadFailed': '{name} could not be attached',
   'compose.uploading': 'Attaching…',
   'connect.closed':
@@ -529,6 +533,8 @@ export const en = {
   'searchPassthrough.providerOutlook': 'Outlook',
   'searchPassthrough.searchFailed': 'The search failed: {error}',
   'searchPassthrough.searchProvider': 'Search all texts at {provider}',
+  'send.leftMeanwhile':
+    'This letter had left already, as it was written before. What you changed is among your drafts.',
   'send.failed': 'Could not send',
   'send.noAccount': 'Connect a mailbox to send this. Your letter stays.',
   'send.onItsWay': 'The letter is on its way',

@@ -10,6 +10,7 @@ import { Badge } from '#core/ui/Badge.tsx'
 import { Button, buttonClass } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { LinkedText } from '#core/ui/LinkedText.tsx'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import { toast } from '#core/ui/toast.tsx'
@@ -17,6 +18,7 @@ import { formatFileSize } from '#lib/fileSize.ts'
 import { writeAddress } from '#lib/mail/addresses.ts'
 import { readMailto } from '#lib/mail/readMailto.ts'
 import { splitMail } from '#lib/support/splitMail.ts'
+import { bareSubject } from '../compose/composeDraft.ts'
 import { useCompose } from '../compose/useCompose.ts'
 import { MailAvatar } from '../parts/MailAvatar.tsx'
 import { listTime, wholeTime } from '../parts/times.ts'
@@ -32,6 +34,8 @@ import { ReadReceipts } from './ReadReceipts.tsx'
 
 interface MessageViewProps {
   message: MailMessage
+  /** The thread's; a mail that goes on under another one shows its own. */
+  subject: string
   isOpen: boolean
   /** None for the last one, which stays open. */
   onToggle?: () => void
@@ -39,7 +43,7 @@ interface MessageViewProps {
 }
 
 /** One mail of a thread. */
-export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageViewProps) {
+export function MessageView({ message, subject, isOpen, onToggle, onAnswer }: MessageViewProps) {
   const { t, locale } = useMailLocale()
   const name = message.from_name || message.from_email
   const recipients = [...message.to, ...message.cc]
@@ -110,6 +114,9 @@ export function MessageView({ message, isOpen, onToggle, onAnswer }: MessageView
       </header>
       {isOpen && (
         <div className="grid grid-cols-[minmax(0,1fr)] gap-3 px-3 pb-3">
+          {message.subject && bareSubject(message.subject) !== subject && (
+            <p className="break-words font-medium">{message.subject}</p>
+          )}
           <MessageSigns message={message} />
           <MessageBody message={message} />
           <MessageTranslation message={message} />
@@ -189,7 +196,7 @@ function PlainBody({ text: whole }: { text: string }) {
   return (
     <div className="grid justify-items-start gap-2">
       <p className="w-full max-w-prose whitespace-pre-wrap break-words [unicode-bidi:plaintext]">
-        {own}
+        <LinkedText>{own}</LinkedText>
       </p>
       {earlier && (
         <Button
@@ -203,7 +210,7 @@ function PlainBody({ text: whole }: { text: string }) {
       )}
       {isWhole && (
         <p className="w-full whitespace-pre-wrap break-words border-s-2 ps-3 text-muted-foreground">
-          {earlier}
+          <LinkedText>{earlier}</LinkedText>
         </p>
       )}
     </div>

@@ -203,6 +203,7 @@ function OpenThread({
             <MessageView
               key={message.id}
               message={message}
+              subject={thread.subject}
               isOpen={isOpen(message.id, at)}
               onToggle={at === messages.length - 1 ? undefined : () => toggle(message.id)}
               onAnswer={(mode, text) => openCompose(mode, thread, { message, text })}
@@ -227,6 +228,7 @@ function OpenThread({
               <MessageView
                 key={message.id}
                 message={message}
+                subject={thread.subject}
                 isOpen={opened.has(message.id)}
                 onToggle={() => toggle(message.id)}
                 onAnswer={(mode, text) => openCompose(mode, thread, { message, text })}

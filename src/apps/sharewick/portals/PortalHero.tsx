@@ -43,8 +43,14 @@ export function PortalHero({
           )}
         </span>
         <div className="min-w-0 flex-1">
-          <h1 className="truncate font-semibold text-xl">{title}</h1>
-          {subtitle && <p className="truncate text-base text-white/90">{subtitle}</p>}
+          <h1 dir="auto" className="wrap-anywhere text-balance font-semibold text-xl leading-6">
+            {title}
+          </h1>
+          {subtitle && (
+            <p dir="auto" className="wrap-anywhere mt-0.5 text-pretty text-base text-white/90">
+              {subtitle}
+            </p>
+          )}
         </div>
         {actions}
       </div>

@@ -77,7 +77,7 @@ function ReadyBoard({ board }: { board: SharedBoard }) {
   }, [elements, view])
   return (
     <main className="flex h-dvh flex-col">
-      <header className="flex h-12 shrink-0 items-center gap-1 border-b px-4">
+      <header className="for-thumbs flex h-12 shrink-0 items-center gap-1 border-b px-4">
         <OutsideTitle title={board.title} company={board.company} />
         <IconButton icon={Minus} label="Zoom out" onClick={() => view.zoomBy(0.8)} />
         <IconButton icon={Plus} label="Zoom in" onClick={() => view.zoomBy(1.25)} />

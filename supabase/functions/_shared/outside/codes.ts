@@ -68,7 +68,11 @@ export async function mailCode(host: FunctionHost, request: CodeRequest): Promis
           // A name may end with a point of its own: "Søn, Inc.".
           `Type this code to open ${opens.replace(/\.$/, '')}. It expires in ${plural(minutes, 'minute')}.`,
         ],
-        button: { label: 'Back to the page', link: page },
+        // A mail program opens it in a new window, which then asks for nothing but the code.
+        button: {
+          label: 'Back to the page',
+          link: `${page}#code-for=${encodeURIComponent(email)}`,
+        },
         note: 'If you did not ask for it, ignore this message. Never pass the code on.',
       }),
     ),

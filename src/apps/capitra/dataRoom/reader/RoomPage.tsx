@@ -71,7 +71,7 @@ function OpenRoom({ first, token }: { first: Room; token: string }) {
           <h2 className="font-medium text-lg">
             {documentCategories[category as keyof typeof documentCategories] ?? category}
           </h2>
-          <ul className="divide-y rounded-lg border bg-card">
+          <ul className="for-thumbs divide-y rounded-lg border bg-card">
             {documents.map((document) => (
               <li key={document.id} className="flex flex-wrap items-center gap-3 px-4 py-3">
                 <div className="min-w-0 flex-1 basis-52">

@@ -5,6 +5,7 @@ import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideForm, OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import type { PaperFormat } from '#core/papers/savePaper.ts'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
 import type { RichDocument } from '#lib/richText/document.ts'
@@ -108,9 +109,11 @@ interface FillInProps {
 }
 
 function FillIn({ form, token, password, onMade }: FillInProps) {
-  const [values, setValues] = useState(() => untouched(form.fields))
-  const [name, setName] = useState('')
-  const [email, setEmail] = useState('')
+  const [{ values, name, email }, setTyped, forget] = useTyped(token, 'answers', {
+    values: untouched(form.fields),
+    name: '',
+    email: '',
+  })
   const [failure, setFailure] = useState<string>()
   const [busy, setBusy] = useState(false)
   const submit = async () => {
@@ -119,6 +122,7 @@ function FillIn({ form, token, password, onMade }: FillInProps) {
     try {
       const body = { token, name, email, values, ...(password && { password }) }
       const found = await callOutside<Made>('patternly-form', { body })
+      forget()
       onMade(found)
       await save(found)
     } catch (error) {
@@ -128,10 +132,7 @@ function FillIn({ form, token, password, onMade }: FillInProps) {
     }
   }
   return (
-    <div
-      style={form.color ? ({ '--primary-fill': form.color } as CSSProperties) : undefined}
-      className="[&_input]:text-base"
-    >
+    <div style={form.color ? ({ '--primary-fill': form.color } as CSSProperties) : undefined}>
       <OutsideForm
         masthead={
           <p className="flex items-center gap-3 font-medium">
@@ -153,13 +154,15 @@ function FillIn({ form, token, password, onMade }: FillInProps) {
               field={field}
               currency={form.currency}
               value={Object.hasOwn(values, field.key) ? values[field.key] : field.default_value}
-              onChange={(value) => setValues({ ...values, [field.key]: value })}
+              onChange={(value) =>
+                setTyped({ name, email, values: { ...values, [field.key]: value } })
+              }
             />
           ))}
           <VisitorField
             field={{ key: 'name', label: 'Your name', variable_type: 'string' }}
             value={name}
-            onChange={(value) => setName(String(value))}
+            onChange={(value) => setTyped({ name: String(value), email, values })}
           />
           {form.collectsEmail && (
             <VisitorField
@@ -170,7 +173,7 @@ function FillIn({ form, token, password, onMade }: FillInProps) {
                 validation: { required: true },
               }}
               value={email}
-              onChange={(value) => setEmail(String(value))}
+              onChange={(value) => setTyped({ name, email: String(value), values })}
             />
           )}
           <OutsideButton type="submit" busy={busy} className="mt-2 w-full">

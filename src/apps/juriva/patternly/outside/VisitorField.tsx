@@ -20,7 +20,7 @@ const types: Partial<Record<TemplateVariable['variable_type'], string>> = {
 }
 
 const controlClass =
-  'min-h-12 w-full rounded-xl border border-input bg-field px-3.5 text-base outline-offset-0'
+  'min-h-12 w-full rounded-xl border border-input bg-field px-3.5 text-lg outline-offset-0'
 
 /** One field of a form for visitors, with the control that their own device has for it. */
 export function VisitorField({ field, value, currency, onChange }: VisitorFieldProps) {

@@ -197,6 +197,8 @@ it('gives the last use of a link to one visitor, with their document', async () 
   expect(linesOf((await fill('Eva')).body)).toEqual(['Dear Eva'])
   const answers = await Promise.all(['Kim', 'Lou', 'Max', 'Noa'].map(fill))
   expect(answers.filter(({ refused }) => refused === 'used')).toHaveLength(2)
+  // Whose reply got lost on the way presses again, and gets the same document.
+  expect(linesOf((await fill('Eva')).body)).toEqual(['Dear Eva'])
   expect((await read()).use_count).toBe(3)
   const { count } = await ann.client
     .from('patternly_generated_documents')

@@ -57,7 +57,7 @@ function ReadyDocument({ shared }: { shared: SharedDocument }) {
   }
   return (
     <div className="min-h-dvh bg-muted/60">
-      <header className="sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-4 py-2 print:hidden">
+      <header className="for-thumbs sticky top-0 z-10 flex min-h-12 items-center gap-3 border-b bg-background px-4 py-2 print:hidden">
         <OutsideTitle title={titleOf(shared)} company={branding?.document_company_name} />
         {shared.can_download && (
           <Button variant="outline" onClick={download}>

@@ -1,34 +1,41 @@
 import { type FormEvent, useState } from 'react'
+import { awaitedCode } from '#core/outside/awaitedCode.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { MailedCodeInput } from '#core/outside/OutsideForm.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { useGrantOffer } from './useGrantOffer.ts'
 
 type DecisionFormProps = Pick<
   ReturnType<typeof useGrantOffer>,
   'error' | 'needsCode' | 'submitting' | 'submitGrantDecision'
->
+> & { link: string }
 
 const field =
   'w-full rounded-xl border border-input/60 bg-field px-4 text-lg outline-offset-0 focus-visible:border-ring'
 
 /** Accepting takes the address that the offer went to; declining may say why. */
 export function DecisionForm({
+  link,
   error,
   needsCode,
   submitting,
   submitGrantDecision,
 }: DecisionFormProps) {
-  const [email, setEmail] = useState('')
-  const [declines, setDeclines] = useState(false)
-  const [reason, setReason] = useState('')
+  const [typed, setTyped] = useTyped(link, 'decision', {
+    email: awaitedCode(link)?.email ?? '',
+    declines: false,
+    reason: '',
+  })
+  const { email, declines, reason } = typed
   const [code, setCode] = useState('')
   const canDecide = email.includes('@') && (!needsCode || code.length === 6)
 
+  const decide = (code: string) =>
+    void submitGrantDecision(declines ? 'decline' : 'accept', { email, reason, code })
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (canDecide)
-      void submitGrantDecision(declines ? 'decline' : 'accept', { email, reason, code })
+    if (canDecide) decide(code)
   }
 
   return (
@@ -41,7 +48,7 @@ export function DecisionForm({
           autoComplete="email"
           placeholder="The one this offer was sent to"
           value={email}
-          onChange={(event) => setEmail(event.target.value)}
+          onChange={(event) => setTyped({ ...typed, email: event.target.value })}
           className={`${field} h-12 font-normal`}
         />
       </label>
@@ -49,6 +56,13 @@ export function DecisionForm({
         <div className="flex flex-col gap-1.5 text-base">
           <p>We have mailed you a code, so that nobody decides in your place.</p>
           <MailedCodeInput value={code} onChange={setCode} />
+          <OutsideButton
+            variant="plain"
+            disabled={submitting !== undefined || !email.includes('@')}
+            onClick={() => decide('')}
+          >
+            Send a new code
+          </OutsideButton>
         </div>
       )}
       {declines && (
@@ -58,7 +72,7 @@ export function DecisionForm({
             rows={3}
             maxLength={2000}
             value={reason}
-            onChange={(event) => setReason(event.target.value)}
+            onChange={(event) => setTyped({ ...typed, reason: event.target.value })}
             className={`${field} py-3 font-normal`}
           />
         </label>
@@ -74,7 +88,7 @@ export function DecisionForm({
       <OutsideButton
         variant="plain"
         disabled={submitting !== undefined}
-        onClick={() => setDeclines(!declines)}
+        onClick={() => setTyped({ ...typed, declines: !declines })}
       >
         {declines ? 'Back' : 'I want to decline'}
       </OutsideButton>

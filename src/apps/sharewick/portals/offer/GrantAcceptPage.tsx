@@ -27,7 +27,7 @@ const typeNames: Record<string, string> = {
 
 /** An offered grant: its terms, and the two answers to it. */
 export default function GrantAcceptPage() {
-  const { token } = useParams()
+  const { token = '' } = useParams()
   const { offer, outcome, error, isOwn, isGone, load, ...decision } = useGrantOffer(token)
   const company = offer?.company.name
 
@@ -95,7 +95,7 @@ export default function GrantAcceptPage() {
       <VestingSchedulePreview grant={grant} formatDate={dateText} />
       <VestingTriggerTerms grant={grant} />
       <GrantNotesSection notes={offer.notes} />
-      <DecisionForm {...decision} error={error} />
+      <DecisionForm link={token} {...decision} error={error} />
     </PortalShell>
   )
 }

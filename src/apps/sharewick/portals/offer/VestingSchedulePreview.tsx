@@ -36,7 +36,7 @@ export function VestingSchedulePreview({ grant, formatDate }: VestingSchedulePre
           style={{ left: `${cliffPercent}%` }}
         />
       </div>
-      <dl className="grid grid-cols-3 gap-3">
+      <dl className="grid grid-cols-[repeat(3,auto)] justify-between gap-x-2">
         <Milestone label="Start" date={formatDate(start)} shares={0} />
         {cliff > 0 && (
           <Milestone

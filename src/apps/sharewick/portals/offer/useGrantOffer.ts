@@ -1,4 +1,10 @@
 import { useCallback, useEffect, useState } from 'react'
+import {
+  awaitedCode,
+  codeMinutes,
+  forgetAwaitedCode,
+  keepAwaitedCode,
+} from '#core/outside/awaitedCode.ts'
 import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import type { GrantOffer } from '#lib/grants/offer.ts'
 import { isObject } from '#lib/read.ts'
@@ -37,7 +43,7 @@ export function useGrantOffer(token: string | undefined) {
   const [isOwn, setOwn] = useState(false)
   const [isGone, setGone] = useState(false)
   /** A code is on its way to the recipient's mailbox. */
-  const [needsCode, setNeedsCode] = useState(false)
+  const [needsCode, setNeedsCode] = useState(() => Boolean(awaitedCode(token ?? '')))
 
   const load = useCallback(async () => {
     setError(undefined)
@@ -73,10 +79,12 @@ export function useGrantOffer(token: string | undefined) {
           termsId: offer?.termsId,
         },
       })
+      forgetAwaitedCode(token)
       setOwn(true)
       setOutcome(action === 'accept' ? 'accepted' : 'declined')
     } catch (failure) {
       if (failure instanceof PortalHttpError && failure.body.code === 'code_needed') {
+        keepAwaitedCode(token, { email, maskedEmail: email, minutes: codeMinutes })
         return setNeedsCode(true)
       }
       setError(messageOf(failure))

@@ -1,6 +1,7 @@
 import { BellPlus, Globe } from 'lucide-react'
 import { useEffect } from 'react'
 import { useParams } from 'react-router'
+import { outsideButtonClass } from '#core/outside/OutsideButton.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -12,9 +13,6 @@ import { useOutsideAnswer } from '../useOutsideAnswer.ts'
 
 type PublishedProfile =
   Database['public']['Functions']['sharewick_public_profile']['Returns'][number]
-
-const linkClass =
-  'inline-flex h-12 items-center justify-center gap-2 rounded-xl px-5 font-medium text-lg'
 
 /** A company as it presents itself to anyone, with the way to ask to follow it. */
 export default function CompanyProfilePage() {
@@ -49,17 +47,17 @@ export default function CompanyProfilePage() {
             <Card className="whitespace-pre-line text-pretty text-lg">{profile.about}</Card>
           )}
           <a
-            href={`/sharewick/follow/${profile.slug}`}
-            className={`${linkClass} bg-primary-fill text-white active:bg-primary-fill-hover`}
+            // Most who come here have no account yet. Whoever has one is led straight on.
+            href={`/auth?mode=signup&redirect=/sharewick/follow/${profile.slug}`}
+            className={outsideButtonClass()}
           >
             <BellPlus aria-hidden className="size-5" /> Ask to follow
           </a>
+          <p className="text-pretty text-center text-muted-foreground">
+            You ask with an account of your own, so that the company knows who you are.
+          </p>
           {website && (
-            <a
-              href={website}
-              rel="noreferrer"
-              className={`${linkClass} bg-accent text-foreground active:bg-border`}
-            >
+            <a href={website} rel="noreferrer" className={outsideButtonClass('secondary')}>
               <Globe aria-hidden className="size-5" /> {new URL(website).host}
             </a>
           )}

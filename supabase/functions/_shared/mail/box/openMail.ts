@@ -1,14 +1,18 @@
 import { Buffer } from 'node:buffer'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ImapFlow, MessageStructureObject } from 'imapflow'
+import { picturesIn } from '#lib/mail/withPictures.ts'
 import { readObject } from '#lib/read.ts'
+import { escapeHtml } from '#lib/text.ts'
 import { dataOf } from '../../dataOf.ts'
 import type { FunctionHost } from '../../host.ts'
 import { Refusal } from '../../reply.ts'
 import type { Caller } from '../../rights/caller.ts'
+import { readCharset } from '../readCharset.ts'
 import { storable } from '../storable.ts'
+import { writtenText } from '../writtenText.ts'
+import { isPage, nameOf, partsOf, pictureType, sortParts } from './mailParts.ts'
 import { type Box, inBox } from './openBox.ts'
-import { isWithin, nameOf, partsOf } from './readHead.ts'
 
 /** Longer pages are cut: none that people write is. Nor has any so many texts. */
 const longestPage = 2_000_000
@@ -77,31 +81,43 @@ const moved = () =>
 
 /** What a mail shows: its page, or its text where it has none, and the pictures that stand within. */
 export async function readPage({ client }: Box, uid: string, structure: MessageStructureObject) {
-  const parts = partsOf(structure)
-  const within = parts.filter(isWithin)
-  const textOf = async (type: string) => {
-    const texts: string[] = []
-    for (const part of within
-      .filter((each) => each.type.toLowerCase() === type)
-      .slice(0, mostTexts)) {
+  const sorted = sortParts(structure)
+  const read = async (parts: MessageStructureObject[]) => {
+    const texts: { text: string; isPage: boolean }[] = []
+    for (const part of parts.slice(0, mostTexts)) {
       const bytes = await download(client, uid, part, longestPage)
-      texts.push(storable(bytes.toString('utf8')))
+      texts.push({ text: storable(readCharset(bytes)), isPage: isPage(part) })
     }
     return texts
   }
-  const html = (await textOf('text/html')).join('\n')
-  const text = html ? '' : (await textOf('text/plain')).join('\n')
+  const plain = (texts: { text: string }[]) => texts.map(({ text }) => text).join('\n')
+  const shown = await read(sorted.texts)
+  if (!shown.some((each) => each.isPage)) return { html: '', text: plain(shown), pictures: {} }
+  let html = shown
+    .map(({ text, isPage: isMarked }) =>
+      isMarked || !text.trim()
+        ? text
+        : `<div style="white-space:pre-wrap">${escapeHtml(text.trim())}</div>`,
+    )
+    .join('\n')
+  if (!/<img\b/i.test(html) && !writtenText({ html }).trim() && sorted.others.length > 0) {
+    return { html: '', text: plain(await read(sorted.others)), pictures: {} }
+  }
+  const named = picturesIn(html)
   const pictures: Record<string, string> = {}
   let room = mostPictures
-  for (const part of parts) {
+  for (const part of partsOf(structure)) {
     const id = part.id?.replace(/^<|>$/g, '')
-    const isShown = id && html.includes(id) && /^image\/(png|jpe?g|gif|webp|bmp)$/i.test(part.type)
-    if (!isShown || (part.size ?? 0) > room) continue
+    const type = pictureType(part)
+    const isAside = sorted.pictures.includes(part) && !named.has(id ?? '')
+    if (!id || !type || !(named.has(id) || isAside) || (part.size ?? 0) > room) continue
     const bytes = await download(client, uid, part, room)
     room -= bytes.length
-    pictures[id] = `data:${part.type.toLowerCase()};base64,${bytes.toString('base64')}`
+    pictures[id] = `data:${type};base64,${bytes.toString('base64')}`
+    // It came as one of the page's, which shows it nowhere.
+    if (isAside) html += `<p><img src="cid:${encodeURIComponent(id)}"></p>`
   }
-  return { html, text, pictures }
+  return { html, text: '', pictures }
 }
 
 /** A file that came with a mail. */

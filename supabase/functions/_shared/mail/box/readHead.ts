@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
 import type { FetchMessageObject, FetchQueryObject, MessageStructureObject } from 'imapflow'
-import PostalMime from 'postal-mime'
+import PostalMime, { addressParser, decodeWords } from 'postal-mime'
 import { splitMail } from '#lib/support/splitMail.ts'
 import { automaticMarks, isAutomatic } from '../isAutomatic.ts'
+import { readCharset, withTrueCharset } from '../readCharset.ts'
 import { sendersOf } from '../smtp.ts'
 import { storable } from '../storable.ts'
 import { writtenText } from '../writtenText.ts'
+import { nameOf, sortParts } from './mailParts.ts'
 import type { Box } from './openBox.ts'
 
 /** So much of a mail is read for its words, in bytes. */
@@ -29,6 +31,9 @@ export const headQuery: FetchQueryObject = {
     'importance',
     'x-priority',
     'x-passed-on',
+    // As they came, for where the server couldn't read them.
+    'subject',
+    'from',
   ],
 }
 export const textQuery: FetchQueryObject = {
@@ -40,6 +45,8 @@ type People = NonNullable<FetchMessageObject['envelope']>['to']
 
 const clean = (text: string | undefined, most = 1000) => storable(text, most).trim()
 
+const isBroken = (text = '') => text.includes('\ufffd')
+
 const peopleOf = (people: People = []) =>
   people
     .map(({ address, name }) => ({ email: clean(address, 320), name: clean(name, 200) }))
@@ -50,7 +57,9 @@ const peopleOf = (people: People = []) =>
 export async function readHead(box: Pick<Box, 'host' | 'account'>, message: FetchMessageObject) {
   const { envelope = {}, flags = new Set(), bodyStructure, internalDate } = message
   const header = headersOf(message.headers)
-  const [from] = peopleOf(envelope.from)
+  const [from] = peopleOf(
+    isBroken(envelope.from?.[0]?.name) ? addressParser(header('from')) : envelope.from,
+  )
   const came = dateOf(internalDate)
   const id = clean(envelope.messageId, 5000)
   const references = `${header('references')} ${storable(envelope.inReplyTo)}`
@@ -68,7 +77,7 @@ export async function readHead(box: Pick<Box, 'host' | 'account'>, message: Fetc
     answers: [...new Set(references.match(/<[^<>\s]{1,498}>/g))]
       .filter((it) => it !== id)
       .slice(-20),
-    subject: clean(envelope.subject),
+    subject: clean(isBroken(envelope.subject) ? decodeWords(header('subject')) : envelope.subject),
     from_email: from?.email ?? '',
     from_name: from?.name || null,
     to: peopleOf(envelope.to),
@@ -101,7 +110,9 @@ export async function readHead(box: Pick<Box, 'host' | 'account'>, message: Fetc
  * parts in each other, has none: otherwise it would keep all that came after it waiting.
  */
 export async function readText(source: Uint8Array) {
-  const mail = await PostalMime.parse(source, { forceRfc822Attachments: true }).catch(() => ({}))
+  const mail = await PostalMime.parse(withTrueCharset(source), {
+    forceRfc822Attachments: true,
+  }).catch(() => ({}))
   const body_text = storable(writtenText(mail).trim(), 100_000)
   const { text } = splitMail(body_text)
   // Without the signature, unless there is nothing else.
@@ -146,7 +157,7 @@ const earlier = (written: Date | undefined, came: Date | undefined) =>
   written && came && written > came ? came : (written ?? came)
 
 function headersOf(headers: Uint8Array | undefined) {
-  const lines = storable(new TextDecoder().decode(headers))
+  const lines = storable(readCharset(headers ?? new Uint8Array()))
     .replace(/\r?\n[ \t]+/g, ' ')
     .split(/\r?\n/)
   const values = new Map(
@@ -178,26 +189,9 @@ const leaveLink = (header: string): string | null => {
   return link && URL.canParse(link) ? link : null
 }
 
-/** The parts that are no file of their own: the texts, and pictures that stand among them. */
-export const isWithin = ({ type, disposition, id }: MessageStructureObject): boolean =>
-  disposition !== 'attachment' &&
-  (/^text\/(plain|html)$/i.test(type) || (/^image\//i.test(type) && id !== undefined))
-
-/** The leaves of a mail's structure, in their order. What was passed on as a file stays one. */
-export const partsOf = (node: MessageStructureObject): MessageStructureObject[] =>
-  node.childNodes && !/^message\//i.test(node.type) ? node.childNodes.flatMap(partsOf) : [node]
-
-/** What turns the direction of writing shows "billfdp.exe" as "billexe.pdf". */
-const turning = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
-
-export const nameOf = ({ dispositionParameters, parameters, type }: MessageStructureObject) =>
-  clean((dispositionParameters?.filename ?? parameters?.name)?.replace(turning, ''), 300) ||
-  (/^message\//i.test(type) ? 'mail.eml' : /calendar/i.test(type) ? 'invitation.ics' : 'file')
-
 const filesOf = (structure: MessageStructureObject) =>
-  partsOf(structure)
-    .filter((part) => !isWithin(part))
-    .slice(0, 100)
+  sortParts(structure)
+    .files.slice(0, 100)
     .map((part) => ({
       id: part.part ?? '1',
       filename: nameOf(part),

@@ -12,7 +12,7 @@ import { reasonOf } from '../../steps/runSteps.ts'
 import { ownMailServer } from '../smtp.ts'
 import { storable } from '../storable.ts'
 import { whatBecame } from '../whatBecame.ts'
-import { type BoxAccount, boxAccount, inBox, serversOf } from './openBox.ts'
+import { type Box, type BoxAccount, boxAccount, inBox, serversOf } from './openBox.ts'
 import { readText as wordsOf } from './readHead.ts'
 import { type QueuedSend, writeOwnLetter } from './writeOwnLetter.ts'
 
@@ -76,12 +76,7 @@ async function sendOne(host: FunctionHost, send: QueuedSend): Promise<QueuedSend
       became.error,
       became.event === 'sent' ? await filedMail(account, send, letter) : undefined,
     )
-    if (became.event === 'sent' && account.provider === 'imap') {
-      await file(host, account, letter.filed).catch((error) =>
-        console.error('A sent letter could not be filed:', reasonOf(error)),
-      )
-    }
-    if (became.event === 'sent') await dropFiles(db, send)
+    if (became.event === 'sent') await keepFiled(host, account, send, letter)
     return ended
   } catch (error) {
     if (isBegun) throw error
@@ -209,17 +204,40 @@ async function filedMail(
   } as unknown as Json
 }
 
-/** Google and Microsoft file what they send by themselves. */
-const file = (host: FunctionHost, { id }: BoxAccount, letter: Buffer) =>
-  inBox(host, id, async ({ client, db }) => {
-    const known = dataOf(
-      await db
-        .from('postara_folders')
-        .select('path')
-        .match({ account_id: id, role: 'sent' })
-        .limit(1),
-    )
-    const path = known[0]?.path ?? 'Sent'
-    if (!known[0]) await client.mailboxCreate(path)
-    await client.append(path, letter, ['\\Seen'])
-  })
+/** Files a letter that left. Until that is done, what was uploaded for it lies here alone. */
+async function keepFiled(
+  host: FunctionHost,
+  account: BoxAccount,
+  send: QueuedSend,
+  { filed }: Letter,
+): Promise<void> {
+  try {
+    // Google and Microsoft file what they send by themselves.
+    if (account.provider === 'imap') await inBox(host, account.id, (box) => file(box, filed))
+    await dropFiles(asService(host), send)
+  } catch (error) {
+    console.error('A sent letter could not be filed:', reasonOf(error))
+  }
+}
+
+/** Files the letters that left and could not be filed then. */
+export async function fileLeft({ account, host, db }: Box): Promise<void> {
+  if (account.provider !== 'imap') return
+  for (const send of dataOf(await db.rpc('postara_unfiled', { p_account_id: account.id }))) {
+    const letter = await writeOwnLetter(host, account, send).catch(() => undefined)
+    if (letter) await keepFiled(host, account, send, letter)
+  }
+}
+
+async function file({ client, db, account }: Box, letter: Buffer): Promise<void> {
+  const known = dataOf(
+    await db
+      .from('postara_folders')
+      .select('path')
+      .match({ account_id: account.id, role: 'sent' })
+      .limit(1),
+  )
+  const path = known[0]?.path ?? 'Sent'
+  if (!known[0]) await client.mailboxCreate(path)
+  await client.append(path, letter, ['\\Seen'])
+}

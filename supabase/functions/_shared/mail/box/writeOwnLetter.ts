@@ -11,9 +11,9 @@ import { type FunctionHost, requiredEnv } from '../../host.ts'
 import { Refusal } from '../../reply.ts'
 import { linkKey, linkPlace } from '../letterLinks.ts'
 import { plainLetter } from '../plainText.ts'
+import { sortParts } from './mailParts.ts'
 import type { BoxAccount } from './openBox.ts'
 import { inMail, readFile, readPage } from './openMail.ts'
-import { isWithin, partsOf } from './readHead.ts'
 
 export type QueuedSend = Database['public']['Tables']['postara_scheduled_sends']['Row']
 
@@ -55,7 +55,8 @@ export async function writeOwnLetter(host: FunctionHost, account: BoxAccount, se
     .filter(isObject)
     .map((file) => fetchFile(host, file))
   const passed = passes_on ? await passOn(host, readText(passes_on, '')) : undefined
-  const html = `${readText(body_html, '')}${passed?.html ?? ''}`
+  // Its files are known by their places after the words, also where nobody wrote any.
+  const html = `${readText(body_html, '')}${passed?.html ?? ''}` || '<p><br></p>'
   const mailId = `<${send.id}@${account.address.split('@')[1]}>`
   // Without what tells it apart here from another sender's under the same name.
   const inReplyTo = earlier?.mail_id.replace(/ \([^()]*\)$/, '')
@@ -72,7 +73,7 @@ export async function writeOwnLetter(host: FunctionHost, account: BoxAccount, se
     // The same for each attempt, so that whoever gets it twice sees it once.
     messageId: mailId,
     ...(inReplyTo && { inReplyTo, references: answers }),
-    date: new Date(),
+    date: new Date(send.sent_at ?? Date.now()),
     // What was written as an address of its own content would be blocked by most readers.
     attachDataUrls: true,
     headers: {
@@ -138,9 +139,9 @@ async function passOn(host: FunctionHost, messageId: string) {
       .single(),
   )
   const { page, files } = await inMail({ db }, host, messageId, async (box, uid, structure) => {
-    const parts = partsOf(structure).filter((part) => !isWithin(part))
     const found = []
-    for (const part of parts) found.push(await readFile(box, uid, structure, part.part ?? '1'))
+    for (const part of sortParts(structure).files)
+      found.push(await readFile(box, uid, structure, part.part ?? '1'))
     return { page: await readPage(box, uid, structure), files: found }
   })
   const from: MailAddress = { email: head.from_email, name: head.from_name ?? '' }
