@@ -376,6 +376,12 @@ it('gives the points to whoever could choose one answer alone, once two are righ
   await max.client.rpc('examora_score_again', { p_assessment_id: id }).throwOnError()
   await backend.service.rpc('examora_score_on', { p_assessment_id: id }).throwOnError()
   expect(await percentages()).toEqual([0, 100, 100])
+  const { data: told } = await max.client
+    .from('notices')
+    .select('title')
+    .contains('record_ids', [chosen[2]!.id])
+    .eq('event', 'scored_again')
+  expect(told).toEqual([{ title: 'One result has changed' }])
 })
 
 it('measures a question by what it counted for each, and not by what it counts now', async () => {
@@ -539,6 +545,40 @@ it('leaves a question as a colleague wrote it where a saved test only names it',
     })
     .throwOnError()
   expect(await read()).toEqual([second, first])
+})
+
+it('saves a test although a colleague has deleted one of its questions meanwhile, or an answer to choose from', async () => {
+  const { testId } = await assessment([choice, { ...choice, content: { text: 'Gone soon' } }])
+  const stored = async () =>
+    (
+      await max.client
+        .from('examora_questions')
+        .select('id, content, examora_question_options(id, label, is_correct)')
+        .eq('test_id', testId)
+        .order('position')
+        .throwOnError()
+    ).data
+  const [kept, gone] = await stored()
+  const options = kept!.examora_question_options
+  const five = options.find(({ label }) => label === '5')!
+  await ann.client.from('examora_questions').delete().eq('id', gone!.id).throwOnError()
+  const without = { id: kept!.id, options: options.filter(({ id }) => id !== five.id) }
+  const { data: test } = await max.client.from('examora_tests').select().eq('id', testId).single()
+  const save = (p_questions: object[]) =>
+    max.client.rpc('examora_save_test', {
+      p_workspace_id: workspace_id,
+      p_test: test as never,
+      p_questions: p_questions as never,
+    })
+  await save([without]).throwOnError()
+  const ticked = options.map((option) => ({ ...option, is_correct: option.id === five.id }))
+  await save([{ id: kept!.id, options: ticked }, { id: gone!.id }]).throwOnError()
+  const [question, ...others] = await stored()
+  expect(others).toEqual([])
+  const right = question!.examora_question_options.filter((option) => option.is_correct)
+  expect(right.map(({ label }) => label)).toEqual(['5'])
+  const changed = { id: gone!.id, content: { text: 'Gone soon?' } }
+  expect((await save([changed])).error?.message).toContain('“Gone soon?”')
 })
 
 it('invites nobody twice, nor to a question without a right answer', async () => {

@@ -23,6 +23,8 @@ select app.offer('public.examora_to_grade(uuid,integer)', 'authenticated');
 create or replace function app.examora_answer(p_id uuid) returns public.examora_responses language plpgsql security definer set search_path = '' as $$
 declare r public.examora_responses;
 begin
+  -- The test before its answers, as whoever scores it anew does: otherwise each could wait for the other.
+  perform from public.examora_invitations where id = (select invitation_id from public.examora_responses where id = p_id) for update;
   select * into r from public.examora_responses where id = p_id and invitation_id <> all (app.my_own_quizzes()) for update;
   perform app.require_exam(r.workspace_id, 'reviewer');
   return r;
@@ -84,7 +86,8 @@ begin
   select * into l from public.examora_late_answers where id = p_id and invitation_id <> all (app.my_own_quizzes()) for update;
   perform app.require_exam(l.workspace_id);
   if l.taken_at is not null then return; end if;
-  if not exists (select from public.examora_invitations where id = l.invitation_id and status = 'completed') then
+  perform from public.examora_invitations where id = l.invitation_id and status = 'completed' for update;
+  if not found then
     raise exception 'This test is still being taken.' using errcode = 'PT409';
   end if;
   update public.examora_late_answers set taken_by = auth.uid(), taken_at = now() where id = l.id;
