@@ -1,5 +1,49 @@
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.examora_invite(
+  p_assessment_id uuid, p_candidate_ids uuid[], p_expires_at timestamptz default null, p_subject text default null, p_body text default null,
+  p_again boolean default false
+) returns int language plpgsql security definer set search_path = '' as $$
+declare
+  a public.examora_assessments;
+  v_gaps text[];
+  v_asked uuid[];
+  v_known uuid[];
+  v public.examora_invitations[];
+begin
+  select * into a from public.examora_assessments where id = p_assessment_id for update;
+  perform app.require_exam(a.workspace_id);
+  v_gaps := app.examora_gaps(a);
+  if a.status in ('closed', 'archived') then raise exception 'This assessment is closed. Open it again to invite people.' using errcode = 'PT422';
+  elsif v_gaps <> '{}' then raise exception 'Nobody can be invited yet. %', v_gaps[1] using errcode = 'PT422';
+  elsif a.scheduled_end <= now() then raise exception 'This assessment closed on its last day. Let it close later to invite people.' using errcode = 'PT422';
+  elsif p_expires_at <= now() then raise exception 'The invitation would end before it arrives.' using errcode = 'PT422';
+  elsif p_expires_at <= a.scheduled_start then raise exception 'The invitation would end before the assessment opens. Let people begin until a later day.' using errcode = 'PT422';
+  elsif cardinality(p_candidate_ids) > 1000 then raise exception 'Invite no more than 1,000 people at once.' using errcode = 'PT422'; end if;
+  update public.examora_assessments set status = 'active' where id = a.id and status = 'draft';
+  if not p_again then
+    v_asked := app.examora_known_questions(a);
+    v_known := array(select i.candidate_id from public.examora_invitations i join public.examora_papers p on p.id = i.paper_id
+      where i.candidate_id = any (p_candidate_ids) and i.status = 'completed' and (i.assessment_id = a.id or p.question_ids && v_asked));
+  end if;
+  with added as (
+    insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, expires_at, created_by)
+    select a.workspace_id, a.id, c.id, c.name, c.email, a.title, p_expires_at, auth.uid() from public.examora_candidates c
+    where c.id = any (p_candidate_ids) and c.workspace_id = a.workspace_id and c.id <> all (app.my_own_candidates())
+      and c.id <> all (coalesce(v_known, '{}'))
+    on conflict do nothing returning *)
+  select coalesce(array_agg(added::public.examora_invitations), '{}') into v from added;
+  if v = '{}' then return 0; end if;
+  perform app.examora_guard_practice(a);
+  if coalesce(trim(p_body), '') <> '' then
+    perform app.examora_write(a.workspace_id, array(select (i).candidate_id from unnest(v) i), 'assessment_invite', p_subject, p_body, a.id);
+  end if;
+  perform app.happened(v, 'invited', '{}', jsonb_build_object('assessment_id', a.id));
+  return cardinality(v);
+end $$;
+
+select app.offer('public.examora_invite(uuid,uuid[],timestamptz,text,text,boolean)', 'authenticated');
+
 create or replace function app.examora_answer(p_id uuid) returns public.examora_responses language plpgsql security definer set search_path = '' as $$
 declare r public.examora_responses;
 begin
@@ -139,5 +183,34 @@ begin
 end $$;
 
 select app.offer('public.examora_score_on(uuid,uuid)', 'service_role');
+
+create or replace function public.examora_begin(p_token text, p_device text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+declare
+  i public.examora_invitations := app.examora_by_token(p_token);
+  a public.examora_assessments;
+  v_paper public.examora_papers;
+begin
+  select * into i from public.examora_invitations where id = i.id for update;
+  if i.id is null then return null; end if;
+  select * into a from public.examora_assessments where id = i.assessment_id;
+  if i.status not in ('sent', 'opened') or app.examora_closed(i, a) is not null or a.scheduled_start > now() then return app.examora_visit(i); end if;
+  if app.examora_gaps(a) <> '{}' then
+    raise exception 'This test is being changed at this moment. Please try again in a while: your time has not begun.' using errcode = 'PT409';
+  end if;
+  v_paper := app.examora_paper(a);
+  if app.examora_notes(a) ->> 'browserFingerprint' is distinct from 'true' then p_device := null; end if;
+  i.paper_id := v_paper.id;
+  i.started_at := clock_timestamp();
+  update public.examora_invitations set status = 'started', started_at = i.started_at, paper_id = i.paper_id, ends_at = app.examora_end_of(i),
+    device = p_device, seen_at = now(), opened_at = coalesce(opened_at, now()) where id = i.id returning * into i;
+  -- Also whoever takes another test after the first: there will be something new to look at.
+  update public.examora_candidates set status = 'in_progress' where id = i.candidate_id and status in ('invited', 'completed', 'reviewed');
+  perform app.wake_work('examora-end', i.ends_at + interval '6 seconds');
+  perform app.happened(i, 'started', '{}', jsonb_build_object('by', 'The candidate'));
+  return app.examora_visit(i);
+end $$;
+
+select app.offer('public.examora_begin(text,text)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.

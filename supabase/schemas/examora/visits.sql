@@ -124,7 +124,8 @@ begin
   i.started_at := clock_timestamp();
   update public.examora_invitations set status = 'started', started_at = i.started_at, paper_id = i.paper_id, ends_at = app.examora_end_of(i),
     device = p_device, seen_at = now(), opened_at = coalesce(opened_at, now()) where id = i.id returning * into i;
-  update public.examora_candidates set status = 'in_progress' where id = i.candidate_id and status = 'invited';
+  -- Also whoever takes another test after the first: there will be something new to look at.
+  update public.examora_candidates set status = 'in_progress' where id = i.candidate_id and status in ('invited', 'completed', 'reviewed');
   perform app.wake_work('examora-end', i.ends_at + interval '6 seconds');
   perform app.happened(i, 'started', '{}', jsonb_build_object('by', 'The candidate'));
   return app.examora_visit(i);

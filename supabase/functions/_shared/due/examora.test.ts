@@ -233,9 +233,17 @@ it('asks whoever knows a test from its copy only where that is wished for', asyn
     update examora_questions set copied_from = between_them.id from between_them where test_id = (select id from examora_tests where title = 'Deutsch')`,
     [workspace_id],
   )
+  const stage = () => sql('select status from examora_candidates where id = $1', [candidate_id])
+  expect(await stage()).toEqual([{ status: 'completed' }])
   const asked = { p_assessment_id: translated, p_candidate_ids: [candidate_id] }
   expect((await ann.client.rpc('examora_invite', asked)).data).toBe(0)
   expect((await ann.client.rpc('examora_invite', { ...asked, p_again: true })).data).toBe(1)
+  const [second] = await sql<{ token: string }>(
+    'select token from examora_invitations where assessment_id = $1',
+    [translated],
+  )
+  await begin(second!.token)
+  expect(await stage()).toEqual([{ status: 'in_progress' }])
 })
 
 it('keeps nobody waiting for what another company has set', async () => {
