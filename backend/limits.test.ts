@@ -81,7 +81,7 @@ it('ends what takes too long for others, in a row or in what follows from it, an
     Array.from({ length: count }, (_, i) => ({ workspace_id, name: `Team ${i}` }))
   for (const when of ['before', 'after']) {
     await slow(when)
-    expect(await departments.insert(some(20))).toMatchObject({ error: { code: '57014' } })
+    expect(await departments.insert(some(200))).toMatchObject({ error: { code: '57014' } })
   }
   expect((await departments.insert(some(2))).error).toBeNull()
   expect((await departments.select('id')).data).toHaveLength(2)

@@ -12,7 +12,7 @@ import { TooltipProvider } from '#core/ui/Tooltip.tsx'
 import { Toaster } from '#core/ui/toast.tsx'
 import { WorkspaceProvider } from '#core/workspaces/WorkspaceProvider.tsx'
 
-const ConfirmHost = lazy(async () => ({
+export const ConfirmHost = lazy(async () => ({
   default: (await import('#core/ui/confirm.tsx')).ConfirmHost,
 }))
 

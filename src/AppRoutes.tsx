@@ -11,6 +11,7 @@ import { RouteLoader } from '#core/start/RouteLoader.tsx'
 import { DesktopRenderBoundary } from '#core/ui/DesktopRenderBoundary.tsx'
 import { useSwitchedOff } from '#core/workspaces/useOpenApps.ts'
 import { WorkspaceGate } from '#core/workspaces/WorkspaceGate.tsx'
+import { ConfirmHost } from './AppProviders.tsx'
 import { loadHome } from './bringPlace.ts'
 import { PageTitleSync } from './PageTitleSync.tsx'
 import { apps } from './registry.ts'
@@ -25,7 +26,17 @@ function AppScreen({ app }: { app: SuiteApp }) {
   const { user, loading } = useAuth()
   const isOff = useSwitchedOff()
   const Screen = screens.get(app.id)
-  if (app.hasSamples && !user && !loading) return Screen && <Screen />
+  // Whoever tries an app without an account is asked before something is lost, too.
+  if (app.hasSamples && !user && !loading) {
+    return (
+      Screen && (
+        <>
+          <ConfirmHost />
+          <Screen />
+        </>
+      )
+    )
+  }
   return (
     <WorkspaceGate>
       {isOff(app.id) ? <SwitchedOff app={app} /> : Screen && <Screen />}

@@ -16,6 +16,7 @@ import {
   type TextResult,
 } from './engine.ts'
 import { hostedBase } from './hostSchema.ts'
+import { openPace } from './pace.ts'
 import { packFiles, SnapshotFs, unpackFiles } from './snapshot.ts'
 import { StatementCache } from './statementCache.ts'
 
@@ -133,14 +134,17 @@ export async function openDatabase(
   const room = folder && !isCopy ? diskRoom(folder) : undefined
   const isFull = () => room?.isFull() ?? false
 
+  const pace = openPace()
   let copying: string | undefined
   let last: Promise<unknown> = Promise.resolve()
   const inOrder = <T>(work: () => Promise<T>): Promise<T> => {
-    const result = last.then(work).catch((error) => {
-      // On a full disk every transaction only reads.
-      const isRefused = error.code === '53100' || (error.code === '25006' && isFull())
-      throw isRefused ? Object.assign(diskFull(), { severity: error.severity }) : error
-    })
+    const result = last
+      .then(() => pace.during(work))
+      .catch((error) => {
+        // On a full disk every transaction only reads.
+        const isRefused = error.code === '53100' || (error.code === '25006' && isFull())
+        throw isRefused ? Object.assign(diskFull(), { severity: error.severity }) : error
+      })
     last = result.catch(() => {})
     return result
   }
@@ -161,7 +165,7 @@ export async function openDatabase(
       inOrder(async () => {
         const readOnly = isFull()
         const first = readOnly ? beginReading : begin
-        await statements.run(caller ? [first, becoming(caller, readOnly)] : [first])
+        await statements.run(caller ? [first, becoming(caller, pace.now(), readOnly)] : [first])
       }),
     query: (sql, params) =>
       inOrder(async () => {
@@ -180,7 +184,7 @@ export async function openDatabase(
     rollback: () => exec('rollback'),
     statement: (caller, sql, params, { readOnly, undo } = {}) =>
       inOrder(async () => {
-        const steps = [becoming(caller, readOnly || isFull()), { sql, params }]
+        const steps = [becoming(caller, pace.now(), readOnly || isFull()), { sql, params }]
         if (!undo) return readOnly ? read(() => statements.run(steps)) : statements.run(steps)
         try {
           return await statements.run([begin, ...steps])
@@ -252,14 +256,16 @@ async function measure(pglite: PGlite): Promise<{
   return rows[0]!
 }
 
-const becoming = ({ role, claims, address }: Caller, readOnly = false) => ({
+const becoming = ({ role, claims, address }: Caller, pace: number, readOnly = false) => ({
   sql: `select set_config('request.jwt.claims', $1, true), set_config('role', $2, true),
-    set_config('transaction_read_only', $3, true), set_config('request.headers', $4, true)`,
+    set_config('transaction_read_only', $3, true), set_config('request.headers', $4, true),
+    set_config('app.pace', $5, true)`,
   params: [
     JSON.stringify({ ...claims, role }),
     role,
     readOnly ? 'on' : 'off',
     address ? JSON.stringify({ 'x-forwarded-for': address }) : '',
+    pace.toFixed(1),
   ],
 })
 

@@ -78,7 +78,7 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
     })
 
   const limited = <T>(statement: Promise<T>, limit: number): Promise<T> =>
-    thread ? thread.unless((time) => time > limit, statement) : statement
+    thread ? thread.unless((_, work) => work > limit, statement) : statement
 
   /** The log is kept for one copy at a time. */
   let copying: Promise<unknown> = Promise.resolve()
@@ -132,13 +132,13 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
 
     if (!isLong.get(sql)) {
       let isInTheWay = false
-      const isTooLong = (time: number) => {
+      const isTooLong = (time: number, work: number) => {
         if (time > longRead && turns.count > 1) remember(sql, true)
         // Ending it has the others wait for a new start of the engine, and one after a sudden end takes
         // about twice as long.
         const { patience = Math.max(longRead, openingTime * 2) } = options
         isInTheWay = time > patience && turns.count > 1
-        return isInTheWay || time > limit
+        return isInTheWay || work > limit
       }
       try {
         const result = await inTurn(async () => {

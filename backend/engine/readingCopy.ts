@@ -67,7 +67,7 @@ export function openReadingCopy(folder: string, source: Source) {
         const began = performance.now()
         try {
           const reading = copy.statement(caller, sql, params, { readOnly: true })
-          const result = await copy.unless((time) => time > limit, reading)
+          const result = await copy.unless((_, work) => work > limit, reading)
           return { result, time: performance.now() - began }
         } finally {
           idle = setTimeout(tryToDiscard, idleFor).unref()

@@ -8,8 +8,11 @@ export interface ThreadedDatabase extends Database {
   readonly ended: boolean
   /** Stops whatever runs, at once. Confirmed writes are on disk. */
   kill(): Promise<void>
-  /** Waits for a statement until its time, in milliseconds, is too long; then ends the thread. */
-  unless<T>(isTooLong: (time: number) => boolean, statement: Promise<T>): Promise<T>
+  /**
+   * Waits for a statement until it takes too long, then ends the thread. Of its time, in milliseconds, the processor
+   * worked on it for as long as `work` says: the rest went to other programs.
+   */
+  unless<T>(isTooLong: (time: number, work: number) => boolean, statement: Promise<T>): Promise<T>
 }
 
 /** The database in a thread of its own, where a long statement holds up nobody else. */
@@ -86,16 +89,24 @@ export function openThreadedDatabase(
     async unless(isTooLong, statement) {
       const began = performance.now()
       let isLate = false
-      const timer = setInterval(() => {
-        if (isLate || !isTooLong(performance.now() - began)) return
+      let isOver = false
+      let before: number | undefined
+      const look = async () => {
+        const { user, system } = await worker.cpuUsage()
+        const worked = (user + system) / 1000
+        before ??= worked
+        if (isOver || isLate || !isTooLong(performance.now() - began, worked - before)) return
         isLate = true
-        void kill()
-      }, 50)
+        await kill()
+      }
+      // It may have ended meanwhile.
+      const timer = setInterval(() => void look().catch(() => {}), 50)
       try {
         return await statement
       } catch (error) {
         throw isLate ? failure('57014', 'canceling statement due to statement timeout') : error
       } finally {
+        isOver = true
         clearInterval(timer)
       }
     },

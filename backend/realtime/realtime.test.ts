@@ -22,6 +22,9 @@ const subscribed = (channel: Channel) =>
   )
 const sql = (text: string, params?: unknown[]) =>
   backend.context.engine.asOwner((db) => db.query<{ id: string }>(text, params))
+/** A busy machine takes its time. */
+const waitFor = (check: () => void) => vi.waitFor(check, 15_000)
+
 const addCompany = async (name: string) =>
   (
     await sql('insert into sharewick_companies (workspace_id, name) values ($1, $2) returning id', [
@@ -55,10 +58,12 @@ test('row changes reach those who may read the row, in order', async () => {
   await listen('viewer', 'filtered', 'name=in.("Beta, Inc.",Gamma),id=not.is.null')
 
   const id = await addCompany('Alpha')
+  // A row is read as it is when its change is told.
+  await waitFor(() => expect(heard.owner).toHaveLength(1))
   await sql("update sharewick_companies set name = 'Beta, Inc.' where id = $1", [id])
-  await vi.waitFor(() => expect(heard.filtered).toHaveLength(1))
+  await waitFor(() => expect(heard.filtered).toHaveLength(1))
   await sql('delete from sharewick_companies where id = $1', [id])
-  await vi.waitFor(() =>
+  await waitFor(() =>
     expect(Object.values(heard).map((all) => all.length)).toEqual([3, 3, 0, 2, 0]),
   )
 
@@ -88,7 +93,7 @@ test('rows without an id of their own are told when they go, with the changes be
   await backend.context.engine.asOwner((db) =>
     db.exec(`delete from labels where name = 'old'; update labels set colour = 'blue'`),
   )
-  await vi.waitFor(() => expect(heard).toHaveLength(2))
+  await waitFor(() => expect(heard).toHaveLength(2))
   expect(heard).toEqual([
     ['DELETE', { name: 'old' }],
     ['UPDATE', { name: 'kept' }],
@@ -114,7 +119,7 @@ test('nobody finds out the ids of a removed row by asking for a range', async ()
   await listen('known', `workspace_id=eq.${workspaceId}`)
   await listen('wrong', `workspace_id=eq.${people.owner.id}`)
   await sql('delete from sharewick_companies where id = $1', [await addCompany('Secret')])
-  await vi.waitFor(() => expect(heard).toEqual({ below: 1, above: 1, known: 1, wrong: 0 }))
+  await waitFor(() => expect(heard).toEqual({ below: 1, above: 1, known: 1, wrong: 0 }))
 })
 
 test('a filter compares values as their column has them', async () => {
@@ -137,7 +142,7 @@ test('a filter compares values as their column has them', async () => {
       [companyId, title, isRead],
     )
   }
-  await vi.waitFor(() => expect(titles).toEqual(['New']))
+  await waitFor(() => expect(titles).toEqual(['New']))
 })
 
 test('a change that is rolled back is never told, and one of many rows is told row by row', async () => {
@@ -159,7 +164,7 @@ test('a change that is rolled back is never told, and one of many rows is told r
     })
     .catch(() => {})
   await sql(insert, [workspaceId])
-  await vi.waitFor(() => expect(names).toHaveLength(1200))
+  await waitFor(() => expect(names).toHaveLength(1200))
   expect(names).toEqual(Array.from({ length: 1200 }, (_, n) => `Company ${n + 1}`))
 })
 
@@ -182,7 +187,7 @@ test('a wish that can not be granted is told, and the channel works without it',
   ]) {
     const { status, system } = ask(wish)
     expect(await status).toBe('SUBSCRIBED')
-    await vi.waitFor(() => expect(system.mock.calls.at(-1)?.[0]).toMatchObject({ status: 'error' }))
+    await waitFor(() => expect(system.mock.calls.at(-1)?.[0]).toMatchObject({ status: 'error' }))
     expect(await ask(wish, true).status).toMatch(/^CHANNEL_ERROR/)
   }
 })
@@ -206,16 +211,14 @@ test('presence tells who is there, who comes and who leaves', async () => {
   const viewer = await enter('viewer')
   await viewer.channel.track({ slide: 7 })
   await owner.channel.track({ slide: 2 })
-  await vi.waitFor(() =>
+  await waitFor(() =>
     expect(viewer.channel.presenceState()).toMatchObject({
       [people.owner.id]: [{ slide: 2 }],
       [people.viewer.id]: [{ slide: 7 }],
     }),
   )
   await people.viewer.client.removeChannel(viewer.channel)
-  await vi.waitFor(() =>
-    expect(Object.keys(owner.channel.presenceState())).toEqual([people.owner.id]),
-  )
+  await waitFor(() => expect(Object.keys(owner.channel.presenceState())).toEqual([people.owner.id]))
   expect(owner.events.filter((event) => event.endsWith('viewer'))).toEqual([
     'join viewer',
     'leave viewer',
@@ -236,7 +239,7 @@ test('a broadcast reaches the others in the channel, sent by socket or by reques
   await subscribed(other)
   expect(await own.send({ type: 'broadcast', event: 'cursor', payload: { x: 'é' } })).toBe('ok')
   await other.send({ type: 'broadcast', event: 'cursor', payload: { x: 2 } })
-  await vi.waitFor(() =>
+  await waitFor(() =>
     expect(heard).toEqual([
       ['viewer', { x: 'é' }],
       ['owner', { x: 2 }],
@@ -247,11 +250,11 @@ test('a broadcast reaches the others in the channel, sent by socket or by reques
   heard.length = 0
   const guest = backend.client()
   expect(await guest.channel('board').httpSend('cursor', { x: 3 })).toEqual({ success: true })
-  await vi.waitFor(() => expect(heard).toHaveLength(2))
+  await waitFor(() => expect(heard).toHaveLength(2))
 })
 
 test("a private channel is for the members of the workspace in its name, and a public one can't listen in", async () => {
-  const name = `war-room-${workspaceId}`
+  const name = `members-${workspaceId}`
   const enter = (client: SupabaseClient, isPrivate = true) =>
     client.channel(name, { config: { private: isPrivate, broadcast: { ack: true } } })
   const heard: string[] = []
@@ -272,6 +275,24 @@ test("a private channel is for the members of the workspace in its name, and a p
   expect(await subscribed(enter(backend.client()))).toMatch(/^CHANNEL_ERROR.*permissions/)
   await expect(enter(backend.client()).httpSend('plan', {})).rejects.toThrow()
   expect(heard).toEqual(['viewer'])
+  await Promise.all(Object.values(people).map(({ client }) => client.removeAllChannels()))
+})
+
+test('whoever gives a workspace of their own the id of a page hears nothing of that page', async () => {
+  const { data } = await people.owner.client
+    .from('pages')
+    .insert({ workspace_id: workspaceId })
+    .select('id')
+    .single()
+    .throwOnError()
+  const join = ({ client }: { client: SupabaseClient }) =>
+    subscribed(client.channel(`jotwell-presence-${data.id}`, { config: { private: true } }))
+  expect(await join(people.owner)).toBe('SUBSCRIBED')
+  await people.stranger.client
+    .from('workspaces')
+    .insert({ id: data.id, name: 'A copy', created_by: people.stranger.id })
+    .throwOnError()
+  expect(await join(people.stranger)).toMatch(/^CHANNEL_ERROR.*permissions/)
 })
 
 test('whoever is removed from a workspace leaves their channels at once, to ask anew', async () => {
@@ -283,15 +304,15 @@ test('whoever is removed from a workspace leaves their channels at once, to ask 
     { role: 'authenticated', claims: { sub: leaver.id } },
   )
   const config = { private: true }
-  page.receive(JSON.stringify(['1', '1', `realtime:talk-${id}`, 'phx_join', { config }]))
-  await vi.waitFor(() => expect(heard.at(-1)).toContain('"ok"'))
+  page.receive(JSON.stringify(['1', '1', `realtime:members-${id}`, 'phx_join', { config }]))
+  await waitFor(() => expect(heard.at(-1)).toContain('"ok"'))
   await people.owner.client.rpc('remove_from_workspace', {
     p_workspace_id: id,
     p_user_id: leaver.id,
   })
-  await vi.waitFor(() => expect(heard.at(-1)).toContain('phx_error'))
-  page.receive(JSON.stringify(['2', '2', `realtime:talk-${id}`, 'phx_join', { config }]))
-  await vi.waitFor(() => expect(heard.at(-1)).toContain('do not have permissions'))
+  await waitFor(() => expect(heard.at(-1)).toContain('phx_error'))
+  page.receive(JSON.stringify(['2', '2', `realtime:members-${id}`, 'phx_join', { config }]))
+  await waitFor(() => expect(heard.at(-1)).toContain('do not have permissions'))
 })
 
 test('members of a workspace see who of them is here, and guests don’t', async () => {

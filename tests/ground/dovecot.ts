@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { globSync } from 'node:fs'
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { type AddressInfo, connect, createServer } from 'node:net'
 import { tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
@@ -99,6 +100,14 @@ service imap-login {
       password: 'secret',
     }),
     phone,
+    /** Damages the mail with these words: the server hangs up on whoever asks for it. */
+    async damage(address: string, words: string) {
+      const box = join(mail, address)
+      for (const file of globSync(join(box, '{cur,new}', '*'))) {
+        if ((await readFile(file, 'utf8')).includes(words)) await chmod(file, 0)
+      }
+      await rm(join(box, 'dovecot.index.cache'), { force: true })
+    },
     async close() {
       const ended = new Promise((done) => server.once('exit', done))
       server.kill()

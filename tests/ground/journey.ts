@@ -13,6 +13,9 @@ const ownAddress = () => `127.${[1, 2, 3].map(() => Math.floor(Math.random() * 2
 
 export const password = 'Correct-horse-9'
 
+/** A domain that nobody has written to yet, so that a journey which begins anew finds its own letters alone. */
+export const ownDomain = () => `${crypto.randomUUID().slice(0, 8)}.example`
+
 /** A person at the built system, in a browser window of their own. */
 export interface Traveller {
   page: Page

@@ -1,7 +1,7 @@
 import { createClient } from '@supabase/supabase-js'
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
-import { openBrowser } from '../ground/journey.ts'
+import { openBrowser, ownDomain } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 import { openModelServer } from '../ground/modelServer.ts'
 
@@ -26,6 +26,8 @@ const db = createClient(backend.url, backend.serviceKey ?? '', { auth: { persist
 beforeEach(async () => {
   // Begun anew, it finds the system as it was: open, and without anybody.
   await db.from('admin_feature_flags').update({ enabled: false }).eq('key', 'maintenance_mode')
+  const nothing = { p_admin_id: null, p_services: [], p_config: {} }
+  expect((await db.rpc('save_ai_services', nothing)).error).toBeNull()
   await db.from('app_settings').delete().neq('key', '')
   const { data } = await db.auth.admin.listUsers()
   for (const { id } of data.users) expect((await db.auth.admin.deleteUser(id)).error).toBeNull()
@@ -43,6 +45,7 @@ async function invitationFor(email: string): Promise<string> {
 }
 
 it('looks after a system: who comes in, which AI answers, and when it is closed', async () => {
+  const invited = `ben@${ownDomain()}`
   const { page: admin } = await signUp('Maya Chen', '/wardel/dashboard')
   const open = { name: /Anyone can create an account/ }
   await admin.getByRole('switch', open).click()
@@ -54,16 +57,12 @@ it('looks after a system: who comes in, which AI answers, and when it is closed'
   await admin.getByRole('button', { name: 'Create', exact: true }).click()
   await admin.getByRole('heading', { name: 'Northwind' }).waitFor()
   await admin.getByRole('button', { name: 'Invite', exact: true }).click()
-  await admin.getByLabel('Email address').fill('ben@x.example')
+  await admin.getByLabel('Email address').fill(invited)
   await admin.getByRole('button', { name: 'Send Invite' }).click()
-  await admin.getByText('Invitation sent to ben@x.example').waitFor()
+  await admin.getByText(`Invitation sent to ${invited}`).waitFor()
 
   // Nobody else can come in, and he holds the link.
-  const { page: ben } = await signUp(
-    'Ben Ode',
-    await invitationFor('ben@x.example'),
-    'ben@x.example',
-  )
+  const { page: ben } = await signUp('Ben Ode', await invitationFor(invited), invited)
   await ben.getByRole('button', { name: 'Accept' }).click()
   await ben.getByRole('heading', { name: 'Northwind' }).waitFor()
 
@@ -90,7 +89,8 @@ it('looks after a system: who comes in, which AI answers, and when it is closed'
 
   await admin.goto(`${backend.url}/wardel/ai/usage`)
   const calls = admin.getByRole('grid', { name: 'AI calls' })
-  const call = calls.getByRole('row').filter({ hasText: 'suitery' })
+  // The newest stands above those of an earlier try.
+  const call = calls.getByRole('row').filter({ hasText: 'suitery' }).first()
   // A thousand tokens there and a hundred back, at the price of a model that has none of its own.
   await expect.poll(() => call.textContent()).toContain('$0.0225')
 

@@ -1,7 +1,7 @@
 import { createClient } from '@supabase/supabase-js'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
-import { openBrowser } from '../ground/journey.ts'
+import { clientOf, openBrowser, ownDomain } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
 const server = await openMailServer()
@@ -19,12 +19,14 @@ afterAll(async () => {
 })
 const { signUp } = openBrowser(backend)
 
-const sentWith = (subject: string) =>
-  server.letters.filter(({ text }) => text.includes(`Subject: ${subject}\r`))
-
 it('tries two subject lines, sends the better one to everybody else, and shows what it brought', async () => {
-  server.letters.length = 0
-  const { page } = await signUp('Maya Chen', '/heraldo/settings/sender')
+  const domain = ownDomain()
+  const sentWith = (subject: string) =>
+    server.letters.filter(
+      ({ to, text }) => to.endsWith(domain) && text.includes(`Subject: ${subject}\r`),
+    )
+  const maya = await signUp('Maya Chen', '/heraldo/settings/sender')
+  const { page } = maya
   await page.getByLabel('Company').fill('Northwind')
   await page.getByLabel('Postal address').fill('1 Main Street')
   await page.getByRole('button', { name: 'Save' }).click()
@@ -33,7 +35,7 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   await page.goto(`${backend.url}/heraldo/audiences/readers`)
   await page.getByRole('button', { name: 'Import' }).click()
   const dialog = page.getByRole('dialog')
-  const lines = Array.from({ length: 20 }, (_, i) => `Reader ${i},reader${i}@x.example`)
+  const lines = Array.from({ length: 20 }, (_, i) => `Reader ${i},reader${i}@${domain}`)
   await dialog.locator('input[type=file]').setInputFiles({
     name: 'readers.csv',
     mimeType: 'text/csv',
@@ -79,12 +81,13 @@ it('tries two subject lines, sends the better one to everybody else, and shows w
   await page.getByRole('link', { name: 'A/B Tests' }).click()
   await page.getByText('Sure of their result').waitFor()
 
-  const shop = createClient(backend.url, backend.serviceKey!)
-  const { data: workspace } = await shop.from('workspaces').select('id').single()
+  const db = await clientOf(maya, backend)
+  const { data: workspace } = await db.from('workspaces').select('id').single()
   // A click counts once it is clear that no program made it.
-  const clicks = async () => (await shop.from('heraldo_link_clicks').select('id')).data
+  const clicks = async () => (await db.from('heraldo_link_clicks').select('id')).data
   await expect.poll(clicks).toHaveLength(1)
   const purchase = { key: 'purchase', email: buyer!.to, amount: 80, currency: 'USD' }
+  const shop = createClient(backend.url, backend.serviceKey!)
   const { error } = await shop.rpc('heraldo_report_event', {
     p_workspace_id: workspace!.id,
     p_event: purchase,

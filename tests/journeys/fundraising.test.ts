@@ -3,7 +3,7 @@ import { PDFDocument } from '@cantoo/pdf-lib'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
 import { readCsv } from '../../src/lib/csv.ts'
-import { bringTogether, openBrowser, type Traveller } from '../ground/journey.ts'
+import { bringTogether, openBrowser, ownDomain, type Traveller } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
 const server = await openMailServer()
@@ -58,9 +58,10 @@ it('runs a round from the first name to the last wire, and begins the next one a
   )
 
   // Forty investors come as a file, with amounts as people write them.
+  const domain = ownDomain()
   const rows = Array.from(
     { length: 40 },
-    (_, i) => `Investor ${i + 1},Fund ${i % 7},i${i + 1}@x.example,${i < 4 ? '"10,000"' : ''}`,
+    (_, i) => `Investor ${i + 1},Fund ${i % 7},i${i + 1}@${domain},${i < 4 ? '"10,000"' : ''}`,
   )
   await ann.page.goto(`${url}/capitra/pipeline/investors`)
   await ann.page.getByRole('button', { name: 'Import' }).first().click()
@@ -132,7 +133,7 @@ it('runs a round from the first name to the last wire, and begins the next one a
   await letter.getByRole('textbox', { name: 'Text' }).fill('Hi {{name}}, here it is: {{link}}')
   await letter.getByRole('button', { name: 'Send' }).click()
   await letter.waitFor({ state: 'detached' })
-  await expect.poll(() => server.lettersTo('i10@x.example')).toHaveLength(1)
+  await expect.poll(() => server.lettersTo(`i10@${domain}`)).toHaveLength(1)
   const { data: link } = await db.from('capitra_room_links').select('id').single()
   const { data: token } = await db.rpc('capitra_room_token', { p_link_id: link!.id })
   const reader = await arrive('Reader', `/room/${token}`)

@@ -2,7 +2,7 @@ import { createClient } from '@supabase/supabase-js'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
 import type { Database } from '../../src/lib/database.generated.ts'
-import { clientOf, openBrowser, type Traveller } from '../ground/journey.ts'
+import { clientOf, openBrowser, ownDomain, type Traveller } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
 const server = await openMailServer()
@@ -32,9 +32,10 @@ it('answers a question from the public desk, and hears the customer again by the
   await ann.page.goto(`${backend.url}/assistra/tickets`)
   await ann.page.getByText('No tickets yet').waitFor()
 
+  const customer = `zoe@${ownDomain()}`
   const zoe = await arrive('Zoe', pathname)
   await zoe.page.getByLabel('Your name').fill('Zoe Hill')
-  await zoe.page.getByLabel('Your e-mail address').fill('zoe@x.example')
+  await zoe.page.getByLabel('Your e-mail address').fill(customer)
   await zoe.page.getByLabel('What it is about').fill('Broken lamp')
   await zoe.page.getByLabel('Your question').fill('It is dark here.')
   await zoe.page.getByRole('button', { name: 'Send' }).click()
@@ -79,13 +80,13 @@ it('answers a question from the public desk, and hears the customer again by the
   await ann.page.getByText('This was not sent').waitFor()
   await ann.page.unroute('**/rest/v1/assistra_messages*')
   await answer(ann).press('Control+Enter')
-  await expect.poll(() => server.lettersTo('zoe@x.example')).toHaveLength(1)
+  await expect.poll(() => server.lettersTo(customer)).toHaveLength(1)
   await expect.poll(() => answer(ann).inputValue()).toBe('')
 
   await ann.page.getByText('A new bulb is on its way.').waitFor()
-  expect(server.lettersTo('zoe@x.example')).toHaveLength(1)
+  expect(server.lettersTo(customer)).toHaveLength(1)
 
-  const [letter = ''] = server.lettersTo('zoe@x.example')
+  const [letter = ''] = server.lettersTo(customer)
   expect(letter).toMatch(/^From: Ann Helper </m)
   expect(letter).not.toContain('Secretword')
   const token = /support\/(\w+)/.exec(letter.replace(/=\r\n/g, ''))![1]
@@ -99,8 +100,9 @@ it('answers a question from the public desk, and hears the customer again by the
 
   // Two don't promise two things: whoever wrote meanwhile is heard of before sending.
   await answer(ann).fill('You get 10 % off.')
-  const [ticket] = (await service.from('assistra_tickets').select().throwOnError()).data
-  const { id: ticket_id, workspace_id } = ticket!
+  const db = await clientOf(ann, backend)
+  const ticket = async () => (await db.from('assistra_tickets').select().single()).data
+  const { id: ticket_id, workspace_id } = (await ticket())!
   const other = { ticket_id, workspace_id, sender_name: 'Ben', body: 'You get 20 % off.' }
   await service.from('assistra_messages').insert(other).throwOnError()
   await ann.page.getByText('You get 20 % off.').waitFor()
@@ -114,15 +116,11 @@ it('answers a question from the public desk, and hears the customer again by the
   const link = await service.from('assistra_outside_links').insert(survey).select().single()
   await zoe.page.goto(`${backend.url}/support/${link.data!.token}`)
   await zoe.page.getByTitle('Good', { exact: true }).click()
-  await expect
-    .poll(async () => (await service.from('assistra_tickets').select().single()).data)
-    .toMatchObject({ satisfaction_rating: 4 })
+  await expect.poll(ticket).toMatchObject({ satisfaction_rating: 4 })
 
   await ann.page.getByRole('combobox', { name: 'Status' }).last().click()
   await ann.page.getByRole('option', { name: 'Resolved' }).click()
-  const db = await clientOf(ann, backend)
-  const stored = async () => (await db.from('assistra_tickets').select('status, assignee_id')).data
-  await expect.poll(stored).toEqual([{ status: 'resolved', assignee_id: null }])
+  await expect.poll(ticket).toMatchObject({ status: 'resolved', assignee_id: null })
 })
 
 it('goes on from the latest words of an article, and asks before it replaces a colleague’s', async () => {

@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
 import { openDovecot } from '../ground/dovecot.ts'
-import { openBrowser } from '../ground/journey.ts'
+import { openBrowser, ownDomain } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
 const mailboxes = await openDovecot()
@@ -21,10 +21,10 @@ afterAll(async () => {
 })
 const { signUp } = openBrowser(backend)
 
-const mail = (subject: string, html: string) =>
+const mail = (from: string, to: string, subject: string, html: string) =>
   [
-    'From: Zoe <zoe@x.example>',
-    'To: dora@here.example',
+    `From: Zoe <${from}>`,
+    `To: ${to}`,
     `Subject: ${subject}`,
     `Message-ID: <${subject.replaceAll(' ', '-')}@x.example>`,
     `Date: ${new Date().toUTCString()}`,
@@ -34,17 +34,16 @@ const mail = (subject: string, html: string) =>
   ].join('\r\n')
 
 it('connects a mailbox, reads its mail, and sends an answer though the window closes', async () => {
-  const phone = await mailboxes.phone('dora@here.example')
+  const [zoe, dora] = [`zoe@${ownDomain()}`, `dora@${ownDomain()}`]
+  const phone = await mailboxes.phone(dora)
   const cover = 'position:fixed;inset:0;z-index:9999;background:red'
-  await phone.append(
-    'INBOX',
-    mail('Two offers', `<div style="${cover}">Choose <a href="javascript:alert(1)">one</a></div>`),
-  )
-  const { page } = await signUp('Dora', '/postara', 'dora@here.example')
+  const offers = `<div style="${cover}">Choose <a href="javascript:alert(1)">one</a></div>`
+  await phone.append('INBOX', mail(zoe, dora, 'Two offers', offers))
+  const { page } = await signUp('Dora', '/postara', dora)
   await page.goto(`${backend.url}/postara`)
   await page.getByRole('button', { name: 'Connect IMAP / SMTP' }).click()
   const dialog = page.getByRole('dialog', { name: 'Connect a mailbox' })
-  await dialog.getByLabel('Email address').fill('dora@here.example')
+  await dialog.getByLabel('Email address').fill(dora)
   await dialog.getByLabel('Password', { exact: true }).fill('secret')
   await dialog.getByText('Enter the servers yourself').click()
   const ports = [mailboxes.server('').port, Number(letters.settings.SMTP_PORT)]
@@ -71,8 +70,8 @@ it('connects a mailbox, reads its mail, and sends an answer though the window cl
   await page.keyboard.press('Control+Enter')
   await page.getByText('Your letter leaves in a moment').waitFor()
   await page.close()
-  await expect.poll(() => letters.lettersTo('zoe@x.example').length).toBe(1)
-  expect(letters.lettersTo('zoe@x.example')[0]).toMatch(
+  await expect.poll(() => letters.lettersTo(zoe).length).toBe(1)
+  expect(letters.lettersTo(zoe)[0]).toMatch(
     /The first one\.[\s\S]*In-Reply-To: <Two-offers@x\.example>|In-Reply-To: <Two-offers@x\.example>[\s\S]*The first one\./,
   )
   await phone.logout()

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../../backend/startBackend.ts'
-import { openBrowser } from '../ground/journey.ts'
+import { openBrowser, ownDomain } from '../ground/journey.ts'
 import { openMailServer } from '../ground/mailServer.ts'
 
 const server = await openMailServer()
@@ -18,14 +18,15 @@ afterAll(async () => {
 })
 const { signUp, arrive } = openBrowser(backend)
 
-const readers = [
-  'Ada,ada@x.example,vip',
-  'Bo,bo@x.example,',
-  'Cy,CY@x.example,vip',
-  'Cy,cy@x.example,',
-]
-
 it('brings in readers, writes to them, and lets one of them go for good', async () => {
+  const domain = ownDomain()
+  const lettersTo = (name: string) => server.lettersTo(`${name}@${domain}`)
+  const readers = [
+    `Ada,ada@${domain},vip`,
+    `Bo,bo@${domain},`,
+    `Cy,CY@${domain},vip`,
+    `Cy,cy@${domain},`,
+  ]
   const { page } = await signUp('Maya Chen', '/heraldo/settings/sender')
   await page.getByLabel('Company').fill('Northwind')
   await page.getByLabel('Postal address').fill('1 Main Street')
@@ -60,15 +61,10 @@ it('brings in readers, writes to them, and lets one of them go for good', async 
   }
   await send('First news')
   await expect
-    .poll(() =>
-      server.letters
-        .map(({ to }) => to)
-        .filter((to) => to.endsWith('@x.example'))
-        .sort(),
-    )
-    .toEqual(['ada@x.example', 'bo@x.example', 'cy@x.example'])
+    .poll(() => ['ada', 'bo', 'cy'].map((name) => lettersTo(name).length))
+    .toEqual([1, 1, 1])
 
-  const link = /List-Unsubscribe: <([^>]+)>/.exec(server.lettersTo('bo@x.example')[0]!)![1]!
+  const link = /List-Unsubscribe: <([^>]+)>/.exec(lettersTo('bo')[0]!)![1]!
   const { page: reader } = await arrive('Bo', link.slice(backend.url.length))
   await reader.getByRole('button', { name: 'Unsubscribe from all' }).click()
   await reader.getByText('You’re unsubscribed').waitFor()
@@ -76,6 +72,6 @@ it('brings in readers, writes to them, and lets one of them go for good', async 
   await page.goto(`${backend.url}/heraldo/audiences/readers`)
   await bringIn()
   await send('Second news')
-  await expect.poll(() => server.lettersTo('cy@x.example').length).toBe(2)
-  expect(server.lettersTo('bo@x.example')).toHaveLength(1)
+  await expect.poll(() => lettersTo('cy').length).toBe(2)
+  expect(lettersTo('bo')).toHaveLength(1)
 })

@@ -2,24 +2,20 @@ import { globSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, inject, it } from 'vitest'
-import { linkMailedTo, openBrowser } from '../ground/journey.ts'
+import { linkMailedTo, openBrowser, ownDomain } from '../ground/journey.ts'
 
 const { url, arrive, signUp, openSample } = openBrowser()
 const phone = { width: 390, height: 844 }
 
-/** The code in the latest mail to an address that is not the one before. */
-async function codeMailedTo(email: string, before?: string): Promise<string> {
-  const latest = () => {
-    const file = globSync(join(inject('site').folder, 'mail/*.eml'))
-      .sort()
-      .findLast((name) => {
-        const mail = readFileSync(name, 'utf8')
-        return mail.includes(`To: ${email}`) && mail.includes('Subject: Your access code')
-      })
-    return file && />(\d{6})</.exec(readFileSync(file.replace('.eml', '.html'), 'utf8'))?.[1]
-  }
-  await expect.poll(latest).toSatisfy((code) => Boolean(code) && code !== before)
-  return latest()!
+/** The code in the latest mail to an address. */
+function codeMailedTo(email: string): string | undefined {
+  const file = globSync(join(inject('site').folder, 'mail/*.eml'))
+    .sort()
+    .findLast((name) => {
+      const mail = readFileSync(name, 'utf8')
+      return mail.includes(`To: ${email}`) && mail.includes('Subject: Your access code')
+    })
+  return file && />(\d{6})</.exec(readFileSync(file.replace('.eml', '.html'), 'utf8'))?.[1]
 }
 
 async function rowMenu(page: Page, name: string, command: string) {
@@ -38,18 +34,22 @@ it('opens someone’s equity on a phone by link and code', async () => {
   await admin.page.goto(`${url}/sharewick#view=grants/options`)
   const dialog = await rowMenu(admin.page, 'Zanele Dlamini', 'Equity portal')
   const email = 'zanele.dlamini@example.com'
-  const link = new URL(await linkMailedTo(email, /\/equity\//))
+  const link = new URL(await dialog.getByLabel('Link', { exact: true }).inputValue())
+  await linkMailedTo(email, new RegExp(link.pathname))
 
   const { page } = await arrive('Zanele', link.pathname, phone)
   const ask = async () => {
+    const former = codeMailedTo(email)
     await page.getByLabel('Email address').fill(` ${email.toUpperCase()}`)
     await page.getByRole('button', { name: 'Send access code' }).click()
     await page.getByText('We sent a 6-digit code to z•••@example.com').waitFor()
+    await expect
+      .poll(() => codeMailedTo(email))
+      .toSatisfy((code) => Boolean(code) && code !== former)
+    return codeMailedTo(email)!
   }
-  await ask()
-  const code = await codeMailedTo(email)
   const field = page.getByLabel('Six digit access code')
-  await field.fill(code)
+  await field.fill(await ask())
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByText('Worth today').waitFor()
   await page.getByRole('img', { name: /^\d+% vested/ }).waitFor()
@@ -59,8 +59,7 @@ it('opens someone’s equity on a phone by link and code', async () => {
 
   // Another device: whoever guesses is locked out, and so is the right code for a while.
   await page.getByRole('button', { name: 'Sign out' }).click()
-  await ask()
-  const next = await codeMailedTo(email, code)
+  const next = await ask()
   for (let tries = 1; tries <= 5; tries += 1) {
     await field.fill(next === '000000' ? '111111' : '000000')
     await page.getByRole('button', { name: 'Continue' }).click()
@@ -113,9 +112,10 @@ it('publishes an investor update that is read on a phone until it is revoked', a
   await editor.getByRole('button', { name: 'Create share link' }).click()
   const dialog = editor.getByRole('dialog')
   const link = new URL(await dialog.getByLabel('Link', { exact: true }).inputValue())
-  await dialog.getByLabel('Send to').fill('lee@example.com')
+  const lee = `lee@${ownDomain()}`
+  await dialog.getByLabel('Send to').fill(lee)
   await dialog.getByRole('button', { name: 'Send by mail' }).click()
-  expect(await linkMailedTo('lee@example.com')).toContain(link.pathname)
+  expect(await linkMailedTo(lee)).toContain(link.pathname)
 
   const { page } = await arrive('Lee', link.pathname, phone)
   await page.getByText('Our first seven-figure customer').waitFor()

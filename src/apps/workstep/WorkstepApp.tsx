@@ -13,7 +13,7 @@ import { runOffered } from '#core/ui/runOffered.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { FloatingTimer } from './hours/FloatingTimer.tsx'
 import { useInbox } from './inbox/useInbox.ts'
-import { AppDialogs } from './parts/AppDialogs.tsx'
+import { AppDialogs, NewTaskDialog } from './parts/AppDialogs.tsx'
 import { OfflineBanner } from './parts/OfflineBanner.tsx'
 import { PlaceKeys } from './parts/PlaceKeys.tsx'
 import { useWorkstepApp, WorkstepAppProvider } from './parts/WorkstepAppProvider.tsx'
@@ -65,6 +65,7 @@ function WorkstepShell() {
     wait(() => {
       for (const { screen } of [projectViews[0]!, ...places]) screen?.preload?.()
       TaskPanel.preload()
+      NewTaskDialog.preload()
     })
   }, [])
   useUndoKey()

@@ -43,7 +43,8 @@ export function AnnouncementForm({
   const [expiry, setExpiry] = useState<Day | null>(
     opened?.expires_at ? dayOf(new Date(opened.expires_at)) : null,
   )
-  const [organization, setOrganization] = useState(organizations[0]?.id)
+  // They may arrive while somebody is writing.
+  const [organization = organizations[0]?.id, setOrganization] = useState<string>()
   const isDraft = useRef(false)
   const isComplete = title.trim() !== '' && content.trim() !== ''
 

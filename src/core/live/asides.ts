@@ -151,7 +151,7 @@ export function leftOver<Row extends KeptRow>(
   lastKnown: (id: string) => Row | undefined,
   kind: FieldRules & Pick<FieldAccess<Row>, 'patch'>,
 ): Waiting<Row>[] {
-  const { change, before, givesWay, adds } = one
+  const { change, before, givesWay } = one
   if (givesWay) return []
   const merged = new Map<string, Fields>()
   const open = new Map<string, Fields>()
@@ -184,7 +184,6 @@ export function leftOver<Row extends KeptRow>(
   }
   const again = (changed: ReadonlyMap<string, Fields>): Waiting<Row> => ({
     id: crypto.randomUUID(),
-    ...(adds && { adds }),
     change: { changed },
     // Theirs is known now, and no reason to ask once more.
     before: someFields(disputed, (id, field) =>

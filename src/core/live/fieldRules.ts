@@ -1,7 +1,6 @@
 import { mergeText } from '#lib/compare/mergeText.ts'
 import { mergeCell, mergePlaces } from '#lib/databases/mergeCell.ts'
 import { changedParts, orderKey, pathOf, readPart } from '#lib/jsonParts.ts'
-import { tidy } from '#lib/number.ts'
 import type { FieldAccess, Fields, KeptChange, KeptRow } from './keptChange.ts'
 
 /** What a list's fields mean to each other, and to two people who write at once. */
@@ -23,23 +22,12 @@ export interface FieldRules {
   ) => { cell: unknown } | undefined
 }
 
-/**
- * Brings texts together word by word, ordered lists place by place, and any other list as a set. To sums, each has added
- * something: both count.
- */
+/** Brings texts together word by word, ordered lists place by place, and any other list as a set. */
 export const merging =
-  (
-    texts: readonly string[],
-    ordered: readonly string[] = [],
-    sums: readonly string[] = [],
-  ): NonNullable<FieldRules['merge']> =>
+  (texts: readonly string[], ordered: readonly string[] = []): NonNullable<FieldRules['merge']> =>
   (field, before, own, theirs) => {
     if (isNamed(ordered, field)) return mergePlaces(before, own, theirs)
     const all = [before, own, theirs]
-    if (isNamed(sums, field)) {
-      const [from, mine, now] = all.map((value) => Number(value ?? 0)) as [number, number, number]
-      return { cell: tidy(now + mine - from) }
-    }
     if (!isNamed(texts, field) || !all.every((text) => typeof text === 'string')) {
       return mergeCell(before, own, theirs)
     }

@@ -38,8 +38,6 @@ export interface Waiting<Row extends KeptRow = KeptRow> {
   own?: Readonly<Record<string, Fields>>
   /** Of a row all of it is stored, or nothing where others changed any of these fields since. */
   isOne?: boolean
-  /** Somebody adds to sums. Of those who correct one, or take something back, the same number counts once. */
-  adds?: boolean
   /** Somebody else was faster. It waits for its author's word, and then goes out as a new change. */
   isDisputed?: boolean
   /** Why the backend didn't take it. It waits until its author tries again or gives it up. */

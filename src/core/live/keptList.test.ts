@@ -33,7 +33,6 @@ const description = {
   ordered: ['elements.*.options', 'elements.*.keys'],
   parts: { settings: 1, elements: 2 },
   texts: ['elements.*.words'],
-  sums: ['settings.paid'],
   order: (a: { position: number }, b: { position: number }) => a.position - b.position,
 } as const
 
@@ -48,6 +47,8 @@ let lost = 0
 let most = Number.POSITIVE_INFINITY
 /** Holds back the rows that somebody reads, once the server has read them. */
 let hold: (() => Promise<void>) | undefined
+/** Until then nobody hears that what they wrote is stored. */
+let told: Promise<void> | undefined
 
 beforeAll(async () => {
   backend = await openTestBackend()
@@ -84,6 +85,7 @@ beforeAll(async () => {
     }
     const answer = await reach(request, ...rest)
     if (hold && user === ben && /read_kept_rows|\/test_tasks\?/.test(request.url)) await hold()
+    if (/change_kept_rows/.test(request.url)) await told
     if (lost > 0 && /change_kept_rows|change_table/.test(request.url)) {
       lost -= 1
       throw new TypeError('Failed to fetch')
@@ -107,10 +109,14 @@ async function openWindow({ id, client }: TestUser) {
   const { followKeptList, keptListOf } = await import('./openLists.ts')
   const kind = keptTable(description as never)
   const list = keptListOf(kind, id, scope)
+  const rows = () => list.rows() as unknown as Task[]
+  const counts = new Set<number>()
+  list.subscribe(() => list.isRead() && counts.add(rows().length))
   await list.load()
   const stop = followKeptList(kind, id, scope)
-  const rows = () => list.rows() as unknown as Task[]
   return {
+    /** How many rows it has shown at any time. */
+    counts,
     list,
     stop,
     rows,
@@ -238,6 +244,29 @@ it('counts a change once, and sends what a closed window left, for its author al
   await expect.poll(async () => (await stored()).map(({ title }) => title)).toEqual(['Twice'])
   await expect.poll(theirs.titles).toEqual(['Twice'])
   theirs.close()
+  next.close()
+})
+
+it('shows a row whose words are stored while the list is being read', async () => {
+  const first = await openWindow(ben)
+  const roof = first.add('Roof')
+  await roof.stored
+  offline.add(ben)
+  first.write(roof.id, { title: 'New roof' })
+  await expect.poll(() => first.list.state().failure).toBeTruthy()
+  first.close()
+  offline.clear()
+
+  const reading = Promise.withResolvers<void>()
+  told = reading.promise
+  hold = async () => {
+    reading.resolve()
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  const next = await openWindow(ben)
+  hold = undefined
+  expect(next.titles()).toEqual(['New roof'])
+  expect([...next.counts]).toEqual([1])
   next.close()
 })
 
@@ -425,19 +454,14 @@ it('answers each question by itself', async () => {
 })
 
 /** A row that both have, and on which both have worked while one of them was away. */
-async function meet(
-  row: Partial<Task>,
-  away: Partial<Task>,
-  office: Partial<Task>,
-  options?: ChangeOptions,
-) {
+async function meet(row: Partial<Task>, away: Partial<Task>, office: Partial<Task>) {
   const [here, there] = [await openWindow(ann), await openWindow(ben)]
   const { id, stored: isStored } = here.add('Slide', 1, row)
   await isStored
   await expect.poll(there.titles).toEqual(['Slide'])
   offline.add(ann)
-  here.write(id, away, options)
-  await there.write(id, office, options).stored
+  here.write(id, away)
+  await there.write(id, office).stored
   offline.clear()
   void here.list.retry()
   await expect.poll(() => here.list.state().waitingCount).toBe(0)
@@ -455,19 +479,18 @@ it('merges JSON by its keys and by the items of its lists, and texts by their wo
     { id: 'c', x: 3 },
   ]
   const { here, there, close } = await meet(
-    { settings: { colour: 'red', size: 1, paid: 0.1 }, elements: [a, b, c] },
+    { settings: { colour: 'red', size: 1 }, elements: [a, b, c] },
     {
-      settings: { colour: 'blue', size: 1, paid: 0.3 },
+      settings: { colour: 'blue', size: 1 },
       elements: [c, { ...a, x: 7, words: 'Call Ola about the tiles.' }, { id: 'mine' }],
     },
     {
-      settings: { colour: 'red', size: 2, dark: true, paid: 0.4 },
+      settings: { colour: 'red', size: 2, dark: true },
       elements: [{ ...a, x: 5, words: `${a.words} Paid.` }, b, c, { id: 'theirs' }],
     },
   )
   const met = {
-    // What each of them added to a sum counts.
-    settings: { colour: 'blue', size: 2, dark: true, paid: 0.6 },
+    settings: { colour: 'blue', size: 2, dark: true },
     // Where somebody else put it since, it stays.
     elements: [
       { id: 'c', x: 3 },
@@ -480,14 +503,6 @@ it('merges JSON by its keys and by the items of its lists, and texts by their wo
   await expect.poll(here.rows).toMatchObject([met])
   await expect.poll(there.rows).toMatchObject([met])
   expect(here.list.state().questions).toEqual([])
-  close()
-})
-
-it('counts what each of two people adds to a sum, also the same amount', async () => {
-  const paid = { settings: { paid: 1500 } }
-  const { there, close } = await meet({ settings: { paid: 1000 } }, paid, paid, { adds: true })
-  await expect.poll(stored).toMatchObject([{ settings: { paid: 2000 } }])
-  await expect.poll(there.rows).toMatchObject([{ settings: { paid: 2000 } }])
   close()
 })
 

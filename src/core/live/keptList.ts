@@ -113,8 +113,6 @@ export interface ChangeOptions {
   givesWay?: boolean
   /** For a decision: of a row all of it is stored, or nothing where others changed any of this since, or what was `seen`. */
   isOne?: boolean
-  /** For what is added to sums, such as money that arrived, and no correction: it counts beside the same of a colleague. */
-  adds?: boolean
 }
 
 /** A change that was made, and the ways back and forth. */
@@ -416,9 +414,8 @@ export function openKeptList<Row extends KeptRow>(
       givesWay,
       isUndo,
       isOne,
-      adds,
       items = {},
-    }: Pick<Waiting, 'givesWay' | 'isUndo' | 'isOne' | 'adds' | 'items'>,
+    }: Pick<Waiting, 'givesWay' | 'isUndo' | 'isOne' | 'items'>,
   ) {
     const id = crypto.randomUUID()
     const one = {
@@ -428,7 +425,6 @@ export function openKeptList<Row extends KeptRow>(
       ...(givesWay && { givesWay }),
       ...(isUndo && { isUndo }),
       ...(isOne && { isOne }),
-      ...(adds && { adds }),
       ...(Object.keys(items).length && { items }),
     }
     const stored = new Promise<void>((resolve, reject) => {
@@ -446,7 +442,7 @@ export function openKeptList<Row extends KeptRow>(
   /** Shows a change and stores it. */
   function change(
     whole: KeptChange<Row>,
-    { along, seen, givesWay, isOne, adds }: ChangeOptions = {},
+    { along, seen, givesWay, isOne }: ChangeOptions = {},
   ): Step {
     const wanted = changeInParts(kind, whole, rows.lastKnown, seen)
     const inverse = inverseOf(wanted, rows.lastKnown, kind)
@@ -469,7 +465,7 @@ export function openKeptList<Row extends KeptRow>(
     for (const row of inverse.added ?? []) before.set(row.id, kind.fieldsOf(row))
     return {
       change: wanted,
-      stored: commit(wanted, before, { givesWay, isOne, adds, items }),
+      stored: commit(wanted, before, { givesWay, isOne, items }),
       ...waysBack(wanted, inverse, along),
     }
   }

@@ -4,7 +4,7 @@ import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
 import { orderKey, pathOf, readPart, withPart } from '#lib/jsonParts.ts'
 import { windowId } from './deviceQueue.ts'
-import { type FieldRules, groupOf, isNamed, merging } from './fieldRules.ts'
+import { type FieldRules, groupOf, merging } from './fieldRules.ts'
 import { type KeptRow, packed, type Waiting } from './keptChange.ts'
 import type { KeptListKind } from './listKind.ts'
 import { readOutcome } from './readOutcome.ts'
@@ -40,11 +40,6 @@ interface KeptTableOptions<T extends TableName> {
   parts?: Partial<Record<Column<T>, number>>
   /** Texts in which two people may write at once: they are merged word by word. */
   texts?: readonly FieldName<T>[]
-  /**
-   * Numbers to which people add, such as the money that arrived: of two who add at once, both amounts count. A change
-   * says that it `adds`, or the same amount would pass for the same correction.
-   */
-  sums?: readonly FieldName<T>[]
   /** Lists whose places mean something, as the points of a line do. Any other list is merged as a set. */
   ordered?: readonly FieldName<T>[]
   /** The time of deletion, where rows are only hidden and can come back. */
@@ -110,7 +105,6 @@ export function keptTable<T extends TableName>({
   parts = {},
   texts = [],
   ordered = [],
-  sums = [],
   hiddenBy,
   order,
   nameOf = usualName,
@@ -128,7 +122,7 @@ export function keptTable<T extends TableName>({
     givesWay,
     together,
     parts: parts as Record<string, number>,
-    merge: merging(texts, ordered, sums),
+    merge: merging(texts, ordered),
     hiddenBy,
     isCompletedByServer: true,
     mostByIds: 500,
@@ -151,10 +145,9 @@ export function keptTable<T extends TableName>({
         ? inParts<Kept>([...ids], (part) => ofScope(scope).in('id', part))
         : readWhole<Kept>(table, scopeColumn, scope),
     async send(scope, waiting, userId) {
-      const { id, change, before, isOne, adds } = packed(waiting)
+      const { id, change, before, isOne } = packed(waiting)
       const names = namesIn(waiting)
       const groups = isOne ? [names] : groupsOf({ latestWins, together }, names)
-      const added = adds ? names.filter((name) => isNamed(sums, name)) : []
       const answer = await callDatabase('change_kept_rows', {
         p_list: table,
         p_scope: scope,
@@ -163,7 +156,6 @@ export function keptTable<T extends TableName>({
           ...change,
           before,
           ...(groups.length && { together: groups }),
-          ...(added.length && { sums: added }),
           is_undo: waiting.isUndo,
         } as never,
         p_author: userId,

@@ -17,6 +17,8 @@ export function openListRows<Row extends KeptRow>(
   let stored = new Map<string, Row>()
   /** Rows that somebody else removed while this window knew them. */
   const left = new Map<string, Row>()
+  /** What was stored here while the list was first read, which its rows may not tell yet. */
+  const early = new Map<string, ((row: Row | undefined) => Row | undefined)[]>()
   let shown: readonly Row[] = nothing
   let isRead = false
 
@@ -79,12 +81,16 @@ export function openListRows<Row extends KeptRow>(
     takeAll(found: readonly Row[], late: ReadonlySet<string> = new Set()) {
       const next = new Map(found.map((row) => [row.id, row]))
       for (const id of late) {
-        const held = stored.get(id)
-        if (held) next.set(id, held)
+        const written = early.get(id) ?? []
+        const row = isRead
+          ? stored.get(id)
+          : written.reduce((found, write) => write(found), next.get(id))
+        if (row) next.set(id, row)
         else next.delete(id)
       }
       for (const [id, row] of stored) if (!next.has(id)) left.set(id, row)
       stored = next
+      early.clear()
       isRead = true
       show()
     },
@@ -107,12 +113,17 @@ export function openListRows<Row extends KeptRow>(
       const [lost, kept] = [new Set(gone), new Set(stayed)]
       for (const [id, { fields }] of stepsOf(change)) {
         if (kept.has(id)) continue
-        const held = stored.get(id)
-        const row = lost.has(id) ? undefined : changedRow(held, id, change, kind)
         const theirs = disputed.get(id)
-        if (row) stored.set(id, fields && theirs ? kind.patch(row, theirs) : row)
+        const write = (before: Row | undefined) => {
+          const row = lost.has(id) ? undefined : changedRow(before, id, change, kind)
+          return row && fields && theirs ? kind.patch(row, theirs) : row
+        }
+        const held = stored.get(id)
+        const row = write(held)
+        if (row) stored.set(id, row)
         else stored.delete(id)
         if (held && lost.has(id)) left.set(id, held)
+        if (!isRead) early.set(id, [...(early.get(id) ?? []), write])
       }
     },
     /** The right to read it has ended. */

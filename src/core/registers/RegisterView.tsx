@@ -1,12 +1,12 @@
 import { Plus, SearchX } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, use, useMemo, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { CommandMenu } from '#core/ui/CommandMenu.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DataTable, type Sort } from '#core/ui/DataTable.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { EmptyState, SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
@@ -104,6 +104,7 @@ export function RegisterView<Row extends Entry>({
   const open = onOpen ?? ((canEdit && canChange) || isReadable ? press : undefined)
   const commandsOf = canEdit ? (row: Row) => entryCommands(register, row, setEdited) : undefined
 
+  const isSecondOffer = use(SecondOfferContext)
   const empty =
     (all && all.length > 0) || search || status ? (
       <EmptyState icon={SearchX} title={`No ${pluralOf(register)} found`} />
@@ -139,7 +140,9 @@ export function RegisterView<Row extends Entry>({
         )}
         <div className="ml-auto flex flex-wrap items-center gap-2">
           {buttons}
-          {canEdit && canAdd && !addsElsewhere && <CommandButton command={add} variant="default" />}
+          {canEdit && canAdd && !addsElsewhere && (
+            <CommandButton command={add} variant={isSecondOffer ? 'outline' : 'default'} />
+          )}
         </div>
       </Toolbar>
       {card ? (

@@ -1,8 +1,8 @@
 import { ChartPie, FileText, Percent, ShieldCheck } from 'lucide-react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { cn } from '#core/ui/cn.ts'
-import { StatTile } from '#core/ui/Figure.tsx'
 import { ProductMark } from '#core/ui/ProductMark.tsx'
+import { StatCard } from '#core/ui/StatCard.tsx'
 
 const steps = ['Cap table', 'Options', 'Documents', 'Investors']
 const waterfall = [
@@ -75,9 +75,9 @@ function Preview() {
         <span className="text-muted-foreground text-xs">Board-ready model</span>
       </div>
       <div className="grid grid-cols-3 gap-3">
-        <StatTile icon={ChartPie} label="Issued" value="5.99M" />
-        <StatTile icon={Percent} label="Dilution" value="14.8%" />
-        <StatTile icon={ShieldCheck} label="409A" value="Valid" />
+        <StatCard icon={ChartPie} label="Issued" value="5.99M" />
+        <StatCard icon={Percent} label="Dilution" value="14.8%" />
+        <StatCard icon={ShieldCheck} label="409A" value="Valid" />
       </div>
       <div className="flex flex-col gap-3 rounded-lg border bg-card p-4">
         {waterfall.map(({ name, width }) => (

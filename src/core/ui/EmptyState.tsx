@@ -4,7 +4,10 @@ import { Button } from './Button.tsx'
 import { cn } from './cn.ts'
 import { type Command, runCommand } from './commands.ts'
 
-/** True where the step that fills the place also stands above it, as it does above a table. */
+/**
+ * True where the screen's main step stands elsewhere: above the place that it fills, as it does above a table, or in
+ * another of several lists. What is offered here then looks like any other button.
+ */
 export const SecondOfferContext = createContext(false)
 
 interface EmptyStateProps {

@@ -1,6 +1,5 @@
 import { Children, type ReactNode } from 'react'
 import { cn } from './cn.ts'
-import type { Icon } from './icon.ts'
 import { Skeleton } from './Skeleton.tsx'
 
 interface FigureProps {
@@ -76,40 +75,3 @@ export const LoadingFigures = ({ count }: { count: number }) => (
     ))}
   </FigureRow>
 )
-
-interface StatTileProps {
-  icon: Icon
-  label: ReactNode
-  value: ReactNode
-  hint?: ReactNode
-  tone?: 'positive' | 'negative'
-  /** The icon's colour as a text class, where it tells several tiles apart. */
-  ink?: string
-}
-
-/** A small figure for a panel's edge. */
-export function StatTile({ icon: Icon, label, value, hint, tone, ink }: StatTileProps) {
-  return (
-    <div className="min-w-0 rounded-lg border bg-card px-3 py-2">
-      <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
-        <Icon
-          aria-hidden
-          className={cn(
-            'size-3.5',
-            ink,
-            tone === 'positive' && 'text-success',
-            tone === 'negative' && 'text-destructive',
-          )}
-        />
-        {label}
-      </p>
-      <p
-        title={typeof value === 'string' ? value : undefined}
-        className="mt-0.5 truncate font-semibold tabular-nums"
-      >
-        {value}
-      </p>
-      {hint && <p className="truncate text-muted-foreground text-xs">{hint}</p>}
-    </div>
-  )
-}

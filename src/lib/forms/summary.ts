@@ -26,8 +26,8 @@ export interface AnswerSummary {
   average?: number
   least?: number
   most?: number
-  /** How many were given other points to choose from, before the question was changed. The figures leave them out. */
-  otherScale?: number
+  /** How many answered before the question was changed, in words or on another scale. The figures leave them out. */
+  uncounted?: number
   /** Those who gave 9 or 10, less those who gave 6 or less, in percent. */
   promoters?: number
   matrix?: { row: string; counts: OptionCount[] }[]
@@ -115,12 +115,12 @@ export function summarize(
   // Five of five stars would count as 5 of 10, and whoever gave them as somebody who advises against us.
   const isOnScale = ({ version_id }: AnswerCount) =>
     type === 'number' || hasSamePoints(versions.get(version_id) ?? current, current)
-  const figures = counts.filter(isOnScale).flatMap(({ value, count }) => {
-    const figure = Number(value)
-    return Number.isFinite(figure) ? [{ figure, count: Number(count) }] : []
+  const figures = counts.flatMap((each) => {
+    const figure = Number(each.value)
+    return Number.isFinite(figure) && isOnScale(each) ? [{ figure, count: Number(each.count) }] : []
   })
-  const otherScale = total(counts.filter((each) => !isOnScale(each)))
   const answered = sum(figures.map(({ count }) => count))
+  const uncounted = people - answered
   figures.sort((a, b) => a.figure - b.figure)
   const byPoint = new Map(
     type === 'number' ? [] : pointsOf(current).map((point) => [String(point), 0]),
@@ -131,14 +131,16 @@ export function summarize(
   const within = (from: number, to: number) =>
     sum(figures.map(({ figure, count }) => (figure >= from && figure <= to ? count : 0)))
   return {
-    people: answered + otherScale,
-    ...(otherScale > 0 && { otherScale }),
+    people,
+    ...(uncounted > 0 && { uncounted }),
     ...(answered > 0 && {
       average: sum(figures.map(({ figure, count }) => figure * count)) / answered,
       least: Math.min(...figures.map(({ figure }) => figure)),
       most: Math.max(...figures.map(({ figure }) => figure)),
     }),
+    // On a shorter scale, nobody can give a 9.
     ...(type === 'nps' &&
+      pointsOf(current).at(-1) === 10 &&
       answered > 0 && {
         promoters: roundTo(((within(9, 10) - within(0, 6)) / answered) * 100),
       }),

@@ -94,9 +94,14 @@ export interface FundraiseInvestor {
   checkSizeMax?: number
   /** What counts of it: all that arrived, and nothing else from whoever said no. */
   committedAmount?: number
-  /** As somebody entered it. */
+  /** As somebody typed or logged it last. */
   typedCommitment?: number
+  /** What was promised before the first commitment was logged. */
+  firstCommitment?: number
+  /** All that arrived: what was entered with them, and each wire that was logged. */
   wiredAmount?: number
+  /** What of it was entered, and not logged as a wire. */
+  typedWires?: number
   sectorFocus: readonly string[]
   stageFocus?: readonly string[]
   portfolioCompanies: readonly string[]
@@ -126,6 +131,8 @@ export interface FundraiseActivity {
   date: Day
   /** "completed" unless it is a meeting to come, or one that didn't take place. */
   status?: string
+  /** What a commitment or a wire came to. It counts for its investor. */
+  amount?: number
   /** Time, length and place of a meeting; how a contact felt, and what came of it. */
   details?: ActivityDetails
   createdBy?: string
@@ -137,7 +144,7 @@ export interface ActivityDetails {
   location?: string
   sentiment?: string
   outcome?: string
-  /** What a commitment or a wire came to. */
+  /** What a commitment or a wire came to whose sum was entered anew since: it counts no more. */
   amount?: number
   [key: string]: unknown
 }

@@ -46,8 +46,11 @@ export default async function sync(request: Request, host: FunctionHost) {
   )
   const first = Promise.withResolvers<boolean>()
   const work = inBox(host, accountId, async (box) => {
-    await tellBox(box)
+    // Where the last look failed, it may have been over one of these. New mail doesn't wait for them.
+    const hadTrouble = box.account.error !== null
+    if (!hadTrouble) await tellBox(box)
     const isMore = await readBox(box, reading(listens ? 8000 : 40_000))
+    if (hadTrouble) await tellBox(box)
     first.resolve(isMore)
     if (isMore) dataOf(await db.rpc('postara_look_again', { p_account_id: accountId }))
     else await fileLeft(box)

@@ -150,6 +150,21 @@ it('follows folders that are renamed, emptied, deleted or closed elsewhere', asy
   expect(await labels()).toEqual(['Errand 0', 'Errand 1 Customers/Acme'])
 })
 
+it('reads on after a mail over which its server hangs up', async () => {
+  for (const name of ['Before it', 'The damaged one', 'After it'])
+    await phone.append('INBOX', headed(name, '\r\nx'))
+  await mailboxes.damage(ann.email, 'The damaged one')
+  const subjects = async () => {
+    await sync()
+    const { data } = await ann.client.from('postara_messages').select('subject').throwOnError()
+    return data.map(({ subject }) => subject)
+  }
+  const all = ['Before it', 'A mail that can’t be read', 'After it']
+  await expect.poll(subjects, { timeout: 20_000 }).toEqual(expect.arrayContaining(all))
+  const { data: account } = await ann.client.from('postara_accounts').select('error').single()
+  expect(account).toEqual({ error: null })
+})
+
 it('ends a sequence for whoever answers from elsewhere, or doesn’t exist', async () => {
   const own = { account_id: accountId }
   const sequences = ann.client.from('postara_sequences')

@@ -5,6 +5,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_kept public.capitra_investors;
   v public.capitra_investors;
+  v_committed numeric;
 begin
   perform from public.capitra_investors where id in (p_kept, p_gone) order by id for update;
   select * into v_kept from public.capitra_investors
@@ -13,10 +14,15 @@ begin
   where id = p_gone and id <> p_kept and deleted_at is null and workspace_id = v_kept.workspace_id and round_id = v_kept.round_id;
   if v.id is null then raise exception 'One of them isn’t in this round any more.' using errcode = 'PT404'; end if;
   perform set_config('app.is_quiet', 'on', true);
+  v_committed := nullif(coalesce(greatest(v_kept.committed_total, v_kept.wired_total), 0)
+    + coalesce(case when v.passed_on is null then greatest(v.committed_total, v.wired_total) else v.wired_total end, 0), 0);
   -- First, so that nothing more is written to them twice. Whoever brings them back brings no money.
   update public.capitra_investors set deleted_at = now(), committed_amount = null, wired_amount = null where id = v.id;
 
   update public.capitra_activities set investor_id = v_kept.id where investor_id = v.id and workspace_id = v.workspace_id;
+  -- None of their promises was for both: what they promised together is entered, and these stand as they were told.
+  update public.capitra_activities set amount = null, details = details || jsonb_build_object('amount', amount)
+  where investor_id = v_kept.id and workspace_id = v_kept.workspace_id and type = 'commitment' and amount is not null;
   update public.capitra_letters set investor_id = v_kept.id where investor_id = v.id and workspace_id = v.workspace_id;
   update public.capitra_entries set data = data || jsonb_build_object('investorId', v_kept.id)
   where workspace_id = v.workspace_id and data ->> 'investorId' = v.id::text;
@@ -50,15 +56,10 @@ begin
     next_follow_up_date = least(i.next_follow_up_date, v.next_follow_up_date),
     details = v.details || i.details,
     reached = v.reached || i.reached,
-    committed_amount = sums.committed,
-    wired_amount = sums.wired,
-    stage = case when i.stage = 'wired' and sums.wired < sums.committed then 'committed' else i.stage end
-  from (
-    select
-      nullif(coalesce(greatest(v_kept.committed_amount, v_kept.wired_amount), 0)
-        + coalesce(case when v.passed_on is null then greatest(v.committed_amount, v.wired_amount) else v.wired_amount end, 0), 0) as committed,
-      nullif(coalesce(v_kept.wired_amount, 0) + coalesce(v.wired_amount, 0), 0) as wired
-  ) sums
+    committed_amount = v_committed,
+    -- Their logged wires came along.
+    wired_amount = nullif(coalesce(i.wired_amount, 0) + coalesce(v.wired_amount, 0), 0),
+    stage = case when i.stage = 'wired' and coalesce(v_kept.wired_total, 0) + coalesce(v.wired_total, 0) < v_committed then 'committed' else i.stage end
   where i.id = v_kept.id;
 end $$;
 select app.offer('public.capitra_merge_investors(uuid,uuid)', 'authenticated');

@@ -1,5 +1,5 @@
--- Rounds, their investors, and what happened with them. Every amount stands with its investor alone: sums are worked out
--- wherever they are shown.
+-- Rounds, their investors, and what happened with them. What was entered with an investor and what was logged since are
+-- kept apart, each where it was written: sums are worked out of both, so that no order of writes can spoil them.
 
 create or replace function app.capitra_stages() returns text[] language sql immutable set search_path = '' as $$
   select '{identified,researched,outreach_sent,first_meeting,partner_meeting,due_diligence,term_sheet,committed,wired}'::text[]
@@ -66,6 +66,27 @@ begin
     select max(a.date) from public.capitra_activities a
     where a.investor_id = new.id and a.workspace_id = new.workspace_id and app.capitra_is_contact(a)));
   return new;
+end $$;
+
+-- What somebody promised and sent. The newest commitment that was logged stands in place of what was promised before, and
+-- each wire is added to what was entered. `loggedMoney.ts` works out the same before it is stored.
+create or replace function app.capitra_count_money() returns trigger language plpgsql set search_path = '' as $$
+begin
+  select
+    coalesce((array_agg(a.amount order by a.date desc, a.created_at desc, a.id) filter (where a.type = 'commitment'))[1], new.committed_amount),
+    coalesce(sum(a.amount) filter (where a.type = 'wire_received') + coalesce(new.wired_amount, 0), new.wired_amount)
+  into new.committed_total, new.wired_total
+  from public.capitra_activities a
+  where a.investor_id = new.id and a.workspace_id = new.workspace_id and a.amount is not null;
+  return new;
+end $$;
+
+-- Counts anew whose money was logged, corrected or taken back. Whoever comes second waits, and finds what the first wrote.
+create or replace function app.capitra_note_money() returns trigger language plpgsql set search_path = '' as $$
+begin
+  update public.capitra_investors set committed_total = null, wired_total = null
+  where id in (old.investor_id, new.investor_id) and workspace_id in (old.workspace_id, new.workspace_id);
+  return null;
 end $$;
 
 -- The next round begins at nothing. Investors come along from the first stage, without their amounts; what happened with them

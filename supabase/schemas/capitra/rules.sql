@@ -20,13 +20,13 @@ begin
   if new.warmth <> old.warmth then
     perform app.happened(new, 'warmth_change', p_details => jsonb_build_object('from', old.warmth, 'to', new.warmth));
   end if;
-  if coalesce(new.committed_amount, 0) > coalesce(old.committed_amount, 0) then
+  if coalesce(new.committed_total, 0) > coalesce(old.committed_total, 0) then
     perform app.happened(new, 'commitment_received', app.workspace_team(new.workspace_id),
-      jsonb_build_object('from', old.committed_amount, 'to', new.committed_amount, 'notice', new.name || ' committed'));
+      jsonb_build_object('from', old.committed_total, 'to', new.committed_total, 'notice', new.name || ' committed'));
   end if;
-  if coalesce(new.wired_amount, 0) > coalesce(old.wired_amount, 0) then
+  if coalesce(new.wired_total, 0) > coalesce(old.wired_total, 0) then
     perform app.happened(new, 'wire_received', app.workspace_team(new.workspace_id),
-      jsonb_build_object('from', old.wired_amount, 'to', new.wired_amount, 'notice', 'Money arrived from ' || new.name));
+      jsonb_build_object('from', old.wired_total, 'to', new.wired_total, 'notice', 'Money arrived from ' || new.name));
   end if;
   -- Whoever said no, or was deleted, gets nothing more by itself.
   if new.passed_on is not null and old.passed_on is null or new.deleted_at is not null and old.deleted_at is null then

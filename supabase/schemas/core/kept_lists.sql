@@ -247,7 +247,7 @@ begin
         select app.lost_item(f.now, name), 'null', null, null, true from jsonb_object_keys(w.fields) name
         where name like '%%.%%' and app.lost_item(f.now, name) is not null
       ) n
-      where is_lost or now <> seen and (w.is_removed or not w.fields ? name or now <> typed or $7 ? name)
+      where is_lost or now <> seen and (w.is_removed or not w.fields ? name or now <> typed)
     ) d on f.id is not null and $5 ? w.id::text
     left join lateral (
       select d.disputed || coalesce(jsonb_object_agg(name, case when name like '%%.%%' then app.json_part(f.now, app.json_path(name)) else f.now -> name end) filter (where w.fields ? name), '{}') as disputed
@@ -255,8 +255,7 @@ begin
       where exists (select from jsonb_array_elements_text(own) other where d.disputed ? other)
     ) t on d.disputed is not null
   $q$, v_columns, v_table, p_list.scope)
-  using v_changed, v_removed, v_ids, p_scope, coalesce(p_change -> 'before', '{}'), coalesce(p_change -> 'together', '[]'),
-    coalesce(p_change -> 'sums', '[]');
+  using v_changed, v_removed, v_ids, p_scope, coalesce(p_change -> 'before', '{}'), coalesce(p_change -> 'together', '[]');
 end $$;
 
 -- Stores one change of a kept list, whole or not at all, but for what somebody else changed since:
@@ -265,7 +264,6 @@ end $$;
 --   removed  [row]
 --   before   {row: {column: value}}   what its author saw there
 --   together [[column]]               which of them stand or fall together
---   sums     [column]                 to which people add: two who add the same amount come to the same sum, and both count
 --   is_undo  true                     it takes something back, which sets off no rules
 -- Answers with the values that were disputed, as they are now, with the rows that are gone, and with those that
 -- stayed because somebody wrote in them since.

@@ -213,12 +213,14 @@ begin
   return coalesce(new, old);
 end $$;
 
--- The same for a function that works long before it writes.
+-- The same for a function that works long before it writes. Where other programs keep the processor from its work, the host
+-- says by "app.pace" how many times longer everything takes.
 create or replace function app.require_time() returns void language plpgsql set search_path = '' as $$
 begin
   if clock_timestamp() > statement_timestamp() + interval '4 seconds'
     and nullif(current_setting('request.jwt.claims', true), '')::jsonb ->> 'role' in ('anon', 'authenticated')
     and clock_timestamp() > statement_timestamp() + coalesce(nullif(current_setting('app.patience', true), ''), '4 seconds')::interval
+      * coalesce(nullif(current_setting('app.pace', true), '')::float, 1)
   then
     raise exception 'This takes too long at once. Nothing of it was stored: try it in smaller parts.' using errcode = '57014';
   end if;

@@ -153,11 +153,6 @@ begin
 end $$;
 select app.offer('public.accept_workspace_invitation(text)', 'authenticated');
 
--- A private channel with a workspace's id in its name is for the members of that workspace.
-create or replace function app.topic_workspace() returns uuid language sql stable set search_path = '' as $$
-  select substring(realtime.topic() from '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}')::uuid
-$$;
-
 -- Whoever has the link was sent it, so they may know who invites them to what, and at which address.
 create or replace function public.read_workspace_invitation(p_token text)
 returns table (email text, place text, inviter_name text, has_account boolean)

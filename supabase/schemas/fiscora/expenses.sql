@@ -82,7 +82,10 @@ begin
   if e.id is null then raise exception 'Expense not found' using errcode = 'PT404'; end if;
   perform app.lock_books(e.company_id);
   select * into e from public.ledgra_expenses where id = p_id for update;
-  if e.id is null then raise exception 'Expense not found' using errcode = 'PT404'; end if;
+  -- What somebody is still writing up is there for them alone.
+  if e.id is null or e.submitted_at is null and e.status = 'pending' and e.submitted_by <> auth.uid() then
+    raise exception 'Expense not found' using errcode = 'PT404';
+  end if;
   return e;
 end $$;
 
@@ -410,6 +413,7 @@ declare v_company uuid;
 begin
   select company_id into v_company from public.ledgra_expenses where id = p_expense_id for update;
   perform app.require_finance(v_company, 'purchases.edit');
+  perform app.expense_for_change(p_expense_id);
   if p_project_id is not null and not exists (select from public.ledgra_projects where id = p_project_id and company_id = v_company) then
     raise exception 'This project no longer exists.' using errcode = 'PT404';
   end if;

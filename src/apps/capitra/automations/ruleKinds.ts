@@ -94,7 +94,7 @@ const shared = {
     { value: 'type', label: 'Type', type: 'select', options: Object.keys(investorTypes) },
     { value: 'firm', label: 'Firm', type: 'text' },
     { value: 'thesis_fit_score', label: 'Thesis fit', type: 'number' },
-    { value: 'committed_amount', label: 'Committed', type: 'number' },
+    { value: 'committed_total', label: 'Committed', type: 'number' },
     { value: 'last_contact_date', label: 'Last contact', type: 'date' },
   ],
   records: { table: 'capitra_investors', name: 'name' },

@@ -6,7 +6,7 @@ import { Badge, StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { GlassCard } from '#core/ui/Card.tsx'
 import { CommandMenu } from '#core/ui/CommandMenu.tsx'
-import { EmptyState } from '#core/ui/EmptyState.tsx'
+import { EmptyState, SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { capitalize } from '#lib/text.ts'
@@ -79,29 +79,31 @@ export default function BoardManagement() {
         head={(meeting) => <MeetingHead meeting={meeting} />}
         body={(meeting) => <MeetingBody meeting={meeting} members={members} />}
       />
-      <OpenEntries
-        title="Resolutions"
-        register={resolutions}
-        head={(resolution) => (
-          <RowHead
-            title={[resolution.number, resolution.title].filter(Boolean).join(' · ')}
-            detail={countVotes(resolution)}
-          >
-            <Badge>{capitalize(resolution.category)}</Badge>
-            <EntryStatus register={resolutions} value={resolution.status} />
-          </RowHead>
-        )}
-        body={(resolution) => (
-          <ResolutionBody
-            resolution={resolution}
-            members={members}
-            meeting={meetings.find(({ id }) => id === resolution.meetingId)}
-          />
-        )}
-      />
-      <Section title="Documents">
-        <EntryList register={documents} isPart />
-      </Section>
+      <SecondOfferContext value>
+        <OpenEntries
+          title="Resolutions"
+          register={resolutions}
+          head={(resolution) => (
+            <RowHead
+              title={[resolution.number, resolution.title].filter(Boolean).join(' · ')}
+              detail={countVotes(resolution)}
+            >
+              <Badge>{capitalize(resolution.category)}</Badge>
+              <EntryStatus register={resolutions} value={resolution.status} />
+            </RowHead>
+          )}
+          body={(resolution) => (
+            <ResolutionBody
+              resolution={resolution}
+              members={members}
+              meeting={meetings.find(({ id }) => id === resolution.meetingId)}
+            />
+          )}
+        />
+        <Section title="Documents">
+          <EntryList register={documents} isPart />
+        </Section>
+      </SecondOfferContext>
       {edited && (
         <RegisterDialog
           register={boardMembers}

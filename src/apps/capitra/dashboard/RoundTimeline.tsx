@@ -28,12 +28,13 @@ export default function RoundTimeline() {
   const { startDate, targetCloseDate } = activeRound
   const events = useMemo(() => {
     const found: TimelineEvent[] = activities.flatMap(
-      ({ id, type, title, date, investorId, details }) => {
+      ({ id, type, title, date, investorId, amount: own, details }) => {
         const color = moneyColors[type]
         if (!color) return []
         const investor = investorOf(investorId)
         // Each wire has its own; what was logged without one shows what its investor gives.
-        const amount = details?.amount ?? (investor?.committedAmount || investor?.wiredAmount)
+        const amount =
+          own ?? details?.amount ?? (investor?.committedAmount || investor?.wiredAmount)
         return { key: id, label: title, date, color, amount }
       },
     )

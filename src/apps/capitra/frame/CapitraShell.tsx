@@ -40,7 +40,7 @@ export function CapitraShell() {
   const close = () => ask(undefined)
   const isReady = query.data !== undefined && !isClosed
   const navigate = useNavigate()
-  const { pathname } = useLocation()
+  const isPipeline = useLocation().pathname.startsWith('/capitra/pipeline')
 
   const newRound: Command = {
     id: 'round.add',
@@ -123,8 +123,8 @@ export function CapitraShell() {
             {canEdit && (
               <CommandButton
                 command={newInvestor}
-                // Other views have a main button of their own.
-                variant={pathname.startsWith('/capitra/pipeline') ? 'default' : 'outline'}
+                // Other views, and an open investor, have a main button of their own.
+                variant={isPipeline && !selectedInvestor ? 'default' : 'outline'}
                 size="sm"
                 iconOnPhone
               />

@@ -33,8 +33,8 @@ const feelings = [
 ]
 
 /**
- * Logs what happened with an investor, or plans a meeting: whatever lies ahead is one. What was committed or wired goes to
- * the investor's own amount at the same time, and comes back from there when it is corrected or deleted.
+ * Logs what happened with an investor, or plans a meeting: whatever lies ahead is one. What was committed or wired counts
+ * for the investor for as long as it stands here.
  */
 export function ActivityDialog({ activity, investorId, type, onClose }: ActivityDialogProps) {
   const state = useFundraiseState()
@@ -51,7 +51,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     sentiment: activity?.details?.sentiment ?? '',
     outcome: activity?.details?.outcome ?? '',
   })
-  const [amount, setAmount] = useState(numberText(activity?.details?.amount))
+  const [amount, setAmount] = useState(numberText(activity?.amount))
   const [followUp, setFollowUp] = useState<string | null>(null)
   const set = (change: Partial<typeof draft>) => setDraft((before) => ({ ...before, ...change }))
 
@@ -61,7 +61,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
   const status = isMeeting ? meetingStatus(draft, { today, clock }, activity) : 'completed'
   const isPlanned = status === 'scheduled'
   // What was logged for somebody stays with them, or their amounts would need to move along.
-  const hasMoney = activity !== undefined && activity.details?.amount !== undefined
+  const hasMoney = activity?.amount !== undefined
   // What was sent and answered stands as it was. What came of it can be added.
   const isLetter = activity?.details?.letter !== undefined
   const money = investor && (!activity || hasMoney) ? moneyWords[draft.type] : undefined
@@ -77,7 +77,6 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     const details = {
       ...activity?.details,
       ...recorded?.details,
-      ...(hasMoney && { amount: paid }),
       time: time || undefined,
       minutes: typedNumber(minutes) ?? undefined,
       location: location || undefined,
@@ -89,17 +88,21 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       investorId: own.investorId || undefined,
       title: isLetter ? own.title : own.title.trim() || usualTitle,
       status,
+      amount: paid,
       details,
     }
     if (activity) {
       const changed = changesOf(activity, values)
       if (changed) state.updateActivity({ id: activity.id, ...changed }, activity)
-      if (hasMoney && investor) change(investor.id, correctMoney(activity, investor, paid))
+      if (hasMoney && investor) {
+        change(investor.id, correctMoney(activity, investor, state.activitiesOf(investor.id), paid))
+      }
       return
     }
     state.addActivity(values)
-    const changed = { ...recorded?.changed, ...(followUp && { nextFollowUpDate: followUp }) }
-    if (investor && Object.keys(changed).length) state.recordForInvestor(investor.id, changed)
+    if (investor) {
+      change(investor.id, { ...recorded?.changed, ...(followUp && { nextFollowUpDate: followUp }) })
+    }
   }
   const change = (id: string, changed: object) => {
     if (Object.keys(changed).length) state.updateInvestor({ id, ...changed })
@@ -108,7 +111,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     if (!activity) return
     const owner = investorOf(activity.investorId)
     state.removeActivity(activity.id)
-    if (owner) change(owner.id, correctMoney(activity, owner))
+    if (owner) change(owner.id, correctMoney(activity, owner, state.activitiesOf(owner.id)))
     onClose()
   }
 

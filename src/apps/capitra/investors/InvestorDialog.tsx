@@ -23,7 +23,7 @@ export function InvestorDialog({ investor, stage, onClose }: InvestorDialogProps
   const people = isSample
     ? []
     : colleagues.map(({ userId, name }) => ({ value: userId, label: name }))
-  const fields = investorFields(activeRound.currency, people)
+  const fields = investorFields(activeRound.currency, people, investor)
   const register: Register<FundraiseInvestor> = {
     id: 'investor',
     noun: 'investor',

@@ -17,22 +17,28 @@ import { useFundraiseState } from '../records/fundraise.ts'
 
 /** More than these are no picture any more; those furthest along are drawn. */
 const most = 60
-const size = 640
 
-/** On rings around the company: the further along, the nearer. Each ring is turned a little, so that no two lines cover each other. */
+const shortened = (name: string) => (name.length > 18 ? `${name.slice(0, 17).trim()}…` : name)
+
+/** What a name takes of its ring. */
+const nameWidth = 86
+
+/**
+ * On rings around the company: the further along, the nearer. Each ring is turned a little, so that no two lines cover each
+ * other, and has room for its names. The middle is at 0.
+ */
 function placed(investors: readonly FundraiseInvestor[]) {
   const rings = Map.groupBy(investors, ({ stage }) => Math.floor((8 - stageIndex(stage)) / 3))
-  return new Map(
-    [...rings].flatMap(([ring, members]) =>
-      members.map((investor, i) => {
-        const angle = (i / members.length) * 2 * Math.PI + ring * 0.4 - Math.PI / 2
-        const distance = 110 + ring * 90
-        const x = size / 2 + distance * Math.cos(angle)
-        const y = size / 2 + distance * Math.sin(angle)
-        return [investor.id, { investor, x, y }] as const
-      }),
-    ),
-  )
+  let distance = 20
+  const nodes = [...rings].flatMap(([ring, members]) => {
+    distance = Math.max(distance + 90, (members.length * nameWidth) / (2 * Math.PI))
+    return members.map((investor, i) => {
+      const angle = (i / members.length) * 2 * Math.PI + ring * 0.4 - Math.PI / 2
+      const [x, y] = [distance * Math.cos(angle), distance * Math.sin(angle)]
+      return [investor.id, { investor, x, y }] as const
+    })
+  })
+  return { nodes: new Map(nodes), reach: Math.max(distance, 290) + 40 }
 }
 
 /** The round's investors, and who of them holds a company together with whom: a way to the next introduction. */
@@ -44,7 +50,7 @@ export default function NetworkMap() {
       [...openInvestors].sort((a, b) => stageIndex(b.stage) - stageIndex(a.stage)).slice(0, most),
     [openInvestors],
   )
-  const nodes = useMemo(() => placed(shown), [shown])
+  const { nodes, reach } = useMemo(() => placed(shown), [shown])
   const connections = useMemo(() => coInvestments(shown), [shown])
   if (shown.length === 0) {
     return (
@@ -74,7 +80,10 @@ export default function NetworkMap() {
       >
         <div className="overflow-x-auto">
           {/* biome-ignore lint/a11y/noSvgWithoutTitle: each node has a name of its own. */}
-          <svg viewBox={`-40 0 ${size + 80} ${size}`} className="mx-auto w-full min-w-xl max-w-2xl">
+          <svg
+            viewBox={`${-reach - 30} ${-reach} ${2 * reach + 60} ${2 * reach}`}
+            className="mx-auto w-full min-w-xl max-w-2xl"
+          >
             {connections.map(({ from, to, company }) => {
               const [a, b] = [nodes.get(from), nodes.get(to)]
               const isNear = from === selected || to === selected
@@ -93,13 +102,8 @@ export default function NetworkMap() {
                 )
               )
             })}
-            <circle cx={size / 2} cy={size / 2} r={26} className="fill-primary-fill" />
-            <text
-              x={size / 2}
-              y={size / 2 + 4}
-              textAnchor="middle"
-              className="fill-white font-semibold text-[11px]"
-            >
+            <circle r={26} className="fill-primary-fill" />
+            <text y={4} textAnchor="middle" className="fill-white font-semibold text-[11px]">
               You
             </text>
             {[...nodes.values()].map(({ investor, x, y }) => (
@@ -147,7 +151,7 @@ export default function NetworkMap() {
                   textAnchor="middle"
                   className="fill-muted-foreground text-[10px]"
                 >
-                  {(investor.firm ?? investor.name).slice(0, 18)}
+                  {shortened(investor.firm ?? investor.name)}
                 </text>
               </g>
             ))}

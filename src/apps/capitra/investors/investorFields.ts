@@ -18,10 +18,22 @@ export const warmthChoices: FieldChoice[] = ['hot', 'warm', 'cold'].map((value) 
 const inRange = (value: string) =>
   value && (Number(value) < 0 || Number(value) > 100) ? 'From 0 to 100.' : undefined
 
+/** What arrived without being logged. Logged wires are corrected in the history, each by itself. */
+export function enteredWires(
+  currency: string,
+  { wiredAmount, typedWires }: Partial<FundraiseInvestor> = {},
+): RegisterField<{ id: string; typedWires?: number }>[] {
+  const isLogged = wiredAmount !== typedWires
+  if (isLogged && !typedWires) return []
+  const label = isLogged ? 'Wired beside what was logged' : 'Wired so far'
+  return [{ key: 'typedWires', label, kind: 'money', currency, form: 'change' }]
+}
+
 /** What is known of an investor. A new one needs a name, and the rest when it comes. */
 export const investorFields = (
   currency: string,
   colleagues: readonly FieldChoice[],
+  investor?: FundraiseInvestor,
 ): RegisterField<FundraiseInvestor>[] => [
   { key: 'name', label: 'Name', required: true },
   { key: 'firm', label: 'Firm' },
@@ -55,8 +67,8 @@ export const investorFields = (
   },
   { key: 'checkSizeMin', label: 'Usual check from', kind: 'money', currency },
   { key: 'checkSizeMax', label: 'To', kind: 'money', currency },
-  { key: 'committedAmount', label: 'Committed', kind: 'money', currency, form: 'change' },
-  { key: 'wiredAmount', label: 'Wired', kind: 'money', currency, form: 'change' },
+  { key: 'typedCommitment', label: 'Committed', kind: 'money', currency, form: 'change' },
+  ...enteredWires(currency, investor),
   {
     key: 'thesisFitScore',
     label: 'How well we fit their thesis',

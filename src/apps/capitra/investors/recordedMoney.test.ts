@@ -1,27 +1,35 @@
 import { expect, it } from 'vitest'
-import type { FundraiseActivity, FundraiseInvestor } from '#lib/fundraising/records.ts'
-import { columnsOf, newInvestor, toInvestor } from '../records/rows.ts'
+import { loggedMoney } from '#lib/fundraising/loggedMoney.ts'
+import type { FundraiseInvestor } from '#lib/fundraising/records.ts'
+import { columnsOf, newActivity, newInvestor, toActivity, toInvestor } from '../records/rows.ts'
 import { correctMoney, recordMoney, withStage } from './recordedMoney.ts'
 
 /** Logs one thing after the other, and can correct each. */
 function openRound(first: object) {
   let row = newInvestor('w', 'r', { name: 'Mara', ...first })
+  let log: ReturnType<typeof newActivity>[] = []
+  const investor = () => toInvestor(row, loggedMoney(log))
   const take = (changed: Partial<FundraiseInvestor>) => {
     row = { ...row, ...columnsOf(changed) }
   }
   const figures = () => {
-    const { committedAmount, wiredAmount, stage } = toInvestor(row)
+    const { committedAmount, wiredAmount, stage } = investor()
     return [committedAmount, wiredAmount, stage]
   }
   return {
     log(type: string, amount?: number) {
-      const { changed, details } = recordMoney(type, toInvestor(row), amount)
+      const { changed, details } = recordMoney(type, investor(), amount)
       take(changed)
-      const activity = { type, details } as FundraiseActivity
+      const entry = newActivity('w', 'r', { type, amount, details })
+      log = [entry, ...log]
       return {
         figures: figures(),
         correct(to?: number) {
-          take(correctMoney(activity, toInvestor(row), to))
+          take(correctMoney(toActivity(entry), investor(), log.map(toActivity), to))
+          log = log.flatMap((one) => {
+            if (one.id !== entry.id) return one
+            return to === undefined ? [] : { ...one, amount: to }
+          })
           return figures()
         },
       }
@@ -41,7 +49,17 @@ it('brings back what a mistaken commitment or wire had changed', () => {
   const larger = round.log('commitment', 200)
   // The later one stands.
   expect(promise.correct(120)).toEqual([200, 49.9, 'committed'])
-  expect(larger.correct()).toEqual([100, 49.9, 'committed'])
+  expect(larger.correct()).toEqual([120, 49.9, 'committed'])
+})
+
+it('adds what was logged to what was entered, and gives that back', () => {
+  const round = openRound({ stage: 'wired', committedAmount: 300, wiredAmount: 300 })
+  const wire = round.log('wire_received', 50)
+  expect(wire.figures).toEqual([350, 350, 'wired'])
+  const more = round.log('commitment', 500)
+  expect(more.figures).toEqual([500, 350, 'committed'])
+  expect(wire.correct()).toEqual([500, 300, 'committed'])
+  expect(more.correct()).toEqual([300, 300, 'wired'])
 })
 
 it('waits for the rest from whoever promises more than has arrived', () => {
@@ -55,13 +73,13 @@ it('waits for the rest from whoever promises more than has arrived', () => {
 })
 
 it.each([
-  ['wired', { committedAmount: 250 }, 'committed'],
-  ['wired', { wiredAmount: undefined }, 'committed'],
+  ['wired', { typedCommitment: 250 }, 'committed'],
+  ['wired', { typedWires: undefined }, 'committed'],
   ['wired', { name: 'Mara' }, undefined],
-  ['committed', { committedAmount: 90 }, 'wired'],
-  ['committed', { wiredAmount: 50 }, undefined],
-  ['first_meeting', { committedAmount: 100 }, 'wired'],
-  ['first_meeting', { committedAmount: 100, stage: 'term_sheet' }, 'term_sheet'],
+  ['committed', { typedCommitment: 90 }, 'wired'],
+  ['committed', { typedWires: 50 }, undefined],
+  ['first_meeting', { typedCommitment: 100 }, 'wired'],
+  ['first_meeting', { typedCommitment: 100, stage: 'term_sheet' }, 'term_sheet'],
 ])('from %s, a correction to %o leads to %s', (stage, changed, next) => {
   const investor = toInvestor(
     newInvestor('w', 'r', { stage, committedAmount: 100, wiredAmount: 100 }),

@@ -4,6 +4,7 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import type { FundraiseActivity } from '#lib/fundraising/records.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
+import { useMoney } from './money.ts'
 import { activityStyle } from './styles.ts'
 
 interface ActivityListProps {
@@ -18,6 +19,7 @@ interface ActivityListProps {
 export function ActivityList({ activities, hasNames = true, onOpen }: ActivityListProps) {
   const { investorOf, setSelectedInvestorId } = useFundraiseState()
   const { shortDay } = useNotation()
+  const { money } = useMoney()
   if (activities.length === 0) {
     return (
       <EmptyHint
@@ -30,7 +32,7 @@ export function ActivityList({ activities, hasNames = true, onOpen }: ActivityLi
   return (
     <ul className="flex flex-col">
       {activities.map((activity) => {
-        const { id, type, title, summary, date, investorId } = activity
+        const { id, type, title, summary, date, investorId, amount } = activity
         const { icon: Icon, color, tint, label } = activityStyle(type)
         const investor = investorOf(investorId)
         const open = onOpen ?? (investor && (() => setSelectedInvestorId(investor.id)))
@@ -63,7 +65,9 @@ export function ActivityList({ activities, hasNames = true, onOpen }: ActivityLi
                 <p className="wrap-anywhere">{title}</p>
               )}
               <p className="truncate text-muted-foreground text-xs">
-                {[who, summary].filter(Boolean).join(' · ') || label}
+                {[who, amount !== undefined && money(amount), summary]
+                  .filter(Boolean)
+                  .join(' · ') || label}
               </p>
             </div>
             <time

@@ -43,7 +43,7 @@ export function useEntryEditor<Row extends Entry>(register: Register<Row>) {
         description={hint}
         command={canEdit && canAdd && add}
         secondaryAction={canEdit ? offer : undefined}
-        className="m-auto"
+        className="m-auto py-6"
       />
     ),
     /** Belongs somewhere on the screen. */

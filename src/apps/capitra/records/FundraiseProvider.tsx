@@ -15,7 +15,7 @@ import { entries } from './entries.ts'
 import { FundraiseContext } from './fundraise.ts'
 import { activityRows, investorRows, roundRows } from './rows.ts'
 import { sampleActivities, sampleInvestors, sampleRound, sampleRounds } from './sampleRound.ts'
-import { useStateOf, withSums } from './useStateOf.ts'
+import { useLoggedMoney, useStateOf, withSums } from './useStateOf.ts'
 
 /** The rounds of a workspace, in step with what colleagues do, and the samples while there is none. */
 export function FundraiseProvider({ children }: { children: ReactNode }) {
@@ -40,18 +40,22 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
     entries.sendKept(userId)
   }, [userId])
 
+  const ownLogged = useLoggedMoney(own.activities.rows)
+  const sampleLogged = useLoggedMoney(samples.activities.rows)
+
   const rounds = useMemo(() => {
     const shown = own.rounds.rows.filter(({ deleted_at }) => !deleted_at)
     return shown.map((row) =>
       withSums(
         row,
         own.investors.rows.filter((one) => one.round_id === row.id && !one.deleted_at),
+        ownLogged,
       ),
     )
-  }, [own.rounds.rows, own.investors.rows])
+  }, [own.rounds.rows, own.investors.rows, ownLogged])
   const sample = useMemo(
-    () => withSums(samples.rounds.rows[0] ?? sampleRound, samples.investors.rows),
-    [samples.rounds.rows, samples.investors.rows],
+    () => withSums(samples.rounds.rows[0] ?? sampleRound, samples.investors.rows, sampleLogged),
+    [samples.rounds.rows, samples.investors.rows, sampleLogged],
   )
 
   const [chosen, setActiveRound] = useStoredValue(`capitra-round-${scope}`, (stored) =>
@@ -79,7 +83,8 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
   const { closedDate } = activeRound
   const lastDay = closedDate && closedDate < today ? closedDate : today
   const lastMoment = useMemo(() => new Date(`${lastDay}T00:00:00Z`), [lastDay])
-  const state = useStateOf(activeRound, rows.investors.rows, rows.activities.rows)
+  const loggedOf = isSample ? sampleLogged : ownLogged
+  const state = useStateOf(activeRound, rows.investors.rows, rows.activities.rows, loggedOf)
   const queries = [own.rounds.query, own.investors.query, own.activities.query]
   const areRead = queries.every(({ data }) => data !== undefined)
   const isHeldBack = useHeldBack(scope, areRead && rounds.length === 0)
@@ -95,6 +100,7 @@ export function FundraiseProvider({ children }: { children: ReactNode }) {
           own: { workspaceId: scope, rounds: own.rounds },
           roundId: activeRound.id,
           today,
+          loggedOf,
           ...rows,
         }),
         isSample,

@@ -18,6 +18,7 @@ import {
   newRound,
   type RoundRow,
 } from './rows.ts'
+import type { LoggedOf } from './useStateOf.ts'
 
 interface Sources {
   /** The samples' while these are in front. */
@@ -26,6 +27,7 @@ interface Sources {
   own: { workspaceId: string; rounds: ChangingRows<RoundRow> }
   roundId: string
   today: Day
+  loggedOf: LoggedOf
   rounds: ChangingRows<RoundRow>
   investors: ChangingRows<InvestorRow>
   activities: ChangingRows<ActivityRow>
@@ -36,6 +38,17 @@ export type NewActivity = Pick<FundraiseActivity, 'title' | 'type'> & Partial<Fu
 export type NewRound = Pick<FundraiseRound, 'name'> & Partial<FundraiseRound>
 export type FundraiseActions = ReturnType<typeof fundraiseActions>
 
+/** What somebody typed of an investor, in its columns. */
+function enteredColumns(changed: Partial<FundraiseInvestor>, isCommitmentLogged: boolean) {
+  const { typedCommitment, typedWires, ...others } = changed
+  return columnsOf({
+    ...others,
+    ...('typedCommitment' in changed &&
+      !isCommitmentLogged && { committedAmount: typedCommitment }),
+    ...('typedWires' in changed && { wiredAmount: typedWires }),
+  })
+}
+
 /** A file's rows go out in parts. */
 const atOnce = 1000
 
@@ -45,21 +58,13 @@ export function fundraiseActions({
   own,
   roundId,
   today,
+  loggedOf,
   rounds,
   investors,
   activities,
 }: Sources) {
   const changeInvestors = (ids: readonly string[], changed: Partial<FundraiseInvestor>) =>
     investors.change({ changed: new Map(ids.map((id) => [id, columnsOf(changed)])) })
-
-  /** An amount is shown as it counts: what somebody else may have changed is the typed one. */
-  const seenOf = (id: string, seen: Partial<FundraiseInvestor>) => {
-    const columns = columnsOf(seen)
-    const row = investors.rows.find((one) => one.id === id)
-    return row && 'committed_amount' in columns
-      ? { ...columns, committed_amount: row.committed_amount }
-      : columns
-  }
 
   return {
     /** Without a connection, too. The next round after another one is `beginRound`. */
@@ -106,19 +111,31 @@ export function fundraiseActions({
       }
     },
 
-    /** Changes the fields that are given, and leaves the others to whoever writes in them. */
-    updateInvestor: (
+    /**
+     * Changes the fields that are given, and leaves the others to whoever writes in them. A commitment that was logged is
+     * corrected where it was logged: two people who mend the same mistake mend it once.
+     */
+    updateInvestor(
       { id, ...changed }: Pick<FundraiseInvestor, 'id'> & Partial<FundraiseInvestor>,
       seen?: Partial<FundraiseInvestor>,
-    ) =>
+    ) {
+      const logged = 'typedCommitment' in changed ? loggedOf(id)?.commitment : undefined
+      const amountOf = (typed: Partial<FundraiseInvestor>) => ({
+        amount: typed.typedCommitment ?? 0,
+      })
+      if (logged) {
+        activities.change(
+          { changed: new Map([[logged.id, amountOf(changed)]]) },
+          { seen: seen && new Map([[logged.id, amountOf(seen)]]) },
+        )
+      }
+      const columns = enteredColumns(changed, logged !== undefined)
+      if (Object.keys(columns).length === 0) return
       investors.change(
-        { changed: new Map([[id, columnsOf(changed)]]) },
-        { seen: seen && new Map([[id, seenOf(id, seen)]]) },
-      ),
-
-    /** Money that arrived, with what follows from it: a colleague's wire counts beside it, also one of the same amount. */
-    recordForInvestor: (id: string, changed: Partial<FundraiseInvestor>) =>
-      investors.change({ changed: new Map([[id, columnsOf(changed)]]) }, { adds: true }),
+        { changed: new Map([[id, columns]]) },
+        { seen: seen && new Map([[id, enteredColumns(seen, logged !== undefined)]]) },
+      )
+    },
 
     updateInvestors: changeInvestors,
 

@@ -64,6 +64,34 @@ it('moves the last contact with what was logged, and brings all back when it is 
   })
 })
 
+it('counts what was entered and what was logged, in whichever order it is written', async () => {
+  const entries = () => ann.client.from('capitra_activities')
+  const money = async (id: string) => {
+    const { committed_total, wired_total } = await investor(id)
+    return [committed_total, wired_total]
+  }
+  const { id } = await addInvestor('Nora', { committed_amount: 900, wired_amount: 100 })
+  expect(await money(id)).toEqual([900, 100])
+  const mistaken = await log(id, '2027-01-11', { type: 'wire_received', amount: 400 })
+  // One takes a wire back, another logs the next, and a third corrects what was entered.
+  await Promise.all([
+    entries().delete().eq('id', mistaken).throwOnError(),
+    log(id, '2027-01-12', { type: 'wire_received', amount: 250.5 }),
+    ann.client.from('capitra_investors').update({ wired_amount: 90 }).eq('id', id).throwOnError(),
+  ])
+  expect(await money(id)).toEqual([900, 340.5])
+  const larger = await log(id, '2027-01-12', { type: 'commitment', amount: 1000 })
+  await log(id, '2027-01-10', { type: 'commitment', amount: 800 })
+  expect(await money(id)).toEqual([1000, 340.5])
+  await entries().update({ amount: 1100 }).eq('id', larger).throwOnError()
+  // Nobody writes the sums themselves.
+  const sums = { committed_total: 1, wired_total: 1 }
+  await ann.client.from('capitra_investors').update(sums).eq('id', id).throwOnError()
+  expect(await money(id)).toEqual([1100, 340.5])
+  await entries().delete().eq('investor_id', id).throwOnError()
+  expect(await money(id)).toEqual([900, 90])
+})
+
 it('knows when each stage was reached, and forgets those that were a mistake', async () => {
   const { id } = await addInvestor('Otto', { stage: 'first_meeting' })
   const move = (stage: string) =>
@@ -115,6 +143,8 @@ it('makes one investor of two, and leaves the round as large as it was', async (
   const more = { email: 'lin@x.example', committed_amount: 50, tags: ['angel'] }
   const gone = await addInvestor('Lin Wu', more)
   await log(gone.id, '2027-01-11')
+  await log(gone.id, '2027-01-11', { type: 'commitment', amount: 60 })
+  await log(gone.id, '2027-01-11', { type: 'wire_received', amount: 20 })
   const link = { workspace_id, round_id, investor_id: gone.id }
   await ann.client.from('capitra_room_links').insert(link).throwOnError()
   const merge = ({ client }: TestUser, p_kept: string, p_gone: string) =>
@@ -126,11 +156,11 @@ it('makes one investor of two, and leaves the round as large as it was', async (
     email: 'lin@x.example',
     tags: ['angel'],
     stage: 'committed',
-    committed_amount: 150,
-    wired_amount: 100,
+    committed_total: 160,
+    wired_total: 120,
     last_contact_date: '2027-01-11',
   })
-  expect(await investor(gone.id)).toMatchObject({ committed_amount: null })
+  expect(await investor(gone.id)).toMatchObject({ committed_total: null, wired_total: null })
   const { data: links } = await ann.client
     .from('capitra_room_links')
     .select('investor_id, is_active')

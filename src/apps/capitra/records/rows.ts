@@ -3,6 +3,7 @@ import type { Fields } from '#core/live/keptChange.ts'
 import { keptTable } from '#core/live/keptTable.ts'
 import { columnOfField, fieldOfColumn } from '#lib/columnNames.ts'
 import { dayOf } from '#lib/day.ts'
+import { type LoggedMoney, moneyOf } from '#lib/fundraising/loggedMoney.ts'
 import type {
   FundraiseActivity,
   FundraiseInvestor,
@@ -77,8 +78,6 @@ export const investorRows = keptTable({
     'deleted_at',
   ],
   latestWins: ['last_contact_date'],
-  // Each wire is added to those before.
-  sums: ['wired_amount'],
   parts: { details: 1 },
   texts: ['notes'],
   together: [['passed_on', 'pass_reason']],
@@ -89,7 +88,17 @@ export const investorRows = keptTable({
 export const activityRows = keptTable({
   table: 'capitra_activities',
   scope: 'workspace_id',
-  fields: ['round_id', 'investor_id', 'type', 'title', 'summary', 'date', 'status', 'details'],
+  fields: [
+    'round_id',
+    'investor_id',
+    'type',
+    'title',
+    'summary',
+    'date',
+    'status',
+    'amount',
+    'details',
+  ],
   parts: { details: 1 },
   texts: ['summary'],
   // The newest first.
@@ -119,18 +128,33 @@ function reading<From extends object, Model>(more?: (row: From) => Partial<Model
 }
 const dayOfRow = (row: { created_at: string }) => ({ createdAt: dayOf(new Date(row.created_at)) })
 
-/** What arrived was promised, too. Whoever said no promises nothing any more, and is asked for it again once they are back. */
-function countedCommitment({ committed_amount, wired_amount, passed_on }: InvestorRow) {
-  if (passed_on || (wired_amount ?? 0) > (committed_amount ?? 0)) return wired_amount ?? undefined
-  return committed_amount ?? undefined
+/**
+ * An investor's amounts, by what was entered with them and what was logged. What arrived was promised, too. Whoever said
+ * no promises nothing any more, and is asked for it again once they are back.
+ */
+function amountsOf(
+  { committed_amount, wired_amount, passed_on }: InvestorRow,
+  logged?: LoggedMoney,
+) {
+  const entered = { committedAmount: committed_amount, wiredAmount: wired_amount }
+  const { committedAmount: typedCommitment, wiredAmount } = moneyOf(entered, logged)
+  const isLess = passed_on || (wiredAmount ?? 0) > (typedCommitment ?? 0)
+  return {
+    committedAmount: isLess ? wiredAmount : typedCommitment,
+    typedCommitment,
+    firstCommitment: committed_amount ?? undefined,
+    wiredAmount,
+    typedWires: wired_amount ?? undefined,
+  }
 }
 
 export const toRound = reading<RoundRow, Omit<FundraiseRound, 'committedAmount'>>(dayOfRow)
-export const toInvestor = reading<InvestorRow, FundraiseInvestor>((row) => ({
+const readInvestor = reading<InvestorRow, FundraiseInvestor>((row) => ({
   ...dayOfRow(row),
-  committedAmount: countedCommitment(row),
-  typedCommitment: row.committed_amount ?? undefined,
+  ...amountsOf(row),
 }))
+export const toInvestor = (row: InvestorRow, logged?: LoggedMoney): FundraiseInvestor =>
+  logged ? { ...readInvestor(row), ...amountsOf(row, logged) } : readInvestor(row)
 export const toActivity = reading<ActivityRow, FundraiseActivity>()
 
 /** Texts that are always there. All others are missing while they are empty. */
@@ -202,6 +226,8 @@ export const newInvestor = (
   check_size_max: null,
   committed_amount: null,
   wired_amount: null,
+  committed_total: null,
+  wired_total: null,
   sector_focus: [],
   stage_focus: [],
   portfolio_companies: [],
@@ -233,6 +259,7 @@ export const newActivity = (
   status: 'completed',
   former_contact: null,
   ended_follow_up: null,
+  amount: null,
   details: {},
   ...columnsOf(activity),
 })

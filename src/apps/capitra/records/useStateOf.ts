@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { type LoggedMoney, loggedMoney } from '#lib/fundraising/loggedMoney.ts'
 import {
   contactTypes,
   type FundraiseInvestor,
@@ -17,21 +18,39 @@ import {
   toRound,
 } from './rows.ts'
 
-const amounts = (rows: readonly InvestorRow[], field: 'committedAmount' | 'wiredAmount') =>
-  exactSum(rows.flatMap((row) => toInvestor(row)[field] ?? []))
+export type LoggedOf = (investorId: string) => LoggedMoney | undefined
+
+/** What was logged of each investor's money. */
+export function useLoggedMoney(activities: readonly ActivityRow[]): LoggedOf {
+  return useMemo(() => {
+    const entries = activities.filter(({ amount }) => typeof amount === 'number')
+    const byInvestor = groupBy(entries, ({ investor_id }) => investor_id)
+    const logged = new Map([...byInvestor].map(([id, own]) => [id, loggedMoney(own)]))
+    return (id) => logged.get(id)
+  }, [activities])
+}
 
 /** A round with the sums of its investors. What was entered counts only where none of them has an amount. */
-export function withSums(row: RoundRow, investors: readonly InvestorRow[]): FundraiseRound {
+export function withSums(
+  row: RoundRow,
+  investors: readonly InvestorRow[],
+  loggedOf: LoggedOf,
+): FundraiseRound {
   const round = toRound(row)
-  const committed = amounts(investors, 'committedAmount')
-  const wired = amounts(investors, 'wiredAmount')
+  const own = investors.map((investor) => toInvestor(investor, loggedOf(investor.id)))
+  const committed = exactSum(own.flatMap(({ committedAmount }) => committedAmount ?? []))
+  const wired = exactSum(own.flatMap(({ wiredAmount }) => wiredAmount ?? []))
   const entered = committed + wired > 0 ? 0 : (row.raised_amount ?? 0)
   return { ...round, committedAmount: committed || entered, raisedAmount: wired || entered }
 }
 
 /** An investor with a contact that isn't stored yet: the database moves both days once it is. */
-function withContact(row: InvestorRow, contact: ActivityRow | undefined): FundraiseInvestor {
-  const investor = toInvestor(row)
+function withContact(
+  row: InvestorRow,
+  contact: ActivityRow | undefined,
+  logged: LoggedMoney | undefined,
+): FundraiseInvestor {
+  const investor = toInvestor(row, logged)
   if (!contact) return investor
   const { lastContactDate: last, nextFollowUpDate: next } = investor
   const isNewer = !last || contact.date > last
@@ -79,6 +98,7 @@ export function useStateOf(
   round: FundraiseRound,
   investorRows: readonly InvestorRow[],
   activityRows: readonly ActivityRow[],
+  loggedOf: LoggedOf,
 ): Derived {
   const ofRound = useMemo(() => {
     const rows = activityRows.filter(({ round_id }) => round_id === round.id)
@@ -103,7 +123,7 @@ export function useStateOf(
   const people = useMemo(() => {
     const investors = investorRows
       .filter((row) => row.round_id === round.id && !row.deleted_at)
-      .map((row) => withContact(row, contacts.get(row.id)))
+      .map((row) => withContact(row, contacts.get(row.id), loggedOf(row.id)))
     const openInvestors = investors.filter(({ passedOn }) => !passedOn)
     const byId = new Map(investors.map((investor) => [investor.id, investor]))
     const byStage = groupBy(openInvestors, ({ stage }) => stage)
@@ -115,7 +135,7 @@ export function useStateOf(
         fundraiseStages.map(({ id }) => [id, byStage.get(id) ?? none]),
       ) as unknown as Record<StageId, readonly FundraiseInvestor[]>,
     }
-  }, [investorRows, round.id, contacts])
+  }, [investorRows, round.id, contacts, loggedOf])
 
   const { contacts: _, ...happened } = ofRound
   return {

@@ -1,4 +1,5 @@
-import { Suspense } from 'react'
+import { Suspense, useEffect } from 'react'
+import { whenIdle } from '#core/apps/suiteApps.ts'
 import { AppErrorBoundary } from '#core/ui/AppErrorBoundary.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 
@@ -15,8 +16,10 @@ const dialogs = {
 }
 export type DialogId = keyof typeof dialogs | undefined
 
-/** The editor's dialogs, each fetched when it is first opened. */
+/** The editor's dialogs, most fetched when they are first opened. */
 export function EditorDialogs({ dialog, onClose }: { dialog: DialogId; onClose: () => void }) {
+  // Whoever presses its keys goes on typing.
+  useEffect(() => whenIdle(dialogs.find.preload), [])
   if (!dialog) return null
   const Dialog = dialogs[dialog]
   return (

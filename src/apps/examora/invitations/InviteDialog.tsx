@@ -41,9 +41,9 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
   const [from, setFrom] = useState<'list' | 'pasted'>('pasted')
   const [chosen, setChosen] = useState<string[]>([])
   const [pasted, setPasted] = useState('')
-  const [until, setUntil] = useState<string | null>(() =>
-    addDays(localToday(), settings.autoCloseAfterDays),
-  )
+  const [until = addDays(localToday(), settings.autoCloseAfterDays), setUntil] = useState<
+    string | null
+  >()
   const [isMailed, setMailed] = useState(true)
   const [isAgain, setAgain] = useState(false)
   const [typed, setTyped] = useState<Letter>()

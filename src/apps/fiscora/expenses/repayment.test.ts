@@ -232,6 +232,7 @@ it('shows people their own expenses and receipts, and finance all of them', asyn
   const draft = await handIn(driver, { description: 'Not yet' }, { p_submit: false })
   const read = await bookkeeper.client.from('ledgra_expenses').select('id').eq('id', draft.id)
   expect(read.data).toEqual([])
+  await expect(handIn(bookkeeper, { id: draft.id })).rejects.toThrow('Expense not found')
   // Guests of the workspace know each other only where one repays the other.
   const knows = async ({ client }: TestUser, { id }: TestUser) =>
     (await client.from('profiles').select('user_id').eq('user_id', id)).data?.length

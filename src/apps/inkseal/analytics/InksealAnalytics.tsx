@@ -6,10 +6,10 @@ import { Card } from '#core/ui/Card.tsx'
 import { ChartCard } from '#core/ui/ChartCard.tsx'
 import { chartColor } from '#core/ui/chartColor.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { StatTile } from '#core/ui/Figure.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { StatCard } from '#core/ui/StatCard.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import type { Figures } from '#lib/signing/figures.ts'
 import { customPeriod, type Period, periodBefore, periodOf } from '#lib/signing/periods.ts'
@@ -137,17 +137,17 @@ function Dashboard({ now, before, period, documents, workspaceId }: DashboardPro
         />
       </div>
       <div className="grid grid-cols-3 gap-3 max-md:grid-cols-1">
-        <StatTile
+        <StatCard
           icon={ChartNoAxesCombined}
           label="Completion Rate"
           value={`${figures.completionRate}% of documents`}
         />
-        <StatTile
+        <StatCard
           icon={ChartNoAxesCombined}
           label="Avg Reminders"
           value={`${figures.avgReminders} per signer`}
         />
-        <StatTile
+        <StatCard
           icon={ChartNoAxesCombined}
           label="Avg Turnaround"
           value={`${writeFigure(figures.avgTurnaround, 1)} days`}

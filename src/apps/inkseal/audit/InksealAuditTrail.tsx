@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, CircleX, History, PenLine } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
-import { StatTile } from '#core/ui/Figure.tsx'
 import { lazyView } from '#core/ui/lazyView.ts'
 import { writeFigure } from '#core/ui/notation.ts'
 import { ListSkeleton } from '#core/ui/Skeleton.tsx'
+import { StatCard } from '#core/ui/StatCard.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { periodOf } from '#lib/signing/periods.ts'
@@ -52,25 +52,25 @@ export default function InksealAuditTrail() {
   return (
     <>
       <div className="grid grid-cols-4 gap-3 max-md:grid-cols-2">
-        <StatTile
+        <StatCard
           icon={History}
           label="Events"
           value={figures ? writeFigure(figures.events) : '…'}
           ink="text-primary"
         />
-        <StatTile
+        <StatCard
           icon={PenLine}
           label="Signatures"
           value={count('signed', 'signed_in_person')}
           ink="text-green-600 dark:text-green-400"
         />
-        <StatTile
+        <StatCard
           icon={CircleCheck}
           label="Agreements completed"
           value={count('completed', 'completed_in_person')}
           ink="text-green-800 dark:text-green-500"
         />
-        <StatTile
+        <StatCard
           icon={CircleX}
           label="Declined"
           value={count('declined')}

@@ -94,9 +94,9 @@ function Counted({ formId, question, position, versions }: QuestionSummaryProps)
 }
 
 function Figures({ summary, places }: { summary: AnswerSummary; places: number }) {
-  const { average, least, most, promoters, otherScale } = summary
+  const { average, least, most, promoters, uncounted } = summary
   const { figure } = useNotation()
-  if (average === undefined && !otherScale) return null
+  if (average === undefined && !uncounted) return null
   return (
     <p className="mb-3 flex flex-wrap gap-2">
       {promoters !== undefined && <StatPill label="NPS" value={figure(promoters)} />}
@@ -107,8 +107,8 @@ function Figures({ summary, places }: { summary: AnswerSummary; places: number }
           <StatPill label="Highest" value={figure(most!)} />
         </>
       )}
-      {otherScale && (
-        <StatPill label="On an earlier scale, not counted" value={figure(otherScale)} />
+      {uncounted && (
+        <StatPill label="From before a change, not counted" value={figure(uncounted)} />
       )}
     </p>
   )

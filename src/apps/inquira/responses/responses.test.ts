@@ -110,7 +110,7 @@ it('takes nobody who gave five of five stars for somebody who advises against us
   ])
   const count = (version_id: string, value: string) => ({ version_id, part: null, value, count: 1 })
   const summary = summarize(nps, versions, [count('1', '5'), count('2', '9')])
-  expect(summary).toMatchObject({ people: 2, otherScale: 1, promoters: 100, average: 9 })
+  expect(summary).toMatchObject({ people: 2, uncounted: 1, promoters: 100, average: 9 })
 })
 
 it('brings an old version back without closing the form or deleting answers by it', () => {

@@ -3,6 +3,7 @@ import { ListChecks, RotateCcw, Trash2 } from 'lucide-react'
 import { useMemo } from 'react'
 import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -40,6 +41,9 @@ const restore = (ids: readonly string[]) =>
 const deleteForGood = (ids: readonly string[]) =>
   write({
     run: async () => {
+      for (const p_form_id of ids) {
+        while ((await callDatabase('inquira_remove_answers', { p_form_id })) > 0);
+      }
       const gone = dataOf(
         await supabase
           .from('inquira_forms')

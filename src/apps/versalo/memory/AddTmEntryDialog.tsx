@@ -15,8 +15,8 @@ export function AddTmEntryDialog({
   onClose: () => void
 }) {
   const { settings } = useUserSettings()
-  const [source, setSource] = useState(settings.default_source_language)
-  const [target, setTarget] = useState(settings.default_target_language)
+  const [source = settings.default_source_language, setSource] = useState<string>()
+  const [target = settings.default_target_language, setTarget] = useState<string>()
   const [text, setText] = useState('')
   const [translation, setTranslation] = useState('')
   return (

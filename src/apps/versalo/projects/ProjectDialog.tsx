@@ -23,10 +23,10 @@ export function ProjectDialog({ workspaceId, project, onClose, onAdded }: Projec
   const { rows: templates } = projectTemplates.useList(project ? undefined : workspaceId)
   const [name, setName] = useState(project?.name ?? '')
   const [description, setDescription] = useState(project?.description ?? '')
-  const [source, setSource] = useState(project?.source_language ?? settings.default_source_language)
-  const [targets, setTargets] = useState<readonly string[]>(
-    project?.target_languages ?? [settings.default_target_language],
-  )
+  const [source = settings.default_source_language, setSource] = useState(project?.source_language)
+  const [targets = [settings.default_target_language], setTargets] = useState<
+    readonly string[] | undefined
+  >(project?.target_languages)
   const [deadline, setDeadline] = useState((project?.deadline ?? null) as Day | null)
   const [status, setStatus] = useState(project?.status ?? 'draft')
   return (

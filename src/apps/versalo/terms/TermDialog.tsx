@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { useFormValues } from '#core/ui/useFormValues.ts'
 import { languageOptions } from '../parts/LanguageName.tsx'
 import { type GlossaryTerm, glossary } from '../records/terms.ts'
 import { useUserSettings } from '../settings/userSettings.ts'
@@ -22,7 +22,7 @@ interface TermDialogProps {
 
 export function TermDialog({ workspaceId, term, onClose }: TermDialogProps) {
   const { settings } = useUserSettings()
-  const [values, setValues] = useState({
+  const [values, set] = useFormValues({
     source_language: term?.source_language ?? settings.default_source_language,
     target_language: term?.target_language ?? settings.default_target_language,
     source_term: term?.source_term ?? '',
@@ -36,8 +36,6 @@ export function TermDialog({ workspaceId, term, onClose }: TermDialogProps) {
     case_sensitive: term?.case_sensitive ?? false,
     exact_match: term?.exact_match ?? true,
   })
-  const set = (changed: Partial<typeof values>) =>
-    setValues((before) => ({ ...before, ...changed }))
   const filled = (text: string) => text.trim() || null
   return (
     <FormDialog

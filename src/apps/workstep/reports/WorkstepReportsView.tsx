@@ -13,12 +13,12 @@ import { Button } from '#core/ui/Button.tsx'
 import { Chart, preloadCharts } from '#core/ui/ChartCard.tsx'
 import { copyText } from '#core/ui/copyText.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { StatTile } from '#core/ui/Figure.tsx'
 import { writeFigure } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { StatCard } from '#core/ui/StatCard.tsx'
 import { readFilled, readObject } from '#lib/read.ts'
 import { share } from '#lib/tasks/share.ts'
 import { type ReportMember, writeStatusReport } from '#lib/tasks/statusReport.ts'
@@ -122,20 +122,20 @@ function Report({ report, period, projectName }: ReportProps) {
   return (
     <>
       <div className="grid grid-cols-2 gap-3 @2xl/view:grid-cols-5">
-        <StatTile icon={ListChecks} label="Tasks" value={writeFigure(stats.totalTasks)} />
-        <StatTile
+        <StatCard icon={ListChecks} label="Tasks" value={writeFigure(stats.totalTasks)} />
+        <StatCard
           icon={CircleCheckBig}
           label="Completed"
           value={writeFigure(stats.completedTasks)}
-          hint={`${stats.completionRate}%`}
+          detail={`${stats.completionRate}%`}
         />
-        <StatTile
+        <StatCard
           icon={TrendingUp}
           label="In progress"
           value={writeFigure(stats.inProgressTasks)}
         />
-        <StatTile icon={CircleAlert} label="Overdue" value={writeFigure(stats.overdueTasks)} />
-        <StatTile icon={Clock} label="Days to finish one" value={stats.avgCompletionDays} />
+        <StatCard icon={CircleAlert} label="Overdue" value={writeFigure(stats.overdueTasks)} />
+        <StatCard icon={Clock} label="Days to finish one" value={stats.avgCompletionDays} />
       </div>
       <Section title="Made and finished by week">
         <div className="flex h-60 flex-col rounded-lg border bg-card p-3">

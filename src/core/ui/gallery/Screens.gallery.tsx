@@ -8,7 +8,7 @@ import { CommandButton } from '../CommandControls.tsx'
 import { CommandPalette } from '../CommandPalette.tsx'
 import { type Command, useCommands } from '../commands.ts'
 import { Field } from '../Field.tsx'
-import { Figure, FigureRow, StatTile } from '../Figure.tsx'
+import { Figure, FigureRow } from '../Figure.tsx'
 import { FileDrop } from '../FileDrop.tsx'
 import { InfoTooltip } from '../InfoTooltip.tsx'
 import { KpiCard } from '../KpiCard.tsx'
@@ -16,6 +16,7 @@ import { ModuleSectionHeader } from '../ModuleSectionHeader.tsx'
 import { PageHeader, Section } from '../Page.tsx'
 import { Ring } from '../Ring.tsx'
 import { SortableList } from '../SortableList.tsx'
+import { StatCard } from '../StatCard.tsx'
 import { TimezonePicker } from '../TimezonePicker.tsx'
 import { toast } from '../toast.tsx'
 
@@ -155,7 +156,7 @@ export default function Screens() {
             <Ring label="0/5" fraction={0}>
               0
             </Ring>
-            <StatTile icon={Users} label="People" value="12" />
+            <StatCard icon={Users} label="People" value="12" />
           </div>
           <Bar fraction={0.4} />
           <ModuleSectionHeader

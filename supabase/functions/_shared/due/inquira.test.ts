@@ -229,6 +229,25 @@ it('deletes forms after thirty days in the trash, and answers that are older tha
   expect((await ann.client.from('inquira_forms').select('id').eq('id', old.id)).data).toEqual([])
 })
 
+it('deletes as many answers as there are, in parts that keep nobody waiting', async () => {
+  const [old, trashed] = [await publish({ settings: { retentionDays: 30 } }), await publish()]
+  for (const { id, version_id } of [old, trashed]) {
+    await sql(
+      `insert into inquira_responses (workspace_id, form_id, version_id, visit, partial, submitted_at)
+       select $1, $2, $3, n::text, false, now() - interval '31 days' from generate_series(1, 2500) n`,
+      [workspace_id, id, version_id],
+    )
+  }
+  await ann.client.from('inquira_trash').insert({ form_id: trashed.id }).throwOnError()
+  // The author doesn't wait for thirty days.
+  const remove = async () =>
+    (await ann.client.rpc('inquira_remove_answers', { p_form_id: trashed.id })).data
+  expect([await remove(), await remove(), await remove()]).toEqual([2000, 500, 0])
+  const care = async () => (await backend.service.rpc('inquira_care')).data
+  expect([await care(), await care()]).toEqual([true, false])
+  expect(await sql('select id from inquira_responses where form_id = $1', [old.id])).toEqual([])
+})
+
 it('has no place left for those who come after answers were deleted for their age', async () => {
   const form = await publish({ settings: { retentionDays: 30, mostResponses: 2 } })
   await answer(form, { name: 'Ida' })

@@ -98,7 +98,10 @@ export const inquiraHandlers: DueHandlers = {
   'inquira-letter': writeToRespondent,
   'inquira-alert': tellOfAnswers,
   'inquira-care': async (_, host) => {
-    dataOf(await asService(host).rpc('inquira_care'))
+    // In parts, between which everybody else has their turn. What is left after that waits for the next hour.
+    for (let part = 0; part < 50; part += 1) {
+      if (!dataOf(await asService(host).rpc('inquira_care'))) return
+    }
   },
   'inquira-remove-files': removeListed,
 }

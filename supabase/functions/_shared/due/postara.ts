@@ -21,12 +21,12 @@ async function patiently(host: FunctionHost, work: Promise<unknown>): Promise<vo
   await Promise.race([work, over.promise]).finally(() => clearTimeout(timer))
 }
 
+const look = (host: FunctionHost, accountId: string) =>
+  patiently(host, asService(host).functions.invoke('postara-sync', { body: { accountId } }))
+
 export const postaraHandlers: DueHandlers = {
   // Each mailbox by a call of its own. What goes wrong stands on it, and the next look comes anyway.
-  'postara-look': async (payload, host) => {
-    const accountId = readText(readObject(payload).account_id, '')
-    await patiently(host, asService(host).functions.invoke('postara-sync', { body: { accountId } }))
-  },
+  'postara-look': (payload, host) => look(host, readText(readObject(payload).account_id, '')),
   'postara-letters': (payload, host) =>
     patiently(host, sendWaiting(host, readText(readObject(payload).account_id, ''))),
   'postara-webhook': async (payload, host) => {
@@ -34,8 +34,17 @@ export const postaraHandlers: DueHandlers = {
     // Tried again later, until it is written down as failed.
     if (error) throw new Error(error)
   },
-  'postara-sequence': (payload, host) =>
-    runSequence(host, readText(readObject(payload).sequence_id, '')),
+  'postara-sequence': async (payload, host) => {
+    const id = readText(readObject(payload).sequence_id, '')
+    const { data } = await asService(host)
+      .from('postara_sequences')
+      .select('account_id')
+      .eq('id', id)
+      .maybeSingle()
+    // Whoever has answered a minute ago isn't asked whether they got the last letter.
+    if (data) await look(host, data.account_id)
+    await runSequence(host, id)
+  },
   'postara-wake': async (_, host) => {
     dataOf(await asService(host).rpc('postara_wake'))
   },

@@ -4,6 +4,7 @@ import { formRecords } from '#core/registers/formRecords.ts'
 import { RegisterDialog } from '#core/registers/RegisterDialog.tsx'
 import type { Register } from '#core/registers/register.ts'
 import { partName } from '#lib/jsonParts.ts'
+import { enteredWires } from '../../investors/investorFields.ts'
 import { withStage } from '../../investors/recordedMoney.ts'
 import { itemsField, linesField } from '../../parts/listFields.tsx'
 import { choicesOf } from '../../parts/looks.ts'
@@ -11,14 +12,14 @@ import { useFundraiseState } from '../../records/fundraise.ts'
 import { COMMITMENT_STATUSES, CONDITION_STATUSES, type InvestorCommitment } from './commitments.ts'
 
 const papers = choicesOf(COMMITMENT_STATUSES).filter(({ value }) => !value.includes('wire'))
-const amounts: Record<string, string> = {
-  commitmentAmount: 'committedAmount',
-  wiredAmount: 'wiredAmount',
-}
+const amounts = ['typedCommitment', 'typedWires']
 
 const fieldsOf = (values: Record<string, unknown>) =>
   Object.fromEntries(
-    Object.entries(values).map(([key, value]) => [amounts[key] ?? partName('details', key), value]),
+    Object.entries(values).map(([key, value]) => [
+      amounts.includes(key) ? key : partName('details', key),
+      value,
+    ]),
   )
 
 interface CommitmentDialogProps {
@@ -45,8 +46,8 @@ export function CommitmentDialog({ commitment, onClose }: CommitmentDialogProps)
           ),
       ),
       fields: [
-        { key: 'commitmentAmount', label: 'Committed', kind: 'money', currency, required: true },
-        { key: 'wiredAmount', label: 'Wired so far', kind: 'money', currency },
+        { key: 'typedCommitment', label: 'Committed', kind: 'money', currency },
+        ...enteredWires(currency, commitment.investor),
         { key: 'legalEntity', label: 'Legal entity that invests', isWide: true },
         { key: 'commitmentStatus', label: 'Paper', kind: 'choice', choices: papers },
         { key: 'commitDate', label: 'Committed on', kind: 'day' },

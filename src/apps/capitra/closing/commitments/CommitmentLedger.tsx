@@ -97,7 +97,9 @@ function CommitmentHead({ investor, status, commitmentAmount, wiredAmount }: Inv
         color="var(--success)"
         className="@max-2xl/view:hidden w-24"
       />
-      <LookBadge look={lookOf(COMMITMENT_STATUSES, status)} />
+      <span className="@2xl/view:w-28">
+        <LookBadge look={lookOf(COMMITMENT_STATUSES, status)} />
+      </span>
       <span className="@2xl/view:w-32 text-right tabular-nums">{money(commitmentAmount)}</span>
     </RowHead>
   )

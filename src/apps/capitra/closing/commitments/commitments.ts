@@ -68,6 +68,9 @@ export interface InvestorCommitment extends CommitmentDetails {
   investor: FundraiseInvestor
   commitmentAmount: number
   wiredAmount: number
+  /** As typed, for whoever corrects them. */
+  typedCommitment?: number
+  typedWires?: number
   status: CommitmentStatus
   shares?: number
   /** Of the company after the round, in percent. */
@@ -113,6 +116,8 @@ export function commitmentsOf(
         investor,
         commitmentAmount: committedAmount,
         wiredAmount,
+        typedCommitment: investor.typedCommitment,
+        typedWires: investor.typedWires,
         status: statusOf(committedAmount, wiredAmount, details.commitmentStatus),
         shares: pricePerShare ? Math.round(amount / pricePerShare) : undefined,
         ownershipPct: postMoney ? (amount / postMoney) * 100 : undefined,

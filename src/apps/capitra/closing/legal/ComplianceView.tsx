@@ -4,6 +4,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
 import { lookOf } from '../../parts/looks.ts'
@@ -48,7 +49,7 @@ export default function ComplianceView() {
         }
       >
         {rules.rows.length === 0 ? (
-          rules.emptyState()
+          <SecondOfferContext value>{rules.emptyState()}</SecondOfferContext>
         ) : (
           <ul className="grid grid-cols-1 gap-3 @3xl/view:grid-cols-2">
             {rules.rows.map((row) => (

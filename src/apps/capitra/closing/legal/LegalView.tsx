@@ -1,3 +1,4 @@
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { EntryList } from '../../parts/EntryList.tsx'
 import { EntityTree } from './EntityTree.tsx'
@@ -7,7 +8,9 @@ import { legalItems } from './legal.ts'
 export default function LegalView() {
   return (
     <>
-      <EntityTree />
+      <SecondOfferContext value>
+        <EntityTree />
+      </SecondOfferContext>
       <Section title="Legal items">
         <EntryList register={legalItems} />
       </Section>

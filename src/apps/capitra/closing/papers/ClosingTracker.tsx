@@ -1,5 +1,6 @@
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { GroupHeading } from '../../parts/GroupHeading.tsx'
 import { groupsBy } from '../../parts/groupsBy.ts'
@@ -70,8 +71,10 @@ export default function ClosingTracker() {
           </div>
         )}
       />
-      <InvestorPapers />
-      <ConditionList />
+      <SecondOfferContext value>
+        <InvestorPapers />
+        <ConditionList />
+      </SecondOfferContext>
     </>
   )
 }

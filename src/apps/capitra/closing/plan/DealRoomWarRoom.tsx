@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { CommandButton } from '#core/ui/CommandControls.tsx'
 import { cn } from '#core/ui/cn.ts'
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { counted, useNotation } from '#core/ui/notation.ts'
 import { Panel } from '#core/ui/Panel.tsx'
@@ -55,8 +56,10 @@ export default function DealRoomWarRoom() {
         />
       </FigureRow>
       <div className="grid grid-cols-1 items-start gap-4 @4xl/view:grid-cols-2">
-        <Milestones />
-        <SoftCommitments />
+        <SecondOfferContext value>
+          <Milestones />
+          <SoftCommitments />
+        </SecondOfferContext>
       </div>
       <OpenEntries
         title="Workstreams"

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { EntryList } from '../../parts/EntryList.tsx'
 import { comparableRounds, metricBenchmarks, termComparisons } from './benchmarks.ts'
@@ -11,7 +12,9 @@ export default function DealBenchmarks() {
   const [shown, setShown] = useState<keyof typeof lists>('metrics')
   return (
     <>
-      <DealScoreCard />
+      <SecondOfferContext value>
+        <DealScoreCard />
+      </SecondOfferContext>
       <SegmentedControl
         label="Compare"
         options={Object.entries(lists).map(([value, label]) => ({

@@ -1,3 +1,4 @@
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { lookOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { NoteBox, Points } from '../../parts/NoteBox.tsx'
@@ -37,12 +38,14 @@ export default function ValuationDefense() {
           )
         }
       />
-      <OpenEntries
-        title="Negotiation scenarios"
-        register={plays}
-        head={({ scenario }) => <span className="block truncate">{scenario}</span>}
-        body={(play) => <PlayBody {...play} />}
-      />
+      <SecondOfferContext value>
+        <OpenEntries
+          title="Negotiation scenarios"
+          register={plays}
+          head={({ scenario }) => <span className="block truncate">{scenario}</span>}
+          body={(play) => <PlayBody {...play} />}
+        />
+      </SecondOfferContext>
     </>
   )
 }

@@ -68,7 +68,7 @@ export function RelationshipGraphNode({
           {glyphs[type] ?? '📦'}
         </text>
         <text x={x} y={y + r + 10} fontSize={10} className="fill-foreground">
-          {label.length > 28 ? `${label.slice(0, 26)}…` : label}
+          {label.length > 24 ? `${label.slice(0, 22)}…` : label}
         </text>
       </g>
       <circle

@@ -21,14 +21,26 @@ export interface RelationshipLink {
 export const graphWidth = 1000
 export const graphHeight = 640
 /** More can't be told apart. */
-const mostInvestors = 36
+const mostInvestors = 24
 
-const onRing = (position: number, count: number, part: number) => {
-  const angle = (position / count) * 2 * Math.PI - Math.PI / 2
-  return {
-    x: Math.round(graphWidth / 2 + Math.cos(angle) * graphWidth * 0.45 * part),
-    y: Math.round(graphHeight / 2 + Math.sin(angle) * graphHeight * 0.43 * part),
-  }
+const onRing = (angle: number, part: number) => ({
+  x: Math.round(graphWidth / 2 + Math.cos(angle) * graphWidth * 0.45 * part),
+  y: Math.round(graphHeight / 2 + Math.sin(angle) * graphHeight * 0.46 * part),
+})
+
+const steps = 720
+/** How far along the ring each of its angles is, from its top: equal angles would crowd the names at its sides. */
+const wayTo = [0]
+for (let i = 1; i <= steps; i += 1) {
+  const [a, b] = [i - 1, i].map((step) => onRing((step / steps) * 2 * Math.PI - Math.PI / 2, 1))
+  wayTo.push(wayTo[i - 1]! + Math.hypot(b!.x - a!.x, b!.y - a!.y))
+}
+
+/** At equal distances around the middle. */
+function placeOn(position: number, count: number, part: number) {
+  const way = (position / count) * wayTo[steps]!
+  const step = wayTo.findIndex((length) => length >= way)
+  return onRing((step / steps) * 2 * Math.PI - Math.PI / 2, part)
 }
 
 const warmest = (warmths: readonly string[]) =>
@@ -70,7 +82,7 @@ export function graphOf(company: string, investors: readonly FundraiseInvestor[]
       id,
       type: 'connector',
       tier: own.length > 1 ? 'tier1' : 'tier2',
-      ...onRing(position, connectors.size, 0.48),
+      ...placeOn(position, connectors.size, 0.42),
       label: sourceOf(own[0]!.investor),
       warmth: warmest(own.map(({ investor }) => investor.warmth)),
     })
@@ -82,7 +94,8 @@ export function graphOf(company: string, investors: readonly FundraiseInvestor[]
       id: investor.id,
       type: 'investor',
       tier: score >= 70 ? 'tier1' : score >= 45 ? 'tier2' : 'tier3',
-      ...onRing(position, shown.length, 1),
+      // Every other one stands further in, where the names would touch.
+      ...placeOn(position, shown.length, shown.length > 12 && position % 2 ? 0.74 : 1),
       label: investor.firm ?? investor.name,
       warmth: investor.warmth,
     })

@@ -1,3 +1,4 @@
+import { SecondOfferContext } from '#core/ui/EmptyState.tsx'
 import { EntryList } from '../../parts/EntryList.tsx'
 import { competitors } from './competitors.ts'
 import { FeatureMatrix } from './FeatureMatrix.tsx'
@@ -8,8 +9,10 @@ export default function CompetitiveLandscape() {
   return (
     <>
       <EntryList register={competitors} isPart />
-      <FeatureMatrix />
-      <Positioning />
+      <SecondOfferContext value>
+        <FeatureMatrix />
+        <Positioning />
+      </SecondOfferContext>
     </>
   )
 }

@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SuggestInput } from '#core/ui/SuggestInput.tsx'
+import { useFormValues } from '#core/ui/useFormValues.ts'
 import { amountInWords } from '#lib/banking/amountInWords.ts'
 import { localToday } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
@@ -27,7 +27,7 @@ export function ChequeDialog({ onClose }: { onClose: () => void }) {
     open.find(({ id }) => id === cheques[0]?.bank_account_id)?.id ??
     (open.find(({ currency }) => currency === home) ?? open[0])?.id ??
     ''
-  const [values, setValues] = useState({
+  const [values, set] = useFormValues({
     payee: '',
     contact_id: null as string | null,
     bank_account_id: first,
@@ -36,7 +36,6 @@ export function ChequeDialog({ onClose }: { onClose: () => void }) {
     amount: '',
     memo: '',
   })
-  const set = (change: Partial<typeof values>) => setValues((now) => ({ ...now, ...change }))
   const currency = banks.find(({ id }) => id === values.bank_account_id)?.currency ?? 'USD'
   const amount = toNumber(values.amount)
   const submit = async () => {

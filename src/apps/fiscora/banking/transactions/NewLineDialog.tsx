@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { useFormValues } from '#core/ui/useFormValues.ts'
 import { validateBankTransaction } from '#lib/banking/bankTransactions.ts'
 import { localToday } from '#lib/day.ts'
 import { formErrors } from '#lib/fieldIssues.ts'
@@ -22,7 +22,7 @@ interface NewLineDialogProps {
 export function NewLineDialog({ bankAccountId, onClose }: NewLineDialogProps) {
   const { companyId } = useCompanyContext()
   const banks = bankAccounts.useList(companyId).rows
-  const [values, setValues] = useState({
+  const [values, set] = useFormValues({
     bank_account_id: bankAccountId ?? (banks.length === 1 ? banks[0]!.id : ''),
     date: localToday() as string | null,
     description: '',
@@ -30,7 +30,6 @@ export function NewLineDialog({ bankAccountId, onClose }: NewLineDialogProps) {
     txn_type: 'debit' as 'debit' | 'credit',
     reference: '',
   })
-  const set = (change: Partial<typeof values>) => setValues((now) => ({ ...now, ...change }))
   const currency = banks.find(({ id }) => id === values.bank_account_id)?.currency ?? 'USD'
   const submit = async () => {
     const issues = validateBankTransaction(values)

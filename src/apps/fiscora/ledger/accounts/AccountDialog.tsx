@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { useFormValues } from '#core/ui/useFormValues.ts'
 import {
   type AccountType,
   accountTypes,
@@ -42,7 +42,7 @@ export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
   const company = useActiveCompany()
   const codes = normalizeAccountCodeSettings(readObject(company?.settings).account_codes)
   const firstType = (account?.account_type as AccountType) ?? start?.account_type ?? 'asset'
-  const [values, setValues] = useState({
+  const [values, set] = useFormValues({
     name: account?.name ?? '',
     account_type: firstType,
     code: account ? (account.code ?? '') : nextAccountCode(accounts, firstType, codes),
@@ -51,7 +51,6 @@ export function AccountDialog({ account, start, onClose }: AccountDialogProps) {
     description: account?.description ?? '',
     control_type: account?.control_type ?? null,
   })
-  const set = (changes: Partial<typeof values>) => setValues((now) => ({ ...now, ...changes }))
 
   const control = values.control_type ?? controlTypes[values.sub_type ?? '']
   const below = account ? descendantsOf(accounts, account.id) : new Set<string>()

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
-import { StatTile } from '#core/ui/Figure.tsx'
+import { StatCard } from '#core/ui/StatCard.tsx'
 
 interface MarketplaceStatTileProps {
   icon: LucideIcon
@@ -9,5 +9,5 @@ interface MarketplaceStatTileProps {
 }
 
 export const MarketplaceStatTile = ({ sub, ...props }: MarketplaceStatTileProps) => (
-  <StatTile {...props} hint={sub} />
+  <StatCard {...props} detail={sub} />
 )

@@ -1,5 +1,5 @@
-import { StatTile } from '#core/ui/Figure.tsx'
 import type { Icon } from '#core/ui/icon.ts'
+import { StatCard } from '#core/ui/StatCard.tsx'
 
 interface PanelStatTileProps {
   icon: Icon
@@ -10,5 +10,5 @@ interface PanelStatTileProps {
 }
 
 export const PanelStatTile = ({ color, ...props }: PanelStatTileProps) => (
-  <StatTile {...props} ink={color} />
+  <StatCard {...props} ink={color} />
 )

@@ -18,13 +18,13 @@ import { Button } from '#core/ui/Button.tsx'
 import { CommandButton, CommandItem } from '#core/ui/CommandControls.tsx'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
-import { StatTile } from '#core/ui/Figure.tsx'
 import { DropdownMenu } from '#core/ui/Menu.tsx'
 import { ModuleSettingsButton } from '#core/ui/ModuleSectionHeader.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useFixed } from '#core/ui/numberLocale.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { StatCard } from '#core/ui/StatCard.tsx'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
 import { todayIsoDate } from '../../frame/format/useRegionFormatters.ts'
@@ -39,9 +39,9 @@ import { ValuationTable } from './ValuationTable.tsx'
 import { ValuationTimeline } from './ValuationTimeline.tsx'
 import { type ShownValuation, showValuations } from './valuationSeries.ts'
 
-const tones = {
-  safe: 'positive',
-  expired: 'negative',
+const inks = {
+  safe: 'text-success',
+  expired: 'text-destructive',
   expiring_soon: undefined,
   superseded: undefined,
   uncertain: undefined,
@@ -167,30 +167,30 @@ export default function ValuationTracker() {
     <>
       {shown && shown.length > 0 && (
         <div className="grid shrink-0 grid-cols-4 max-sm:grid-cols-2 gap-3">
-          <StatTile
+          <StatCard
             icon={BadgeDollarSign}
             label="Value per share"
             value={inUse ? formatExactPrice(inUse.fmv_per_share) : '—'}
-            hint={inUse && `Since ${format.formatDate(inUse.valuation_date)}`}
+            detail={inUse && `Since ${format.formatDate(inUse.valuation_date)}`}
           />
-          <StatTile
+          <StatCard
             icon={ShieldCheck}
             label={isUs ? 'Protection' : 'Standing'}
             value={inUse?.sh.label ?? 'None'}
-            hint={inUse && !inUse.sh.hasFormalOpinion ? 'No appraiser’s opinion' : undefined}
-            tone={inUse ? tones[inUse.sh.state] : 'negative'}
+            detail={inUse && !inUse.sh.hasFormalOpinion ? 'No appraiser’s opinion' : undefined}
+            ink={inUse ? inks[inUse.sh.state] : 'text-destructive'}
           />
-          <StatTile
+          <StatCard
             icon={CalendarClock}
             label="Expires"
             value={inUse?.expiry_date ? format.formatDate(inUse.expiry_date) : '—'}
-            hint={
+            detail={
               inUse?.sh.daysToExpiry !== undefined && inUse.sh.daysToExpiry > 0
                 ? `In ${plural(inUse.sh.daysToExpiry, 'day')}`
                 : undefined
             }
           />
-          <StatTile
+          <StatCard
             icon={TrendingUp}
             label="Since the one before"
             value={
@@ -198,13 +198,13 @@ export default function ValuationTracker() {
                 ? '—'
                 : `${inUse.deltaPct >= 0 ? '+' : '−'}${fixed(Math.abs(inUse.deltaPct))}%`
             }
-            hint={plural(shown.length, 'valuation')}
-            tone={
+            detail={plural(shown.length, 'valuation')}
+            ink={
               inUse?.deltaPct === undefined
                 ? undefined
                 : inUse.deltaPct >= 0
-                  ? 'positive'
-                  : 'negative'
+                  ? 'text-success'
+                  : 'text-destructive'
             }
           />
         </div>

@@ -1,6 +1,6 @@
-import type { FetchMessageObject, ListResponse, StatusObject } from 'imapflow'
+import { Buffer } from 'node:buffer'
+import type { FetchMessageObject, FetchQueryObject, ListResponse, StatusObject } from 'imapflow'
 import type { Database, Json } from '#lib/database.generated.ts'
-import { readObject } from '#lib/read.ts'
 import { dataOf } from '../../dataOf.ts'
 import { reasonOf } from '../../steps/runSteps.ts'
 import type { Box } from './openBox.ts'
@@ -63,7 +63,7 @@ export async function readBox(box: Box, reading: Reading): Promise<boolean> {
   })
   const all = { ...reading, left: reading.most }
   const open: typeof places = []
-  for (const place of places) if (await isOpen(box, place, all)) open.push(place)
+  for (const place of places) if (await readNews(box, place, all)) open.push(place)
   const there = open.reduce((sum, { status }) => sum + (status.messages ?? 0), 0)
   // A mail that lies nowhere may have been moved to where nobody has looked yet.
   const p_began = isOver(all) ? {} : { p_began: began }
@@ -73,25 +73,10 @@ export async function readBox(box: Box, reading: Reading): Promise<boolean> {
     )
   await note()
   for (const { folder } of open) await readOlder(box, folder, all)
-  if (!isOver(all)) await readTexts(box, all)
+  if (!isOver(all)) await readTexts(box, folders, all)
   await note()
   return isOver(all)
 }
-
-/** Reads the news of a folder. One that its server keeps closed, as some shared ones are, holds up none of the others. */
-async function isOpen(box: Box, place: Place, progress: Progress): Promise<boolean> {
-  try {
-    await readNews(box, place, progress)
-    return true
-  } catch (error) {
-    if (place.folder.role === 'inbox' || !isRefused(box, error)) throw error
-    console.error('A folder of a mailbox can’t be read:', reasonOf(error))
-    return false
-  }
-}
-
-const isRefused = ({ client }: Box, error: unknown) =>
-  client.usable && readObject(error).responseStatus === 'NO'
 
 interface Place {
   folder: Folder
@@ -113,8 +98,8 @@ function isRead({ flags, specialUse = '', status }: ListResponse, provider: stri
   return !skipped.includes(specialUse) && (specialUse !== '\\All' || provider === 'google')
 }
 
-/** What came, and what was done elsewhere, since the last look. */
-async function readNews(box: Box, { folder, status }: Place, progress: Progress): Promise<void> {
+/** What came, and what was done elsewhere, since the last look. Gives whether the folder can be read. */
+async function readNews(box: Box, { folder, status }: Place, progress: Progress): Promise<boolean> {
   const { client, db } = box
   const validity = String(status.uidValidity ?? '')
   const last = (status.uidNext ?? 1) - 1
@@ -127,28 +112,33 @@ async function readNews(box: Box, { folder, status }: Place, progress: Progress)
   const hasMarks = high !== null && (markPlace === undefined || markPlace !== folder.mark_place)
   const known = high === null ? 0 : await countPlaces(box, id)
   const hasLost = high !== null && folder.low_uid === 1 && known !== (status.messages ?? 0)
-  if (!hasNews && !hasMarks && !hasLost) return
-  await client.mailboxOpen(folder.path, { readOnly: true })
+  if (!hasNews && !hasMarks && !hasLost) return true
+  if (!(await isOpen(box, folder))) return false
   const exists = client.mailbox ? client.mailbox.exists : 0
 
   if (high === null) {
-    const first =
-      exists === 0 ? [] : await fetchHeads(box, `${Math.max(1, exists - atOnce + 1)}:*`, true)
-    const low = exists <= atOnce ? 1 : Math.min(...first.map(({ uid }) => uid))
+    const most = atATime(box, atOnce)
+    const newest =
+      exists === 0
+        ? []
+        : await client.search({ seq: `${Math.max(1, exists - most + 1)}:*` }, { uid: true })
+    const first = await fetchHeads(box, folder, newest || [], true)
+    const low = exists <= most ? 1 : Math.min(...first.map(({ uid }) => uid))
     await store(box, folder, first, { low, high: last }, false)
     Object.assign(folder, { low_uid: low, high_uid: last })
     progress.left -= first.length
     if (markPlace) await keepMarks(box, id, [], markPlace)
-    return
+    return true
   }
   if (hasNews) {
     // "From the next one on" always finds the last mail, however old it is.
     const fresh = ((await client.search({ uid: `${high + 1}:*` }, { uid: true })) || [])
       .filter((uid) => uid > high)
       .sort((a, b) => a - b)
-    for (let at = 0; at < fresh.length && !isOver(progress); at += textBatch) {
-      const some = fresh.slice(at, at + textBatch)
-      const heads = await fetchHeads(box, some.join(), true, true)
+    const step = atATime(box, textBatch)
+    for (let at = 0; at < fresh.length && !isOver(progress); at += step) {
+      const some = fresh.slice(at, at + step)
+      const heads = await fetchHeads(box, folder, some, true)
       await store(box, folder, heads, { high: some.at(-1)! }, true)
       folder.high_uid = some.at(-1)!
       progress.left -= heads.length
@@ -180,6 +170,44 @@ async function readNews(box: Box, { folder, status }: Place, progress: Progress)
       }),
     )
   }
+  return true
+}
+
+/** Opens a folder. One that its server keeps closed, as some shared ones are, holds up none of the others. */
+async function isOpen({ client }: Box, { path, role }: Folder): Promise<boolean> {
+  try {
+    await client.mailboxOpen(path, { readOnly: true })
+    return true
+  } catch (error) {
+    if (role === 'inbox' || !client.usable) throw error
+    console.error('A folder of a mailbox can’t be read:', reasonOf(error))
+    return false
+  }
+}
+
+/**
+ * Some servers hang up over a single mail that is damaged there, whenever it is asked for. So after a failure each is read
+ * by itself, and one that has ended the connection twice is passed over.
+ */
+const atATime = ({ account }: Box, usual: number) => (account.error === null ? usual : 1)
+
+async function fetchMails(
+  { client, db, account }: Box,
+  folder: Folder,
+  uids: readonly number[],
+  query: FetchQueryObject,
+): Promise<FetchMessageObject[] | undefined> {
+  const [uid] = uids
+  if (uid === undefined) return []
+  if (account.error !== null) {
+    const tries = folder.stuck_uid === uid ? folder.stuck_tries : 0
+    if (tries > 1) return undefined
+    const stuck = { stuck_uid: uid, stuck_tries: tries + 1 }
+    Object.assign(folder, stuck)
+    const { error } = await db.from('postara_folders').update(stuck).eq('id', folder.id)
+    if (error) throw error
+  }
+  return client.fetchAll(uids.join(), query, { uid: true })
 }
 
 async function begin(db: Box['db'], folder: Folder, validity: string) {
@@ -219,14 +247,24 @@ type Head = Awaited<ReturnType<typeof readHead>>
 
 async function fetchHeads(
   box: Box,
-  range: string,
+  folder: Folder,
+  uids: readonly number[],
   hasText: boolean,
-  isByUid = false,
 ): Promise<Head[]> {
   const query = hasText ? { ...headQuery, ...textQuery } : headQuery
-  const found = await box.client.fetchAll(range, query, { uid: isByUid })
-  return Promise.all(found.map((message) => readHead(box, message)))
+  const found = await fetchMails(box, folder, uids, query)
+  return Promise.all((found ?? [damaged(folder, uids[0]!)]).map((mail) => readHead(box, mail)))
 }
+
+/** Stands for a mail that can't be had, so that somebody hears of it. */
+const damaged = ({ id }: Folder, uid: number) =>
+  ({
+    uid,
+    envelope: { messageId: `<${uid}@${id}>`, subject: 'A mail that can’t be read' },
+    source: Buffer.from(
+      '\r\nYour mail provider has a mail here that it hands over to no program. It may be damaged there.',
+    ),
+  }) as FetchMessageObject
 
 const store = async (
   { db }: Box,
@@ -252,36 +290,38 @@ async function readOlder(box: Box, folder: Folder, progress: Progress): Promise<
   const older = ((await box.client.search({ uid: `1:${low - 1}` }, { uid: true })) || []).sort(
     (a, b) => b - a,
   )
-  for (let at = 0; at < older.length && !isOver(progress); at += batch) {
-    const some = older.slice(at, at + batch)
-    const heads = await fetchHeads(box, some.join(), false, true)
+  const step = atATime(box, batch)
+  for (let at = 0; at < older.length && !isOver(progress); at += step) {
+    const some = older.slice(at, at + step)
+    const heads = await fetchHeads(box, folder, some, false)
     await store(box, folder, heads, { low: some.at(-1)! }, false)
     progress.left -= some.length
-    if (at + batch < older.length) continue
+    if (at + step < older.length) continue
     await store(box, folder, [], { low: 1 }, false)
   }
   if (older.length === 0) await store(box, folder, [], { low: 1 }, false)
 }
 
 /** The words of the newest mails, for searching. */
-async function readTexts(box: Box, progress: Progress): Promise<void> {
-  const { client, db, account } = box
+async function readTexts(box: Box, folders: readonly Folder[], progress: Progress): Promise<void> {
+  const { db, account } = box
   while (!isOver(progress)) {
     const wanted = dataOf(
-      await db.rpc('postara_unread_texts', { p_account_id: account.id, p_most: textBatch }),
+      await db.rpc('postara_unread_texts', {
+        p_account_id: account.id,
+        p_most: atATime(box, textBatch),
+      }),
     )
     if (wanted.length === 0) return
     const texts: Json[] = []
     for (const path of new Set(wanted.map((each) => each.path))) {
       const here = wanted.filter((each) => each.path === path)
-      await client.mailboxOpen(path, { readOnly: true })
-      const found = await client.fetchAll(
-        here.map(({ uid }) => uid).join(),
-        { ...textQuery, envelope: true },
-        { uid: true },
-      )
+      const folder = folders.find((each) => each.path === path)!
+      const uids = here.map(({ uid }) => uid)
+      const query = { ...textQuery, envelope: true }
+      const found = (await isOpen(box, folder)) && (await fetchMails(box, folder, uids, query))
       for (const { id, uid } of here) {
-        const message = found.find((each) => each.uid === uid)
+        const message = (found || []).find((each) => each.uid === uid)
         // One that is gone by now isn't asked for again.
         const { body_text, snippet } = message?.source
           ? await readText(message.source)
