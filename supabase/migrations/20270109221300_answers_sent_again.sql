@@ -31,26 +31,6 @@ end $$;
 
 select app.offer('public.assistra_take_form(uuid,jsonb)', 'service_role');
 
-create or replace function app.working_link(p_kind text, p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select link from public.find_outside_link(p_kind, p_token) link where coalesce((link ->> 'expires_at')::timestamptz > now(), link is not null)
-$$;
-
-create or replace function public.dealwright_introduce(p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', link ->> 'title', 'company', app.company_name(d.workspace_id))
-  from app.working_link('proposal', p_token) link join public.dealwright_deals d on d.id = (link ->> 'deal_id')::uuid
-  where link ->> 'status' = 'active' and d.deleted_at is null
-$$;
-
-select app.offer('public.dealwright_introduce(text)', 'service_role');
-
-create or replace function public.deckora_introduce(p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', d.title, 'company', app.company_name(d.workspace_id))
-  from app.working_link('deck', p_token) link join public.deckora_presentations d on d.id = (link ->> 'presentation_id')::uuid
-  where link ->> 'email' is null and d.deleted_at is null
-$$;
-
-select app.offer('public.deckora_introduce(text)', 'service_role');
-
 create or replace function public.shared_recording(p_link_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('title', r.title, 'company', app.company_name(r.workspace_id), 'recorded_at', r.recorded_at, 'duration_seconds', r.duration_seconds, 'mime_type', r.mime_type,
     'path', r.workspace_id || '/gatheron/' || r.file_url,
@@ -62,20 +42,6 @@ create or replace function public.shared_recording(p_link_id uuid) returns jsonb
 $$;
 
 select app.offer('public.shared_recording(uuid)', 'service_role');
-
-create or replace function public.heraldo_introduce(p_code text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', name, 'company', app.company_name(workspace_id)) from public.heraldo_landing_pages
-  where code = p_code and status = 'published'
-$$;
-
-select app.offer('public.heraldo_introduce(text)', 'service_role');
-
-create or replace function public.inquira_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', title, 'company', app.company_name(workspace_id)) from public.inquira_forms f
-  where slug = p_slug and app.inquira_is_open(f)
-$$;
-
-select app.offer('public.inquira_introduce(text)', 'service_role');
 
 create or replace function public.juriva_client_writes(p_link_id uuid, p_thread_id uuid, p_body text) returns boolean
 language plpgsql security definer set search_path = '' as $$
@@ -107,13 +73,6 @@ begin
 end $$;
 
 select app.offer('public.juriva_client_writes(uuid,uuid,text)', 'service_role');
-
-create or replace function public.offerly_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', link ->> 'title', 'company', app.offerly_company((link ->> 'workspace_id')::uuid))
-  from app.working_link('offerly', p_slug) link where link is not null
-$$;
-
-select app.offer('public.offerly_introduce(text)', 'service_role');
 
 create or replace function public.open_patternly_link(p_link_id uuid, p_is_filled_in boolean default false) returns jsonb language sql stable security definer set search_path = '' as $$
   select app.patternly_facts(t) || jsonb_build_object('notation', w.notation, 'workspace', w.name,
@@ -156,19 +115,5 @@ begin
 end $$;
 
 select app.offer('public.use_patternly_link(uuid,text,text,text,jsonb)', 'service_role');
-
-create or replace function public.sharewick_introduce_update(p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', link ->> 'period_label', 'company', c.name)
-  from app.working_link('investor-update', p_token) link join public.sharewick_companies c on c.id = (link ->> 'company_id')::uuid
-$$;
-
-select app.offer('public.sharewick_introduce_update(text)', 'service_role');
-
-create or replace function public.slatewell_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
-  select jsonb_build_object('title', title, 'company', app.company_name(workspace_id)) from public.slatewell_boards
-  where public_slug = p_slug and is_public and deleted_at is null and coalesce(public_until > now(), true)
-$$;
-
-select app.offer('public.slatewell_introduce(text)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
