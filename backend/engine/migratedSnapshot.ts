@@ -64,15 +64,18 @@ export async function migratedSnapshot(files?: readonly string[]): Promise<strin
   const own = `${file}.${randomUUID()}`
   await writeFile(own, contents)
   await rename(own, file)
-  await dropUnused()
+  await dropUnused(file)
   return file
 }
 
-async function dropUnused(): Promise<void> {
-  const files = globSync('migrated-*.db', { cwd: cache }).map((name) => join(cache, name))
+/** All but the latest. Tests that move the clock on leave files that look newer than this one. */
+async function dropUnused(latest: string): Promise<void> {
+  const files = globSync('migrated-*.db', { cwd: cache })
+    .map((name) => join(cache, name))
+    .filter((file) => file !== latest)
   const used = await Promise.all(
     files.map(async (file) => ({ file, at: (await stat(file).catch(() => undefined))?.mtimeMs })),
   )
   const newestFirst = used.sort((a, b) => (b.at ?? 0) - (a.at ?? 0))
-  for (const { file } of newestFirst.slice(keptSnapshots)) await rm(file, { force: true })
+  for (const { file } of newestFirst.slice(keptSnapshots - 1)) await rm(file, { force: true })
 }

@@ -18,6 +18,8 @@ export function checkAnswers(
   { questions, logic_rules }: Pick<FormContent, 'questions' | 'logic_rules'>,
   sent: Answers,
   others: Readonly<Record<string, string>> = {},
+  /** Somebody on their way has come to the payments alone that their page names. */
+  isFinal = true,
 ): Checked {
   const read = Object.fromEntries(
     answerable(questions).map((question) => [question.id, readAnswer(question, sent[question.id])]),
@@ -31,9 +33,10 @@ export function checkAnswers(
     const other = (others[id] ?? '').trim().slice(0, 1000)
     const wrong = validateAnswer(question, answer, other)
     if (wrong) mistake ??= { ...wrong, questionId: id }
-    else if (type === 'payment') answers[id] = unpaid
-    // Of a matrix that nobody has to fill in, the rows count that were.
-    else if (!isAnswerEmpty(answer, type, validation) || (type === 'matrix' && answer)) {
+    else if (type === 'payment') {
+      if (isFinal || sent[id] === true) answers[id] = unpaid
+    } else if (!isAnswerEmpty(answer, type, validation) || (type === 'matrix' && answer)) {
+      // Of a matrix that nobody has to fill in, the rows count that were.
       answers[id] = answer === otherMark ? other || 'Other' : answer
     }
   }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { checkAnswers } from './checkAnswers.ts'
 import { collectTranslatableStrings } from './collectStrings.ts'
 import {
   added,
@@ -170,6 +171,17 @@ it('leads forward alone, and counts what it passed over as empty', () => {
   expect(ids([onB], { b: 'said' })).toBe('abc')
   const back = rule({ targetId: 'a', conditions: onB.conditions })
   expect(ids([back], { b: 'said' })).toBe('abcd')
+})
+
+it('says of nobody that they came to a payment before they did', () => {
+  const form = { questions: [question('short_text'), question('payment')], logic_rules: {} }
+  const stored = (sent: object, isFinal: boolean) =>
+    checkAnswers(form, { short_text: 'Ida', ...sent }, {}, isFinal).answers.payment
+  expect([stored({}, false), stored({ payment: true }, false), stored({}, true)]).toEqual([
+    undefined,
+    'Not confirmed',
+    'Not confirmed',
+  ])
 })
 
 it('asks conditions for what they can still tell', () => {

@@ -402,7 +402,11 @@ it('passes the forms of somebody who left on to who edits them', async () => {
     .insert({ workspace_id, user_id: dan.id, role: 'editor' })
   const { data } = await dan.client
     .from('inquira_forms')
-    .insert({ workspace_id, questions })
+    .insert({
+      workspace_id,
+      questions,
+      settings: { submissionAlertRecipients: 'desk@example.com,Dan@example.com' },
+    })
     .select('id')
     .single()
     .throwOnError()
@@ -422,10 +426,13 @@ it('passes the forms of somebody who left on to who edits them', async () => {
     .throwOnError()
   const { data: form } = await ben.client
     .from('inquira_forms')
-    .select('user_id')
+    .select('user_id, settings')
     .eq('id', data.id)
     .single()
-  expect(form?.user_id).toBe(ben.id)
+  expect(form).toEqual({
+    user_id: ben.id,
+    settings: { submissionAlertRecipients: 'desk@example.com, ben@example.com' },
+  })
   // A workflow acts in the name of whoever answers for it, so it waits until they do.
   const { data: passed } = await ben.client.from('rules').select('name, is_active, problem')
   expect(passed).toEqual([

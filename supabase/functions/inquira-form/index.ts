@@ -154,6 +154,7 @@ async function take(request: Request, host: FunctionHost, sent: Sent, from: stri
     form,
     await withFiles(host, sent, p_visit, form),
     sent.others,
+    sent.isFinal,
   )
   if (sent.isFinal && mistake) {
     const { text, key, questionId } = mistake

@@ -151,6 +151,8 @@ begin
           || case when v.event = 'status_changed' then (
             select jsonb_build_object('notice', format('“%s” is now %s', (v.told[1]).title, state), 'notices', '%s contracts are now ' || state)
             from (select case v.details ->> 'to' when 'draft' then 'back in draft' when 'negotiation' then 'being negotiated' else v.details ->> 'to' end as state) s)
+          when v.event = 'changed' and v.details -> 'changes' ? 'owner_id' then jsonb_build_object(
+            'notice', format('“%s” is yours to see to', (v.told[1]).title), 'notices', '%s contracts are yours to see to')
           else '{}' end);
     end loop;
   end if;

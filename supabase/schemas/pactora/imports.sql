@@ -15,19 +15,24 @@ begin
   end if;
   perform set_config('app.is_quiet', 'on', true);
   -- By its place in the file whether a row says what stands here. Of what it leaves open it says nothing.
+  with asked as materialized (select n, r from jsonb_array_elements(p_rows) with ordinality e (r, n)),
+  found as (
+    select n, r, c from asked join public.pactora_contracts c on c.workspace_id = p_workspace_id and c.title = r ->> 'title'
+    union all
+    select n, r, c from asked join public.pactora_contracts c on c.workspace_id = p_workspace_id and c.contract_number = r ->> 'contract_number'
+  )
   select coalesce(jsonb_object_agg(n, agrees), '{}') into v_known from (
     select n, bool_or(not exists (
       select from jsonb_each(r) f where f.value not in ('null', 'false') and f.value is distinct from to_jsonb(c) -> f.key and f.key in (
         'title', 'counterparty', 'value', 'currency', 'effective_date', 'expiration_date', 'notice_period_days', 'renewal_notice_date', 'auto_renew'))) as agrees
-    from jsonb_array_elements(p_rows) with ordinality e (r, n)
-    cross join lateral (select (c.counterparty, c.effective_date, c.expiration_date, c.value, c.currency) is not distinct from
-        (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric, coalesce(r ->> 'currency', v_currency)) as is_same, c.*
-      from public.pactora_contracts c where c.workspace_id = p_workspace_id
-        and (c.title = r ->> 'title' or c.contract_number = r ->> 'contract_number')) c
+    from found cross join lateral (
+      select ((c).counterparty, (c).effective_date, (c).expiration_date, (c).value, (c).currency) is not distinct from
+        (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric, coalesce(r ->> 'currency', v_currency)) as is_same
+    ) s
     -- A number is given once, but for annexes: with another title it is the same contract where all else is.
-    where case when r ->> 'contract_number' <> '' then c.contract_number = r ->> 'contract_number'
-        and (c.title = r ->> 'title' or is_same and c.effective_date is not null)
-      else is_same and c.title = r ->> 'title' end
+    where case when r ->> 'contract_number' <> '' then (c).contract_number = r ->> 'contract_number'
+        and ((c).title = r ->> 'title' or is_same and (c).effective_date is not null)
+      else is_same and (c).title = r ->> 'title' end
     group by n) k;
   select jsonb_agg(r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[n], 'parties', case
       when r ->> 'counterparty' is null then '[]'

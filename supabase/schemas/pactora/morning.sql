@@ -9,9 +9,14 @@ begin
   from public.workspaces where id = p_workspace_id;
 end $$;
 
+-- What comes from a file has run for years: its terms are brought up to date, and its owners told of the next days, once it is in.
 create or replace function app.pactora_plan_days() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  perform app.pactora_plan_day(workspace_id) from (select distinct workspace_id from new_rows) w;
+  perform app.pactora_plan_day(workspace_id), case when app.is_quiet() then
+    -- Beside the next morning's, not in its place.
+    app.wake_work('pactora-morning', now() + interval '1 minute', jsonb_build_object(
+      'workspace_id', workspace_id, 'since', app.workspace_day(workspace_id), 'is_import', true)) end
+  from (select distinct workspace_id from new_rows) w;
   return null;
 end $$;
 
@@ -58,13 +63,17 @@ begin
   loop
     v_months := app.term_months(v.renewal_terms);
     if v_months is not null then
-      v_end := v.expiration_date;
-      loop
-        v_end := app.next_end(v_end, v_months, v.effective_date);
-        exit when v_end >= p_today;
-      end loop;
-      perform app.pactora_renew(v, v_end);
       v_renewed := v_renewed || v.id;
+      -- Of an old contract, notice may have passed on the term that runs now as well.
+      while coalesce(v.renewal_notice_date, v.expiration_date) < p_today loop
+        v_end := v.expiration_date;
+        loop
+          v_end := app.next_end(v_end, v_months, v.effective_date);
+          exit when v_end >= p_today;
+        end loop;
+        perform app.pactora_renew(v, v_end);
+        select * into v from public.pactora_contracts where id = v.id;
+      end loop;
     -- And once more when the term is over: until somebody says so, no notice period follows.
     elsif app.pactora_is_new(v.id, v.id, case when v.expiration_date < p_today then 'renewal_late' else 'renewal_open' end, v.expiration_date) then
       v_open := v_open || v.id;
@@ -94,11 +103,12 @@ language sql stable security definer set search_path = '' as $$
   order by array_position(people, user_id), created_at limit 1
 $$;
 
--- True the first time that it is asked: people are reminded once of each date.
-create or replace function app.pactora_is_new(p_contract_id uuid, p_subject_id uuid, p_event text, p_day date) returns boolean
+-- True the first time that it is asked: people are reminded once of each date, and whoever takes over from them is, too.
+create or replace function app.pactora_is_new(p_contract_id uuid, p_subject_id uuid, p_event text, p_day date, p_person_id uuid default null) returns boolean
 language plpgsql security definer set search_path = '' as $$
 begin
-  insert into app.pactora_reminders (contract_id, subject_id, event, day) values (p_contract_id, p_subject_id, p_event, p_day) on conflict do nothing;
+  insert into app.pactora_reminders as r (contract_id, subject_id, event, day, person_id) values (p_contract_id, p_subject_id, p_event, p_day, p_person_id)
+  on conflict (subject_id, event, day) do update set person_id = excluded.person_id where r.person_id <> excluded.person_id;
   return found;
 end $$;
 
@@ -111,17 +121,17 @@ declare
 begin
   for v in
     with due as materialized (
-      select c, event, day from public.pactora_contracts c cross join lateral (values
+      select c, event, day, app.pactora_keeper(c) as person from public.pactora_contracts c cross join lateral (values
         ('expires', expiration_date, case when not auto_renew then v_expiry end),
         -- Without a notice period, what renews itself can be ended until its last day.
         ('notice_ends', coalesce(renewal_notice_date, case when auto_renew then expiration_date end), v_renewal)) d (event, day, days)
       where workspace_id = p_workspace_id and archived_at is null and status = any ('{signed,active,renewed}')
-        -- What passed while nothing ran is told as well.
-        and day > p_since and day <= p_today + days
+        -- What passed while nothing ran is told as well, and so is a last day on which a contract was only entered.
+        and day >= p_since and day <= p_today + days
     )
-    select event, app.pactora_keeper(c) as person, array_agg(c order by day, (c).id) as contracts, min(day) as day, bool_and((c).auto_renew) as renews,
+    select event, person, array_agg(c order by day, (c).id) as contracts, min(day) as day, bool_and((c).auto_renew) as renews,
       min((c).title) as title
-    from due where app.pactora_is_new((c).id, (c).id, event, day) group by 1, 2
+    from due where app.pactora_is_new((c).id, (c).id, event, day, person) group by 1, 2
   loop
     perform app.notify(v.contracts, v.event, array[v.person], jsonb_build_object('severity', 'warning',
       'notice', format(case when v.event = 'expires' then '“%s” ends on %s' when v.renews then '“%s” renews itself unless you give notice by %s'
@@ -139,13 +149,13 @@ declare
 begin
   for v in
     with due as materialized (
-      select c, o from public.pactora_obligations o join public.pactora_contracts c on c.id = o.contract_id
+      select c, o, app.pactora_keeper(c, o.owner_id) as person from public.pactora_obligations o join public.pactora_contracts c on c.id = o.contract_id
       where o.workspace_id = p_workspace_id and o.status = any ('{upcoming,in_progress,overdue}') and c.archived_at is null
-        and c.status <> all ('{cancelled,terminated}') and o.due_date > p_since and o.due_date <= p_today + v_days
+        and c.status <> all ('{cancelled,terminated}') and o.due_date >= p_since and o.due_date <= p_today + v_days
     )
-    select app.pactora_keeper(c, (o).owner_id) as person, array_agg(distinct (c).id) as ids,
+    select person, array_agg(distinct (c).id) as ids,
       array_agg((o).title order by (o).due_date, (o).id) as titles, min((o).due_date) as day
-    from due where app.pactora_is_new((c).id, (o).id, 'due', (o).due_date) group by 1
+    from due where app.pactora_is_new((c).id, (o).id, 'due', (o).due_date, person) group by 1
   loop
     perform app.notify(array(select c from public.pactora_contracts c where id = any (v.ids) order by id), 'obligation_due', array[v.person],
       jsonb_build_object('place', 'obligations', 'message', array_to_string(v.titles[:10], ', ')) || (

@@ -50,7 +50,9 @@ select app.offer('public.contract_renewal_figures(uuid)', 'authenticated');
 -- that day of its month where the term moves by whole months. src/apps/pactora/renewals/nextNotice.ts says the same.
 create or replace function app.next_notice(p_contract public.pactora_contracts, p_end date) returns date language sql immutable set search_path = '' as $$
   select case
-    when notice is null or ends is null or ends - notice = p_contract.notice_period_days then p_end - p_contract.notice_period_days
+    when ends is null then coalesce(notice, p_end - p_contract.notice_period_days)
+    when notice is null or ends - notice = p_contract.notice_period_days then p_end - p_contract.notice_period_days
+    when p_end is null then notice
     when ends + 1 + months = p_end + 1 then (notice + 1 + months)::date - 1
     else p_end - (ends - notice) end
   from (select p_contract.renewal_notice_date as notice, p_contract.expiration_date as ends, make_interval(months => (

@@ -1,7 +1,11 @@
 import { GripVertical, X } from 'lucide-react'
 import { useId } from 'react'
+import { cn } from '#core/ui/cn.ts'
+import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { readDay } from '#lib/day.ts'
 import type { LogicCondition } from '#lib/forms/logic.ts'
 import { CompactSelect } from './CompactSelect.tsx'
 
@@ -25,9 +29,57 @@ export const operators = [
 
 const needsNoValue = (operator: string) => ['is_empty', 'is_not_empty'].includes(operator)
 
+const byWords = ['contains', 'not_contains', 'starts_with', 'ends_with']
+
+interface ConditionValueProps {
+  condition: LogicCondition
+  type: string | undefined
+  /** Names the choices that the question has. */
+  list: string
+  onChange: (value: string) => void
+}
+
+/** What an answer is compared with. Answers hold plain numbers and days, however somebody here writes them. */
+function ConditionValue({ condition, type = '', list, onChange }: ConditionValueProps) {
+  const { operator, value } = condition
+  const look = 'h-7 w-auto min-w-24 text-xs'
+  if (type === 'date' && !byWords.includes(operator)) {
+    return (
+      <DatePicker
+        aria-label="Value"
+        value={readDay(value) ?? null}
+        onValueChange={(day) => onChange(day ?? '')}
+        className="min-w-36 flex-[1_1_6rem]"
+      />
+    )
+  }
+  if (['number', 'rating', 'scale', 'nps'].includes(type) && !byWords.includes(operator)) {
+    return (
+      <NumericInput
+        aria-label="Value"
+        step="any"
+        allowNegative
+        value={value}
+        onChange={onChange}
+        className={look}
+      />
+    )
+  }
+  return (
+    <Input
+      aria-label="Value"
+      placeholder="value"
+      list={list}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      className={cn(look, 'flex-[1_1_6rem]')}
+    />
+  )
+}
+
 interface LogicConditionRowProps {
   condition: LogicCondition
-  questions: readonly { id: string; title: string; choices: readonly string[] }[]
+  questions: readonly { id: string; type: string; title: string; choices: readonly string[] }[]
   onUpdate: (condition: LogicCondition) => void
   onRemove: () => void
   showLogicJoin: boolean
@@ -66,13 +118,11 @@ export function LogicConditionRow(props: LogicConditionRowProps) {
           onChange={(operator) => onUpdate({ ...condition, operator })}
         />
         {!needsNoValue(condition.operator) && (
-          <Input
-            aria-label="Value"
-            placeholder="value"
+          <ConditionValue
+            condition={condition}
+            type={chosen?.type}
             list={list}
-            value={condition.value}
-            onChange={(event) => onUpdate({ ...condition, value: event.target.value })}
-            className="h-7 w-auto min-w-24 flex-[1_1_6rem] text-xs"
+            onChange={(value) => onUpdate({ ...condition, value })}
           />
         )}
         <datalist id={list}>

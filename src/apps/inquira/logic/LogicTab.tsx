@@ -19,6 +19,7 @@ export default function LogicTab({ form, update }: FormTabProps) {
   const rules = useMemo(() => readRules(form.logic_rules), [form.logic_rules])
   const named = questions.map((question, place) => ({
     id: question.id,
+    type: question.type,
     title: questionName(question, place),
     choices: [
       ...(question.type === 'yes_no' ? ['Yes', 'No'] : optionsOf(question)),

@@ -187,7 +187,14 @@ function Visited({ slug, open, visit: begun }: VisitedProps) {
         </>
       )
     }
-    if (refusal) return null
+    // Nobody is thanked for what wasn't taken. What is too long, say, can still be changed.
+    if (refusal) {
+      return (
+        <OutsideButton variant="secondary" className="mx-auto" onClick={player.back}>
+          {own.back}
+        </OutsideButton>
+      )
+    }
     return state === 'waiting' ? (
       <OutsideButton variant="secondary" className="mx-auto" onClick={() => queue.current?.flush()}>
         {own.submit}

@@ -146,7 +146,11 @@ export function FormPlayer(props: FormPlayerProps) {
         >
           {props.notice?.(words)}
           {!question || question.type === 'thankyou' ? (
-            (props.ending?.(words, shown) ?? <Ending question={shown} words={words} />)
+            props.ending ? (
+              props.ending(words, shown)
+            ) : (
+              <Ending question={shown} words={words} />
+            )
           ) : (
             <form
               ref={place}

@@ -29,6 +29,8 @@ function plainNumber(answer: unknown): unknown {
 const readyAnswer = (question: FormQuestion, answers: Answers): unknown => {
   const answer = answers[question.id]
   if (question.type === 'number') return plainNumber(answer)
+  // That it was seen is all there is to say.
+  if (question.type === 'payment') return true
   return question.type === 'ranking' ? (answer ?? optionsOf(question)) : answer
 }
 
@@ -68,7 +70,9 @@ export function usePlayer({ form: { questions, logic_rules }, start, onStep }: P
   }, [])
 
   const path = wayOf(questions, rules, pass.answers)
-  const place = path.findIndex(({ id }) => id === pass.at)
+  const placeOf = (id: string | undefined) =>
+    id ? path.findIndex((each) => each.id === id) : path.length
+  const place = placeOf(pass.at)
   const question = path[place]
 
   const advance = () => {
@@ -127,8 +131,8 @@ export function usePlayer({ form: { questions, logic_rules }, start, onStep }: P
             change({ at: path[place - 1]!.id })
           }
         : undefined,
-    /** Where a question stands on the way; -1 for those that are passed over. */
-    placeOf: (id: string) => path.findIndex((each) => each.id === id),
+    /** Where a question stands on the way; -1 for those that are passed over. The end, which has no id, is behind all. */
+    placeOf,
     /** Leads back to a question that was answered before. */
     show: (id: string) => {
       clearTimeout(timer.current)

@@ -251,6 +251,14 @@ it('brings in each contract once, in the order of the file', async () => {
     { title: 'Goes on', status: 'active' },
     { title: 'Over', status: 'expired' },
   ])
+  const { data: planned } = await backend.service
+    .from('due_work')
+    .select('due_at')
+    .match({ kind: 'pactora-morning', 'payload->>workspace_id': workspaceId })
+    .order('due_at')
+  const soon = Date.now() + 120_000
+  // At once for what came in, and the next morning as always.
+  expect(planned?.map(({ due_at }) => Date.parse(due_at) < soon)).toEqual([true, false])
   const { data } = await ann.client
     .from('pactora_contracts')
     .select('title')

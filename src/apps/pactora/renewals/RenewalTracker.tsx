@@ -124,7 +124,7 @@ export default function RenewalTracker() {
       {stats ? (
         <FigureRow>
           <Figure
-            label="Under contract"
+            label="Worth of all"
             value={money(stats.totalValue, stats.currency)}
             detail={without}
           />
@@ -136,8 +136,9 @@ export default function RenewalTracker() {
           <Figure label="Expired" value={figure(stats.count('expired'))} />
           <Figure label="Notice passed" value={figure(stats.count('notice_overdue'))} />
           <Figure
-            label="Within 30 days"
+            label="Ends within 30 days"
             value={figure(stats.count('critical') + stats.count('urgent'))}
+            detail="Notice still possible"
           />
         </FigureRow>
       ) : (

@@ -141,6 +141,12 @@ it('keeps the day that was agreed on for notice, and takes back what followed fr
     expect(await change(end)).toEqual(['active', notice])
   }
 
+  // Without an end for a while, too.
+  await ben.client.from('pactora_contracts').update({ expiration_date: null }).eq('id', lease.id)
+  const open = await contractsOf('Lot')
+  expect(nextNotice(open, '2032-02-19')).toBe('2031-11-20')
+  expect(await change('2032-02-19')).toEqual(['active', '2031-11-20'])
+
   await change('2028-05-10')
   await passDays(500, 501)
   expect((await contractsOf('Lot')).status).toBe('expired')
@@ -162,6 +168,28 @@ it('tells once of all that renewed itself in a night', async () => {
     '3 contracts renew themselves. Until when?',
   ])
   expect(await contractsOf('Four')).toMatchObject({ expiration_date: '2028-12-31' })
+
+  // Also once where notice has passed on the term that runs now.
+  const late = { expiration_date: '2026-10-31', renewal_terms: '1 year', notice_period_days: 90 }
+  await add({ ...old, ...late, title: 'Six' })
+  await passDays(first + 3, first + 3)
+  expect(await contractsOf('Six')).toMatchObject({
+    ...{ status: 'renewed', former_end: '2028-10-31' },
+    ...{ expiration_date: '2029-10-31', renewal_notice_date: '2029-08-02' },
+  })
+})
+
+it('reminds whoever takes over from the one who was reminded', async () => {
+  const first = 610
+  vi.setSystemTime(start + first * day)
+  const { id } = await add({ title: 'Fleet', expiration_date: '2028-10-01', owner_id: ann.id })
+  await passDays(first + 1, first + 2)
+  await ann.client.from('pactora_contracts').update({ owner_id: ben.id }).eq('id', id)
+  await passDays(first + 3, first + 5)
+  expect((await noticesOf(ben)).filter((notice) => notice.includes('Fleet'))).toEqual([
+    '2028-09-04 “Fleet” is yours to see to',
+    '2028-09-05 “Fleet” ends on 1 October 2028',
+  ])
 })
 
 it('reminds whoever is asked for an approval, and says who let its day pass', async () => {

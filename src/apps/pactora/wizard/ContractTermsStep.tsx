@@ -1,15 +1,13 @@
+import { useState } from 'react'
 import { CurrencyPicker } from '#core/ui/CurrencyPicker.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
-import {
-  type ContractForm,
-  noticeWithEnd,
-  noticeWithPeriod,
-  type UpdateForm,
-} from './contractForm.ts'
+import type { Day } from '#lib/day.ts'
+import { nextNotice } from '../renewals/nextNotice.ts'
+import { type ContractForm, termOf, type UpdateForm } from './contractForm.ts'
 import { StepHeading } from './StepHeading.tsx'
 
 interface ContractTermsStepProps {
@@ -18,6 +16,14 @@ interface ContractTermsStepProps {
 }
 
 export function ContractTermsStep({ data, update }: ContractTermsStepProps) {
+  // While an end is typed, it says other days for a moment.
+  const [term, setTerm] = useState(() => termOf(data))
+  const changeNotice = (day: Day | null, periodDays = data.notice_period_days) => {
+    const renewal_notice_date = day ?? ''
+    update('renewal_notice_date', renewal_notice_date)
+    update('notice_period_days', periodDays)
+    setTerm(termOf({ ...data, renewal_notice_date, notice_period_days: periodDays }))
+  }
   return (
     <>
       <StepHeading title="Key Terms" hint="Set the financial terms, dates, and legal details." />
@@ -46,7 +52,7 @@ export function ContractTermsStep({ data, update }: ContractTermsStepProps) {
           <DatePicker
             value={data.expiration_date || null}
             onValueChange={(day) => {
-              update('renewal_notice_date', noticeWithEnd(data, day))
+              update('renewal_notice_date', nextNotice(term, day) ?? '')
               update('expiration_date', day ?? '')
             }}
           />
@@ -60,8 +66,12 @@ export function ContractTermsStep({ data, update }: ContractTermsStepProps) {
             value={data.notice_period_days}
             suffix="days"
             onChange={(days) => {
-              update('renewal_notice_date', noticeWithPeriod(data, days))
-              update('notice_period_days', days)
+              const { expiration_date, notice_period_days } = termOf({
+                ...data,
+                notice_period_days: days,
+              })
+              const period = { expiration_date, notice_period_days, renewal_notice_date: null }
+              changeNotice(nextNotice(period, expiration_date), days)
             }}
           />
         </Field>
@@ -72,7 +82,7 @@ export function ContractTermsStep({ data, update }: ContractTermsStepProps) {
         >
           <DatePicker
             value={data.renewal_notice_date || null}
-            onValueChange={(day) => update('renewal_notice_date', day ?? '')}
+            onValueChange={(day) => changeNotice(day)}
           />
         </Field>
         <div className="col-span-2">

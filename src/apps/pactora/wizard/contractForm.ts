@@ -1,8 +1,7 @@
 import type { RowChange } from '#core/data/client.ts'
-import { addDays, type Day } from '#lib/day.ts'
 import { readTags, writeTags } from '#lib/tagText.ts'
 import type { Contract } from '../records/contracts.ts'
-import { nextNotice } from '../renewals/nextNotice.ts'
+import type { Term } from '../renewals/nextNotice.ts'
 
 export interface WizardParty {
   name: string
@@ -70,21 +69,12 @@ const longestPeriod = 3650
 const periodIn = ({ notice_period_days: days }: ContractForm) =>
   days === '' ? null : Math.min(Number(days), longestPeriod)
 
-/** The last day for notice once another end is entered. */
-export function noticeWithEnd(form: ContractForm, end: Day | null): string {
-  const term = {
-    expiration_date: form.expiration_date || null,
-    renewal_notice_date: form.renewal_notice_date || null,
-    notice_period_days: periodIn(form),
-  }
-  return (end && nextNotice(term, end)) || ''
-}
-
-/** And once another period is. */
-export function noticeWithPeriod(form: ContractForm, notice_period_days: string): string {
-  const days = periodIn({ ...form, notice_period_days })
-  return form.expiration_date && days !== null ? addDays(form.expiration_date, -days) : ''
-}
+/** What the last day for notice follows from. */
+export const termOf = (form: ContractForm): Term => ({
+  expiration_date: form.expiration_date || null,
+  renewal_notice_date: form.renewal_notice_date || null,
+  notice_period_days: periodIn(form),
+})
 
 /** The columns that a form fills; what was left empty is stored as nothing. */
 export const rowOf = (form: ContractForm) =>

@@ -51,11 +51,10 @@ interface Held {
 
 /** Holds the letter that is written, and those that are about to leave, while the views change. */
 export function ComposeHost({ children }: { children: ReactNode }) {
-  const { accountId, account, accounts, demoMode } = useMailAccounts()
+  const { accountId, accounts, ownAddresses, demoMode } = useMailAccounts()
   const { preferences } = useMailPreferences()
   const [open, setOpen] = useState<Open>()
   const [held, setHeld] = useState<Held>()
-  const own = account?.address ?? ''
 
   useEffect(
     () =>
@@ -91,7 +90,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
           ? ((await queryClient.ensureQueryData(threadQuery(row.id)).catch(() => null)) ?? row)
           : row
       const answered = message ?? thread?.messages?.at(-1)
-      const draft = thread ? answerDraft(mode, thread, own, answered) : blankDraft(mode)
+      const draft = thread ? answerDraft(mode, thread, ownAddresses, answered) : blankDraft(mode)
       draft.trackOpen = readPrivacy(accountId, 'readReceipts')
       if (to) draft.to = parseAddresses(to).people
       if (cc) draft.cc = parseAddresses(cc).people
@@ -109,7 +108,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
         quote: mode === 'new' || !answered || demoMode ? noQuote : quoteUnder(mode, answered),
       }
     },
-    [own, accountId, demoMode],
+    [ownAddresses, accountId, demoMode],
   )
   const openCompose = useCallback(
     async (...asked: ComposeArguments) => setOpen(await begin(...asked)),

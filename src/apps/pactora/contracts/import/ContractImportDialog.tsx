@@ -44,7 +44,8 @@ export function ContractImportDialog({ workspaceId, onClose }: ContractImportDia
   const importContracts = (records: readonly ContractImportRecord[]) =>
     write({
       run: async () => {
-        const rows = records.map((record) => importedContract(record, figures?.currency ?? 'USD'))
+        if (!figures) throw new Error('Your currency isn’t known yet. Try again in a moment.')
+        const rows = records.map((record) => importedContract(record, figures.currency))
         let imported = 0
         const differing: string[] = []
         try {
