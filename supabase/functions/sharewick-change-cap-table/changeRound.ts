@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
+import { inOwnCurrency } from '#lib/equity/conversion.ts'
 import type {
   EquityTransaction,
   FundingRound,
@@ -102,7 +103,7 @@ async function readRecords(db: Client, companyId: string): Promise<ClosingRecord
   return {
     ...holdings,
     rounds,
-    safes,
+    safes: inOwnCurrency(safes, holdings.currency),
     grants: grants.map(withTerms),
     warrants,
     conversionRequests,
