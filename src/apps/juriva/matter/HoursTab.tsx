@@ -27,7 +27,7 @@ import { JurivaInvoiceCard } from '../invoices/JurivaInvoiceCard.tsx'
 import { lookOf } from '../parts/looks.tsx'
 import { useJuriva } from '../parts/useJuriva.ts'
 import { usePracticePeople } from '../parts/usePracticePeople.ts'
-import { asLegalTime, openProject, removeTime, useBooks } from '../records/hours.ts'
+import { asLegalTime, openProject, rateIn, removeTime, useBooks } from '../records/hours.ts'
 import { useInvoices } from '../records/invoices.ts'
 import type { Matter } from '../records/matters.ts'
 import { isSample, useSampleList } from '../records/sampled.ts'
@@ -134,7 +134,7 @@ export default function HoursTab({ matter }: MatterTabProps) {
         actions={
           mayAdd && (
             <>
-              {!isSample(id) && <MatterTimer matter={matter} rate={books.data?.rate ?? 0} />}
+              {!isSample(id) && <MatterTimer matter={matter} rate={rateIn(books.data, id) ?? 0} />}
               <Button variant="outline" size="sm" onClick={() => setEdited('new')}>
                 <Plus aria-hidden /> Log hours
               </Button>
