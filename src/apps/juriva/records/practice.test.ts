@@ -394,6 +394,8 @@ it('finds in the log what people wrote, and what a rule did by itself', async ()
     event_settings: { to: 'court' },
     steps: [
       { kind: 'act', id: 'a', action: 'send_notification', settings: { message: '{{title}}!' } },
+      // On the day itself.
+      { kind: 'act', id: 'b', action: 'add_deadline', settings: { title: 'File', days: '0' } },
     ],
     is_active: true,
   }
@@ -406,10 +408,15 @@ it('finds in the log what people wrote, and what a rule did by itself', async ()
   await ben.client.from('juriva_matters').update({ status: 'court' }).eq('id', id).throwOnError()
   await doWork()
 
+  const dates = ann.client.from('juriva_events').select('title, starts_on').eq('matter_id', id)
+  expect((await dates).data).toEqual([{ title: 'File', starts_on: '2027-03-01' }])
   const { data } = await ann.client.from('history').select().eq('scope_id', id).throwOnError()
   const found = (category: string) =>
     listActivity(data!.map(readAct), { category }).map(({ action, user }) => [action, user])
-  expect(found('system')).toEqual([['Reminder Sent', 'Rule “On to court”']])
+  expect(found('system')).toEqual([
+    ['Reminder Sent', 'Rule “On to court”'],
+    ['Date Entered', 'Rule “On to court”'],
+  ])
   expect(found('user')).toEqual([['Message Written', 'ben']])
   expect(JSON.stringify(data)).not.toContain('It is dry.')
 })
