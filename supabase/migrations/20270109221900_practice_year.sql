@@ -84,6 +84,50 @@ $$;
 
 select app.offer('public.juriva_books(uuid)', 'authenticated');
 
+create or replace function public.juriva_hours(p_workspace_id uuid, p_from date, p_to date) returns jsonb
+language sql stable set search_path = '' set work_mem = '64MB' as $$
+  -- Summed up and rounded as invoices do it, line by line, so that both say the same to the cent. That also spares
+  -- a year's hundreds of thousands of billed entries a price each, before the few thousand matters are joined.
+  with books as materialized (
+    select id, app.booked_digits(base_currency) as digits from public.ledgra_companies where id = (select app.juriva_books(p_workspace_id))
+  ), lines as materialized (
+    select project_id, rate, is_billable, case when invoice_id is not null then coalesce(invoice_line_id, invoice_id) end as billed_by,
+      count(*) as n, sum(hours) as hours, max(date) as latest,
+      -- What is not billed yet gets a line each.
+      sum(round(hours * rate, (select digits from books))) filter (where invoice_id is null) as itemised
+    from public.ledgra_time_entries
+    where company_id = (select app.juriva_books(p_workspace_id)) and date between p_from and p_to and timer_started_at is null group by 1, 2, 3, 4
+  ), priced as materialized (
+    select *, case when is_billable then coalesce(itemised, round(hours * rate, (select digits from books))) else 0 end as worth from lines
+  ), sums as materialized (
+    select project_id, sum(n) as n, sum(hours) as hours, max(latest) as latest, coalesce(sum(hours) filter (where is_billable), 0) as billable,
+      sum(worth) as value, coalesce(sum(worth) filter (where billed_by is null), 0) as unbilled from priced group by 1
+  ), worked as materialized (
+    select s.*, m.id as matter_id, m.title from sums s join public.juriva_matters m on m.project_id = s.project_id where m.workspace_id = p_workspace_id
+  ), matters as materialized (
+    select * from worked order by latest desc, title, matter_id limit 60
+  ), newest as materialized (
+    -- Read in the order of their index until there are enough; a join would look up every entry of the year first.
+    select id, project_id from public.ledgra_time_entries
+    where company_id = (select app.juriva_books(p_workspace_id)) and date between p_from and p_to and timer_started_at is null
+      and coalesce(project_id in (select project_id from worked), false)
+    order by date desc, id limit 200
+  )
+  select jsonb_build_object(
+    'count', coalesce(sum(n), 0), 'minutes', coalesce(sum(hours), 0) * 60, 'billable_minutes', coalesce(sum(billable), 0) * 60,
+    'value', coalesce(sum(value), 0), 'unbilled', coalesce(sum(unbilled), 0),
+    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.created_at desc, e.id), '[]')
+      from newest join worked using (project_id) join public.ledgra_time_entries e using (id)),
+    'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', matter_id, 'title', title, 'count', n, 'minutes', hours * 60, 'value', value,
+        'entries', (select jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.created_at desc, e.id) from (
+          select * from public.ledgra_time_entries t where t.project_id = matters.project_id and t.date between p_from and p_to
+            and t.timer_started_at is null order by t.date desc, t.created_at desc, t.id limit 5) e)) order by latest desc, title, matter_id), '[]')
+      from matters))
+  from worked
+$$;
+
+select app.offer('public.juriva_hours(uuid,date,date)', 'authenticated');
+
 create or replace function public.juriva_invoices(p_workspace_id uuid, p_matter_id uuid default null, p_status text default null, p_limit int default 60)
 returns table (id uuid, invoice_number text, client text, matter_id uuid, matter text, status text, total numeric, paid numeric, credited numeric, due_date date,
   currency text)
@@ -216,6 +260,8 @@ begin
     raise exception 'You can’t make documents of this template here.' using errcode = '42501';
   elsif v_rows = 0 then raise exception 'There are no rows to make documents of.' using errcode = 'PT422';
   elsif v_rows > 5000 then raise exception 'At most 5,000 documents can be made at once. Split the list.' using errcode = 'PT413'; end if;
+  -- Nobody takes the money back while it begins.
+  perform from public.patternly_purchases where id = v_template.purchase_id for key share;
   insert into public.patternly_bulk_runs (workspace_id, template_id, template_version, template_title, source_filename, output_format, language,
     jurisdiction_codes, column_mapping, body_tiptap, variables, notation, is_personal, total_rows, created_by)
   values (p_workspace_id, v_template.id, v_template.version, v_template.title, p_run ->> 'source_filename', p_run ->> 'output_format',
@@ -231,6 +277,35 @@ begin
 end $$;
 
 select app.offer('public.start_patternly_run(uuid,uuid,jsonb,jsonb)', 'authenticated');
+
+create or replace function public.begin_patternly_refund(p_id uuid, p_user_id uuid) returns public.patternly_purchases
+language plpgsql security definer set search_path = '' as $$
+declare v public.patternly_purchases;
+begin
+  select * into v from public.patternly_purchases where id = p_id for update;
+  if v.id is null or not exists (select from public.workspace_members where workspace_id = v.workspace_id and user_id = p_user_id
+    and (role in ('owner', 'admin') or role = 'editor' and v.buyer_id = p_user_id))
+  then
+    raise exception 'Only whoever bought it, or an admin, gives a purchase back.' using errcode = '42501';
+  elsif v.status in ('refunding', 'refunded') then return v;
+  elsif v.status <> 'paid' then raise exception 'This was never paid.' using errcode = 'PT409', detail = 'unpaid';
+  elsif v.used_at is not null then
+    raise exception 'Documents were made of this template, so it can’t be given back.' using errcode = 'PT409', detail = 'used';
+  elsif exists (select from public.patternly_bulk_runs r join public.patternly_templates t on t.id = r.template_id
+    where t.purchase_id = v.id and r.status = 'running')
+  then
+    raise exception 'Documents are being made of this template, so it can’t be given back.' using errcode = 'PT409', detail = 'used';
+  elsif v.paid_at < now() - interval '14 days' then
+    raise exception 'A template can be given back within 14 days.' using errcode = 'PT409', detail = 'late';
+  end if;
+  delete from public.patternly_templates where purchase_id = v.id;
+  update public.patternly_purchases set status = 'refunding' where id = v.id returning * into v;
+  -- Nothing of it is paid out while the money is on its way.
+  update public.patternly_earnings set reversed_minor = royalty_minor where purchase_id = v.id;
+  return v;
+end $$;
+
+select app.offer('public.begin_patternly_refund(uuid,uuid)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
 

@@ -127,12 +127,12 @@ language sql stable set search_path = '' set work_mem = '64MB' as $$
   select jsonb_build_object(
     'count', coalesce(sum(n), 0), 'minutes', coalesce(sum(hours), 0) * 60, 'billable_minutes', coalesce(sum(billable), 0) * 60,
     'value', coalesce(sum(value), 0), 'unbilled', coalesce(sum(unbilled), 0),
-    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id), '[]')
+    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.created_at desc, e.id), '[]')
       from newest join worked using (project_id) join public.ledgra_time_entries e using (id)),
     'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', matter_id, 'title', title, 'count', n, 'minutes', hours * 60, 'value', value,
-        'entries', (select jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id) from (
+        'entries', (select jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.created_at desc, e.id) from (
           select * from public.ledgra_time_entries t where t.project_id = matters.project_id and t.date between p_from and p_to
-            and t.timer_started_at is null order by t.date desc, t.id limit 5) e)) order by latest desc, title, matter_id), '[]')
+            and t.timer_started_at is null order by t.date desc, t.created_at desc, t.id limit 5) e)) order by latest desc, title, matter_id), '[]')
       from matters))
   from worked
 $$;

@@ -43,6 +43,9 @@ const states: Record<string, { label: string; tone: Tone }> = {
   billed: { label: 'Billed', tone: 'success' },
 }
 
+/** Of one day, what was entered last stands first. */
+const newness = ({ date, created_at }: StoredEntry) => `${date} ${created_at}`
+
 /** A matter's hours, from the books or from the samples. */
 function useMatterTime(matter: Matter, company: string | undefined) {
   const { id, title, project_id } = matter
@@ -61,6 +64,7 @@ function useMatterTime(matter: Matter, company: string | undefined) {
     const stateOf = (entry: StoredEntry) => (entry.invoice_id ? 'billed' : entry.approval_status)
     return data
       ?.filter(({ timer_started_at }) => !timer_started_at)
+      .toSorted((a, b) => (newness(a) < newness(b) ? 1 : -1))
       .map((entry) => ({
         ...asLegalTime(entry, { id, title }),
         state: stateOf(entry),

@@ -12,7 +12,7 @@ import { fillTemplate, formatsOf, readRegistry } from '#lib/templates/fillTempla
 import { renderTemplateHtml } from '#lib/templates/html.ts'
 import { docToSections, sectionsToDoc } from '#lib/templates/sections.ts'
 import { untouched } from '#lib/templates/variable.ts'
-import { bulkFields, bulkRow } from '../runs/bulkRows.ts'
+import { bulkFields, bulkRow, bulkTitle } from '../runs/bulkRows.ts'
 import { writeDocument } from './writeDocument.ts'
 
 const words = (text: string, ...marks: string[]): RichNode => ({
@@ -233,6 +233,9 @@ it('refuses amounts of another currency in a list, and leaves no switch or choic
     ['500', '70', '', ''],
   ]
   const wanted = bulkFields(text, fields, 'EUR')
+  expect(bulkTitle('Letter', text, fields)).toBe('Letter')
+  const named = readRegistry([{ key: 'kind', label: 'Kind', variable_type: 'string' }])
+  expect(bulkTitle('Brief', doc(p(field('salary'), field('kind'))), named)).toBe('Brief – {{kind}}')
   const { records, problems } = readRecords(rows, {
     fields: wanted,
     match: matchColumns(rows[0]!, wanted),

@@ -19,7 +19,6 @@ import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import type { RichDocument } from '#lib/richText/document.ts'
 import { formatsOf } from '#lib/templates/fillTemplate.ts'
-import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
 import type { VariableRegistry } from '#lib/templates/variable.ts'
 import { plural } from '#lib/text.ts'
 import { OutputFormatPicker } from '../generate/OutputFormatPicker.tsx'
@@ -28,7 +27,7 @@ import { usePatternly } from '../parts/usePatternly.ts'
 import { startRun } from '../records/runs.ts'
 import { type Template, templateText } from '../records/templates.ts'
 import { useVariableRegistry } from '../records/variables.ts'
-import { bulkFields, bulkRow } from './bulkRows.ts'
+import { bulkFields, bulkRow, bulkTitle } from './bulkRows.ts'
 
 interface RunDialogProps {
   template: Template
@@ -73,10 +72,8 @@ function Steps({ template, body, registry, onClose }: StepsProps) {
   const table = useTableImport(fields)
   const [step, setStep] = useState<'columns' | 'rows'>('columns')
   const [format, setFormat] = useState(template.output_formats[0] as PaperFormat)
-  const [title, setTitle] = useState(() => {
-    const name = collectVariableKeys(body).find((key) => /name/i.test(key))
-    return name ? `${template.title} – {{${name}}}` : template.title
-  })
+  const [typedTitle, setTitle] = useState<string>()
+  const title = typedTitle ?? bulkTitle(template.title, body, registry)
   const records = table.read?.records ?? []
   const isTooLong = records.length > most
 

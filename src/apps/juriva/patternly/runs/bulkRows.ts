@@ -3,7 +3,11 @@ import type { RichNode } from '#lib/richText/document.ts'
 import type { TableField } from '#lib/tables/fields.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
 import { type Formats, fillTitle } from '#lib/templates/fillTemplate.ts'
-import { type FieldPlace, fieldPlaces } from '#lib/templates/resolveVariables.ts'
+import {
+  collectVariableKeys,
+  type FieldPlace,
+  fieldPlaces,
+} from '#lib/templates/resolveVariables.ts'
 import { type TemplateVariable, untouched, type VariableRegistry } from '#lib/templates/variable.ts'
 import type { BulkRow } from '../records/runs.ts'
 
@@ -44,6 +48,15 @@ export const bulkFields = (
       ...(currency && { currency }),
     }
   })
+
+/** Tells the documents of a list apart: by a name, else by the first words that each row fills in. */
+export function bulkTitle(title: string, body: RichNode, registry: VariableRegistry): string {
+  const keys = collectVariableKeys(body)
+  const told =
+    keys.find((key) => /name/i.test(key)) ??
+    keys.find((key) => registry[key]?.variable_type === 'string')
+  return told ? `${title} – {{${told}}}` : title
+}
 
 const yes = /^(true|1|yes|y|ja|oui|sí|si|x)$/i
 
