@@ -260,8 +260,6 @@ begin
     raise exception 'You can’t make documents of this template here.' using errcode = '42501';
   elsif v_rows = 0 then raise exception 'There are no rows to make documents of.' using errcode = 'PT422';
   elsif v_rows > 5000 then raise exception 'At most 5,000 documents can be made at once. Split the list.' using errcode = 'PT413'; end if;
-  -- Nobody takes the money back while it begins.
-  perform from public.patternly_purchases where id = v_template.purchase_id for key share;
   insert into public.patternly_bulk_runs (workspace_id, template_id, template_version, template_title, source_filename, output_format, language,
     jurisdiction_codes, column_mapping, body_tiptap, variables, notation, is_personal, total_rows, created_by)
   values (p_workspace_id, v_template.id, v_template.version, v_template.title, p_run ->> 'source_filename', p_run ->> 'output_format',
@@ -277,35 +275,6 @@ begin
 end $$;
 
 select app.offer('public.start_patternly_run(uuid,uuid,jsonb,jsonb)', 'authenticated');
-
-create or replace function public.begin_patternly_refund(p_id uuid, p_user_id uuid) returns public.patternly_purchases
-language plpgsql security definer set search_path = '' as $$
-declare v public.patternly_purchases;
-begin
-  select * into v from public.patternly_purchases where id = p_id for update;
-  if v.id is null or not exists (select from public.workspace_members where workspace_id = v.workspace_id and user_id = p_user_id
-    and (role in ('owner', 'admin') or role = 'editor' and v.buyer_id = p_user_id))
-  then
-    raise exception 'Only whoever bought it, or an admin, gives a purchase back.' using errcode = '42501';
-  elsif v.status in ('refunding', 'refunded') then return v;
-  elsif v.status <> 'paid' then raise exception 'This was never paid.' using errcode = 'PT409', detail = 'unpaid';
-  elsif v.used_at is not null then
-    raise exception 'Documents were made of this template, so it can’t be given back.' using errcode = 'PT409', detail = 'used';
-  elsif exists (select from public.patternly_bulk_runs r join public.patternly_templates t on t.id = r.template_id
-    where t.purchase_id = v.id and r.status = 'running')
-  then
-    raise exception 'Documents are being made of this template, so it can’t be given back.' using errcode = 'PT409', detail = 'used';
-  elsif v.paid_at < now() - interval '14 days' then
-    raise exception 'A template can be given back within 14 days.' using errcode = 'PT409', detail = 'late';
-  end if;
-  delete from public.patternly_templates where purchase_id = v.id;
-  update public.patternly_purchases set status = 'refunding' where id = v.id returning * into v;
-  -- Nothing of it is paid out while the money is on its way.
-  update public.patternly_earnings set reversed_minor = royalty_minor where purchase_id = v.id;
-  return v;
-end $$;
-
-select app.offer('public.begin_patternly_refund(uuid,uuid)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
 

@@ -220,25 +220,6 @@ it('takes a purchase back until the first document, with its copies and the sell
   service.pay(again.purchase_id)
   await work()
   const { data: used } = await install(templateId)
-  // Nobody has a thousand documents made and their money back before the first is there.
-  const run = {
-    workspace_id: firm,
-    template_id: used,
-    template_version: 1,
-    template_title: 'Lease',
-    output_format: 'pdf',
-    language: 'en',
-    body_tiptap: {},
-    variables: [],
-    is_personal: false,
-    total_rows: 1000,
-  }
-  const runs = () => backend.service.from('patternly_bulk_runs')
-  await runs().insert(run).throwOnError()
-  expect(await ask(buyer, 'patternly-refund', { purchase_id: again.purchase_id })).toEqual({
-    refused: expect.stringMatching(/Documents are being made/),
-  })
-  await runs().delete().eq('workspace_id', firm).throwOnError()
   const made = await ask(buyer, 'patternly-generate', {
     templateId: used,
     workspaceId: firm,

@@ -35,8 +35,6 @@ begin
     raise exception 'You can’t make documents of this template here.' using errcode = '42501';
   elsif v_rows = 0 then raise exception 'There are no rows to make documents of.' using errcode = 'PT422';
   elsif v_rows > 5000 then raise exception 'At most 5,000 documents can be made at once. Split the list.' using errcode = 'PT413'; end if;
-  -- Nobody takes the money back while it begins.
-  perform from public.patternly_purchases where id = v_template.purchase_id for key share;
   insert into public.patternly_bulk_runs (workspace_id, template_id, template_version, template_title, source_filename, output_format, language,
     jurisdiction_codes, column_mapping, body_tiptap, variables, notation, is_personal, total_rows, created_by)
   values (p_workspace_id, v_template.id, v_template.version, v_template.title, p_run ->> 'source_filename', p_run ->> 'output_format',

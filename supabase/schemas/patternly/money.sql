@@ -116,10 +116,6 @@ begin
   elsif v.status <> 'paid' then raise exception 'This was never paid.' using errcode = 'PT409', detail = 'unpaid';
   elsif v.used_at is not null then
     raise exception 'Documents were made of this template, so it can’t be given back.' using errcode = 'PT409', detail = 'used';
-  elsif exists (select from public.patternly_bulk_runs r join public.patternly_templates t on t.id = r.template_id
-    where t.purchase_id = v.id and r.status = 'running')
-  then
-    raise exception 'Documents are being made of this template, so it can’t be given back.' using errcode = 'PT409', detail = 'used';
   elsif v.paid_at < now() - interval '14 days' then
     raise exception 'A template can be given back within 14 days.' using errcode = 'PT409', detail = 'late';
   end if;
