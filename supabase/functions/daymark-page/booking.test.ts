@@ -348,9 +348,10 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
   const { data: told } = await ben.client.from('notices').select('title').eq('event', 'hosting')
   expect(told).toEqual([{ title: 'Guests can book you now' }])
   await ben.client.from('profiles').update({ username: 'ben' }).eq('user_id', ben.id).throwOnError()
-  const own = { workspace_id, title: 'With Ben' }
+  // Both have one of the same name.
+  const own = { workspace_id, title: 'Team', description: 'With Ben' }
   await ben.client.from('meeting_types').insert(own).throwOnError()
-  const ownPage = () => call({ action: 'open', name: 'ben', slug: 'with-ben' })
+  const ownPage = () => call({ action: 'open', name: 'ben', slug: 'team' })
   expect((await ownPage()).name).toBe('ben')
   const { token } = await book(type.slug, '2027-08-02T10:00:00Z')
   const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
@@ -363,7 +364,10 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
   const { data: hers } = await ann.client.from('notices').select('title').eq('event', 'handed_on')
   expect(hers?.map(({ title }) => title)).toContain('You take over a booking')
   // His links go on, and say who is there now.
-  expect((await ownPage()).name).toBe('ann')
+  expect(await ownPage()).toMatchObject({ name: 'ann', types: [{ description: 'With Ben' }] })
+  const day = { from: '2027-08-03', to: '2027-08-03', timezone: 'UTC', minutes: 30 }
+  const times = await call({ action: 'times', name: 'ben', slug: 'team', ...day })
+  expect(times.code).toBe(200)
 }, 60_000)
 
 it('tells guests that nobody will be there once the whole workspace is deleted', async () => {

@@ -47,9 +47,12 @@ declare
   v_data constant jsonb := jsonb_build_object('id', p.id, 'event_type', p.title, 'status', p.status, 'starts_at', p.starts_at, 'ends_at', p.ends_at,
     'location', p.location, 'meeting_url', p.meeting_url, 'cancellation_reason', p.cancellation_reason, 'reschedule_count', p.reschedule_count);
 begin
-  perform public.schedule_work('daymark-letters',
-    jsonb_build_object('booking_id', p.id, 'sequence', p.sequence, 'event', p_event, 'by_guest', p_by is not null, 'starts_at', p.starts_at),
-    now(), p_event || ' ' || p.id || ' ' || p.sequence);
+  -- Nobody gets a letter that says they didn't come.
+  if p_event <> 'no_show' then
+    perform public.schedule_work('daymark-letters',
+      jsonb_build_object('booking_id', p.id, 'sequence', p.sequence, 'event', p_event, 'by_guest', p_by is not null, 'starts_at', p.starts_at),
+      now(), p_event || ' ' || p.id || ' ' || p.sequence);
+  end if;
   perform app.happened(p, p_event, p.host_ids, jsonb_build_object('by', p_by, 'notice', case p_event
     when 'created' then 'New booking' when 'requested' then 'Somebody asks for a meeting' when 'rescheduled' then 'Booking moved'
     when 'cancelled' then 'Booking cancelled' when 'expired' then 'A request has lapsed' when 'handed_on' then 'You take over a booking' else null end,
@@ -239,6 +242,17 @@ create or replace function app.is_free_for(p_user_id uuid, p public.bookings) re
       where a.user_id = p_user_id and (p.starts_at at time zone coalesce(s.timezone, 'UTC'))::date between a.start_date and a.end_date)
 $$;
 
+-- Whether a booking lies within somebody's hours, by their own clock.
+create or replace function app.works_at(p_user_id uuid, p public.bookings) returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.daymark_settings s
+      cross join lateral (select p.starts_at at time zone coalesce(s.timezone, 'UTC') as begins, p.ends_at at time zone coalesce(s.timezone, 'UTC') as ends) l
+      join public.daymark_hours h on h.user_id = s.user_id and h.weekday = extract(dow from l.begins)
+      cross join lateral jsonb_array_elements(h.slots) slot
+    where s.user_id = p_user_id and slot ->> 'start' <= to_char(l.begins, 'HH24:MI')
+      and slot ->> 'end' >= case when l.ends::date > l.begins::date then '24:00' else to_char(l.ends, 'HH24:MI') end)
+$$;
+
 -- Where a host leaves, a colleague who is free then meets the guests, and keeps the pages that lead to them.
 create or replace function app.hand_on_bookings(p_workspace_id uuid, p_user_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
@@ -256,7 +270,8 @@ begin
     v_next := (
       select h from public.meeting_types t, unnest(app.hosts_of(t)) with ordinality u (h, n)
       where t.id = v.meeting_type_id and h <> p_user_id and h <> all (v.host_ids) and app.is_free_for(h, v)
-      order by n limit 1);
+      -- Nobody gets up at night for it while a colleague elsewhere is at work.
+      order by app.works_at(h, v) desc, n limit 1);
     if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.heir_of(p_workspace_id, p_user_id); end if;
     if v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
     update public.bookings set host_ids = ids, host_user_id = ids[1], sequence = sequence + 1,
@@ -268,7 +283,7 @@ begin
     perform app.tell_of_booking(v, 'handed_on');
   end loop;
   for v_type in
-    update public.meeting_types t set former_owners = former_owners || created_by, created_by = n.next
+    update public.meeting_types t set former_owners = former_owners || created_by, former_slugs = former_slugs || slug, created_by = n.next
     from (select app.heir_of(p_workspace_id, p_user_id) as next) n
     where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null returning t.*
   loop
