@@ -4,6 +4,9 @@ alter table public.meeting_types disable trigger user;
 update public.meeting_types set former_slugs = array_fill(slug, array[cardinality(former_owners)]) where former_owners <> '{}';
 alter table public.meeting_types enable trigger user;
 
+-- Nobody could choose an order in a team: whoever came first met every guest who suited them.
+update public.daymark_team_members set priority = 0 where priority <> 0;
+
 -- Japanese, Chinese and Thai write "API" or a name into a sentence without blanks around it: it is a word of its own there, too.
 alter table public.gatheron_segments drop column words;
 alter table public.gatheron_segments add column words tsvector generated always as (

@@ -335,6 +335,32 @@ it('shows nothing to whom it doesn’t belong', async () => {
   expect(added.error?.message).toMatch(/saved their hours/)
 }, 60_000)
 
+it('has a team take turns, also with requests, and after one is cancelled', async () => {
+  const team = await ann.client
+    .from('daymark_teams')
+    .insert({ workspace_id, name: 'Sales' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const team_id = team.data.id
+  await ann.client
+    .from('daymark_team_members')
+    .insert([ann, ben].map(({ id }) => ({ team_id, user_id: id })))
+    .throwOnError()
+  const mode = { scheduling_mode: 'round_robin', requires_confirmation: true }
+  const type = await addType({ title: 'Turns', team_id, ...mode })
+  const hostOn = async (day: number) => {
+    const { token } = await book(type.slug, `2027-07-0${day}T10:00:00Z`)
+    const { hosts } = await call({ action: 'booking', token })
+    return { token, host: String(hosts) }
+  }
+  const first = await hostOn(5)
+  const second = await hostOn(6)
+  expect([first.host, second.host].sort()).toEqual(['ann', 'ben'])
+  await call({ action: 'cancel', token: second.token })
+  expect((await hostOn(7)).host).toBe(second.host)
+}, 60_000)
+
 it('hands the guests of somebody who leaves to a colleague who is free', async () => {
   const type = await addType({ title: 'Team', scheduling_mode: 'round_robin' })
   await ann.client
@@ -345,7 +371,11 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
     ])
     .throwOnError()
   // Nobody's hours are given away without their knowing.
-  const { data: told } = await ben.client.from('notices').select('title').eq('event', 'hosting')
+  const { data: told } = await ben.client
+    .from('notices')
+    .select('title')
+    .eq('event', 'hosting')
+    .contains('record_ids', [type.id])
   expect(told).toEqual([{ title: 'Guests can book you now' }])
   await ben.client.from('profiles').update({ username: 'ben' }).eq('user_id', ben.id).throwOnError()
   // Both have one of the same name.

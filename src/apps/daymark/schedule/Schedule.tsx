@@ -107,7 +107,7 @@ export default function Schedule() {
             open: () => setShown(event),
           }),
         ),
-      ].sort((a, b) => a.starts_at.localeCompare(b.starts_at)),
+      ].sort((a, b) => Date.parse(a.starts_at) - Date.parse(b.starts_at)),
     [bookings.data, occurrences, google, microsoft, open],
   )
   const items = useMemo(
