@@ -29,7 +29,7 @@ begin
       now(), p_event || ' ' || p.id || ' ' || p.sequence);
   end if;
   perform app.happened(p, p_event, p.host_ids, jsonb_build_object('by', p_by, 'notice', case p_event
-    when 'created' then 'New booking' when 'requested' then 'Somebody asks for a meeting' when 'rescheduled' then 'Booking moved'
+    when 'created' then 'New booking' when 'requested' then 'Somebody asks for a meeting' when 'rescheduled' then case p.status when 'pending' then 'Another time is asked for' else 'Booking moved' end
     when 'cancelled' then 'Booking cancelled' when 'expired' then 'A request has lapsed' when 'handed_on' then 'You take over a booking' else null end,
     'message', p.title || ' · ' || p.guest_name));
   for v in
@@ -78,7 +78,8 @@ begin
     from (select case when v_next is null then array_remove(v.host_ids, p_user_id) else array_replace(v.host_ids, p_user_id, v_next) end as ids) i
     where id = v.id returning bookings.* into v;
     perform app.plan_booking(v);
-    perform app.tell_of_booking(v, 'handed_on');
+    -- What was only asked for still needs an answer, now from somebody else.
+    perform app.tell_of_booking(v, case v.status when 'pending' then 'requested' else 'handed_on' end);
   end loop;
   for v_type in
     update public.meeting_types t set former_owners = former_owners || created_by, former_slugs = former_slugs || slug, created_by = n.next

@@ -387,12 +387,25 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
   const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
   expect(await hostOf()).toBe('ben')
   await ann.client
+    .from('meeting_types')
+    .update({ requires_confirmation: true })
+    .eq('id', type.id)
+    .throwOnError()
+  await book(type.slug, '2027-08-02T12:00:00Z')
+  await ann.client
     .rpc('remove_from_workspace', { p_workspace_id: workspace_id, p_user_id: ben.id })
     .throwOnError()
   expect(await hostOf()).toBe('ann')
   // Also where she took him out herself.
   const { data: hers } = await ann.client.from('notices').select('title').eq('event', 'handed_on')
   expect(hers?.map(({ title }) => title)).toContain('You take over a booking')
+  // A request is still one, and would lapse if she took it for a booking.
+  const { data: asked } = await ann.client
+    .from('notices')
+    .select('message')
+    .eq('event', 'requested')
+    .like('message', 'Team%')
+  expect(asked).toHaveLength(1)
   // His links go on, and say who is there now.
   expect(await ownPage()).toMatchObject({ name: 'ann', types: [{ description: 'With Ben' }] })
   const day = { from: '2027-08-03', to: '2027-08-03', timezone: 'UTC', minutes: 30 }
