@@ -42,6 +42,30 @@ begin
   end loop;
 end $$;
 
+create or replace function app.settle_booking(p public.bookings, p_status text, p_reason text, p_by text default null) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare v public.bookings;
+begin
+  update public.bookings b set status = p_status, sequence = sequence + 1, was_confirmed = was_confirmed or p_status = 'confirmed',
+    -- Whoever never got an answer to their press, and heard by letter that it came to nothing, books anew with the next one.
+    request_id = case when p_status not in ('cancelled', 'rejected', 'expired') then request_id end,
+    cancellation_reason = case when p_status in ('cancelled', 'rejected') then nullif(trim(p_reason), '') else cancellation_reason end
+  where id = p.id and case p_status
+    when 'confirmed' then status = 'pending' and ends_at > now() or status = 'no_show'
+    when 'rejected' then status = 'pending'
+    when 'expired' then status = 'pending'
+    when 'cancelled' then status in ('pending', 'confirmed') and ends_at > now()
+    when 'no_show' then status = 'confirmed' and starts_at <= now()
+    else false end
+  returning * into v;
+  if not found then return false; end if;
+  if p_status = 'confirmed' then perform app.plan_booking(v); end if;
+  -- Somebody came after all: nobody needs a letter about that.
+  if p.status = 'no_show' then return true; end if;
+  perform app.tell_of_booking(v, case p_status when 'confirmed' then 'created' else p_status end, p_by);
+  return true;
+end $$;
+
 create or replace function app.works_at(p_user_id uuid, p public.bookings) returns boolean language sql stable security definer set search_path = '' as $$
   select exists (
     select from public.daymark_settings s

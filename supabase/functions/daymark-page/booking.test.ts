@@ -247,6 +247,13 @@ it('moves the booking whose answer was lost once its guest presses for another h
   const again = await book(type.slug, '2027-06-21T12:00:00Z', { requestId })
   expect(again.token).toBe(token)
   expect((await call({ action: 'booking', token })).starts_at).toBe('2027-06-21T12:00:00+00:00')
+  // It came to nothing meanwhile: the next press is a new booking.
+  await call({ action: 'cancel', token })
+  const anew = await book(type.slug, '2027-06-21T14:00:00Z', { requestId })
+  expect(await call({ action: 'booking', token: anew.token })).toMatchObject({
+    status: 'confirmed',
+    starts_at: '2027-06-21T14:00:00+00:00',
+  })
 }, 60_000)
 
 it('takes a phone number for what it is', async () => {

@@ -121,6 +121,8 @@ language plpgsql security definer set search_path = '' as $$
 declare v public.bookings;
 begin
   update public.bookings b set status = p_status, sequence = sequence + 1, was_confirmed = was_confirmed or p_status = 'confirmed',
+    -- Whoever never got an answer to their press, and heard by letter that it came to nothing, books anew with the next one.
+    request_id = case when p_status not in ('cancelled', 'rejected', 'expired') then request_id end,
     cancellation_reason = case when p_status in ('cancelled', 'rejected') then nullif(trim(p_reason), '') else cancellation_reason end
   where id = p.id and case p_status
     when 'confirmed' then status = 'pending' and ends_at > now() or status = 'no_show'
