@@ -19,3 +19,16 @@ it('soon does again what was being done when one piece of work brought down all'
   await stop()
   await close()
 })
+
+it('does what is due though one date was typed with the year 24', async () => {
+  const { context, service, close } = await openTestBackend()
+  await service.rpc('schedule_work', { p_kind: 'test', p_due_at: '0024-01-05T00:00:00Z' })
+  const called = Promise.withResolvers<void>()
+  const stop = await startDueWork(context, async () => {
+    called.resolve()
+    return new Response()
+  })
+  await called.promise
+  await stop()
+  await close()
+})

@@ -62,12 +62,14 @@ export async function startDueWork(
     )
 
   async function nextDue(): Promise<number> {
+    // As a number: a day long before our time, which somebody may have typed, is no date here.
     const { rows } = await engine.asOwner((db) =>
-      db.query<{ due: Date | null }>(
-        `select min(due_at) as due from public.due_work where status in ('waiting', 'running')`,
+      db.query<{ due: number | null }>(
+        `select extract(epoch from min(due_at))::float8 * 1000 as due from public.due_work
+         where status in ('waiting', 'running')`,
       ),
     )
-    return rows[0]?.due?.getTime() ?? Number.POSITIVE_INFINITY
+    return rows[0]?.due ?? Number.POSITIVE_INFINITY
   }
 
   // Nobody else works with this data: what was being done when the backend last stopped is taken up at once.

@@ -37,6 +37,12 @@ it('keeps what people had before the newest migrations, and goes on with it', as
         loop execute format('insert into app.kept select %L, to_jsonb(r) from %s r', t, t); end loop;
       end $$`),
   )
+  // A year typed wrong, as pages once let it through.
+  await before.asOwner((db) =>
+    db.exec(
+      `insert into public.pages (workspace_id, title, archived_at) select id, 'Far', '12027-02-03' from public.workspaces`,
+    ),
+  )
   await before.close()
 
   const backend = await startBackend({ data, port: 0, env: {}, log: () => {} })
@@ -61,6 +67,7 @@ it('keeps what people had before the newest migrations, and goes on with it', as
     return found.flat()
   })
   expect(lost).toEqual([])
+  await after.asOwner((db) => db.exec(`update public.pages set title = 'Near' where title = 'Far'`))
 
   const paid = await after.as({ role: 'authenticated', claims: ann }, async (db) => {
     const { rows } = await db.query(`select i.amount_due, i.status from public.ledgra_invoices i,

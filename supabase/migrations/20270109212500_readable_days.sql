@@ -44,4 +44,23 @@ set check_function_bodies = on;
 
 update public.notices set snoozed_until = '9999-12-31' where snoozed_until = 'infinity';
 
+-- A year typed wrong (12027) would keep its row from every change, and what changes many rows from all of them.
+do $$
+declare v record;
+begin
+  for v in select tgrelid::regclass as t, string_agg(format(
+      '%1$I = case when %1$I > ''9999-12-31'' then ''9999-12-31'' when %1$I < ''0001-01-01'' then ''0001-01-01'' else %1$I end', attname), ', ') as readable,
+      string_agg(format('%I not between ''0001-01-01'' and ''9999-12-31''', attname), ' or ') as odd
+    from pg_trigger join pg_attribute on attrelid = tgrelid and attnum > 0 and not attisdropped and attgenerated = '' and atttypid in ('date'::regtype, 'timestamptz'::regtype)
+    where tgname = 'in_time' group by tgrelid
+  loop
+    execute format('alter table %s disable trigger user', v.t);
+    begin
+      execute format('update %s set %s where %s', v.t, v.readable, v.odd);
+    exception when integrity_constraint_violation then
+      raise warning 'Some days in % stay as they are: %', v.t, sqlerrm;
+    end;
+    execute format('alter table %s enable trigger user', v.t);
+  end loop;
+end $$;
 select app.keep_days_readable(t) from (select tgrelid::regclass as t from pg_trigger where tgname = 'in_time') locked;

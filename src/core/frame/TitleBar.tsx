@@ -46,7 +46,7 @@ export function TitleBar({ name, mark, title, sidebar, search, children }: Title
       </div>
       <div
         className={cn(
-          'grid min-w-0 flex-1 grid-cols-[minmax(6rem,1fr)_minmax(0,20rem)_minmax(max-content,1fr)] items-center gap-4 pr-2 max-lg:grid-cols-[minmax(6.5rem,1fr)_minmax(0,14rem)_max-content] max-md:grid-cols-[minmax(0,1fr)_auto_auto] max-md:gap-1',
+          'grid min-w-0 flex-1 grid-cols-[minmax(6rem,1fr)_minmax(0,20rem)_minmax(max-content,1fr)] items-center gap-4 pr-2 max-xl:grid-cols-[minmax(6.5rem,1fr)_minmax(0,14rem)_max-content] max-md:grid-cols-[minmax(0,1fr)_auto_auto] max-md:gap-1',
           isAboveSidebar ? 'pl-6' : 'pl-1',
         )}
       >

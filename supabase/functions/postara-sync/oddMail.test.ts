@@ -120,7 +120,11 @@ it.each([
   await phone.append('INBOX', Buffer.from(headed(subject, rest, 'J\xf6rg <j@x.example>'), 'latin1'))
   await sync()
   const mail = await mailOf(subject)
+  // As if it had been read when files were known by less.
+  const mails = backend.service.from('postara_messages')
+  await mails.update({ attachments: [] }).eq('id', mail.id).throwOnError()
   const { html, text } = await call('postara-open', { messageId: mail.id })
+  expect((await mailOf(subject)).attachments).toEqual(mail.attachments)
   for (const word of words) expect(html || text).toContain(word)
   expect(mail.attachments.map(({ filename }) => filename)).toEqual(files)
   expect(mail.from_name).toBe('Jörg')

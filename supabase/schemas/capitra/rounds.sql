@@ -84,6 +84,7 @@ end $$;
 -- Counts anew whose money was logged, corrected or taken back. Whoever comes second waits, and finds what the first wrote.
 create or replace function app.capitra_note_money() returns trigger language plpgsql set search_path = '' as $$
 begin
+  if coalesce(old.amount, new.amount) is null then return null; end if;
   update public.capitra_investors set committed_total = null, wired_total = null
   where id in (old.investor_id, new.investor_id) and workspace_id in (old.workspace_id, new.workspace_id);
   return null;
@@ -107,12 +108,16 @@ begin
   insert into public.capitra_investors (
     workspace_id, round_id, name, firm, title, email, phone, type, warmth, thesis_fit_score, check_size_min, check_size_max,
     sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, notes, owner_id, details)
-  select workspace_id, v_id, name, firm, title, email, phone, type, warmth, thesis_fit_score, check_size_min, check_size_max,
-    sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, notes, owner_id,
+  select i.workspace_id, v_id, i.name, firm, title, email, phone, i.type, warmth, thesis_fit_score,
+    -- Amounts of another currency would say something else here.
+    case when own.currency = former.currency then i.check_size_min end, case when own.currency = former.currency then i.check_size_max end,
+    sector_focus, stage_focus, portfolio_companies, intro_source, last_contact_date, tags, i.notes, owner_id,
     -- The rest of it is of their money in the round before.
-    case when details ? 'legalEntity' then jsonb_build_object('legalEntity', details -> 'legalEntity') else '{}' end
-  from public.capitra_investors
-  where id = any (p_investors) and workspace_id = p_workspace_id and deleted_at is null;
+    case when i.details ? 'legalEntity' then jsonb_build_object('legalEntity', i.details -> 'legalEntity') else '{}' end
+  from public.capitra_investors i
+  join public.capitra_rounds former on former.id = i.round_id and former.workspace_id = i.workspace_id
+  join public.capitra_rounds own on own.id = v_id
+  where i.id = any (p_investors) and i.workspace_id = p_workspace_id and i.deleted_at is null;
   return v_id;
 end $$;
 select app.offer('public.begin_capitra_round(uuid,jsonb,uuid[])', 'authenticated');

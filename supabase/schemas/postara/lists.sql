@@ -89,12 +89,15 @@ begin
     v_where := v_where || format('id in (select thread_id from (select thread_id from public.postara_messages where account_id = %L and words @@ %L::tsquery
       order by sent_at desc limit 2000) m)', p_account_id, v_query);
   end if;
-  -- Pinned ones stand above all others, however old they are.
-  if p_before is null then
-    return query execute format('select * from public.postara_threads t where is_pinned and %s order by listed_at desc, id desc limit 50', array_to_string(v_where, ' and '));
-  else v_where := v_where || format('(listed_at, id) < (%L::timestamptz, %L::uuid)', p_before, p_before_id);
+  if p_before is not null then v_where := v_where || format('(listed_at, id) < (%L::timestamptz, %L::uuid)', p_before, p_before_id); end if;
+  -- Pinned ones stand above all others, however old they are. Words are looked up once.
+  if numnode(v_query) = 0 then
+    if p_before is null then
+      return query execute format('select * from public.postara_threads t where is_pinned and %s order by listed_at desc, id desc limit 50', array_to_string(v_where, ' and '));
+    end if;
+    v_where := v_where || 'not is_pinned'::text;
   end if;
-  return query execute format('select * from public.postara_threads t where not is_pinned and %s order by listed_at desc, id desc limit %s',
+  return query execute format('select * from public.postara_threads t where %s order by listed_at desc, id desc limit %s',
     array_to_string(v_where, ' and '), greatest(1, least(p_limit, 500)));
 end $$;
 select app.offer('public.postara_list(uuid,jsonb,timestamp with time zone,uuid,integer)', 'authenticated');

@@ -11,6 +11,7 @@ import { Panel } from '#core/ui/Panel.tsx'
 import { useDesk } from '../frame/desk.ts'
 import { InvestorRow } from '../parts/InvestorRow.tsx'
 import { useMoney } from '../parts/money.ts'
+import { useFirst } from '../parts/useFirst.tsx'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 /** From promises to money: who has still to wire, and the end of the round. */
@@ -27,6 +28,8 @@ export default function ClosingOverview() {
     .sort((a, b) => (b.committedAmount ?? 0) - (a.committedAmount ?? 0))
   const waiting = committed.filter((one) => (one.wiredAmount ?? 0) < (one.committedAmount ?? 0))
   const terms = openInvestors.filter(({ stage }) => stage === 'term_sheet')
+  const wires = useFirst(committed)
+  const offers = useFirst(terms)
   const isClosed = activeRound.status === 'closed'
   const close = async () => {
     const agreed = await confirm({
@@ -91,7 +94,7 @@ export default function ClosingOverview() {
             />
           ) : (
             <ul className="flex flex-col">
-              {committed.map((investor) => {
+              {wires.first.map((investor) => {
                 const { id, committedAmount = 0, wiredAmount = 0 } = investor
                 const isDone = wiredAmount >= committedAmount
                 return (
@@ -133,6 +136,7 @@ export default function ClosingOverview() {
               })}
             </ul>
           )}
+          {wires.more}
         </Panel>
         <div className="flex flex-col gap-4">
           <Panel title="Term Sheets" action="Compare terms" onAction={() => open('termsheet')}>
@@ -144,11 +148,12 @@ export default function ClosingOverview() {
               />
             ) : (
               <ul className="flex flex-col">
-                {terms.map((investor) => (
+                {offers.first.map((investor) => (
                   <InvestorRow key={investor.id} investor={investor} />
                 ))}
               </ul>
             )}
+            {offers.more}
           </Panel>
           {canEdit && !isClosed && (
             <Panel title="The end of the round">

@@ -82,7 +82,7 @@ export default function AccessActivity() {
                       {canEdit && status !== 'granted' && (
                         <Button
                           size="sm"
-                          variant={isOpen(one) ? 'default' : 'outline'}
+                          variant="outline"
                           onClick={() => void letIn(one).catch(() => {})}
                         >
                           <Check aria-hidden /> Let in

@@ -8,7 +8,7 @@ import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { changesOf } from '#lib/changes.ts'
-import type { FundraiseActivity } from '#lib/fundraising/records.ts'
+import type { FundraiseActivity, FundraiseInvestor } from '#lib/fundraising/records.ts'
 import { numberText, typedNumber } from '#lib/number.ts'
 import { activityTypes } from '../parts/styles.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
@@ -32,6 +32,10 @@ const feelings = [
   { value: 'negative', label: 'Negative' },
 ]
 
+/** What an entry is called without a title of its own. */
+const titleOf = (type: string, investor?: FundraiseInvestor) =>
+  [activityTypes[type]?.label ?? type, investor?.firm ?? investor?.name].filter(Boolean).join(' — ')
+
 /**
  * Logs what happened with an investor, or plans a meeting: whatever lies ahead is one. What was committed or wired counts
  * for the investor for as long as it stands here.
@@ -42,7 +46,10 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
   const [draft, setDraft] = useState({
     investorId: activity?.investorId ?? investorId ?? '',
     type: activity?.type ?? type ?? 'call',
-    title: activity?.title ?? '',
+    title:
+      !activity || activity.title === titleOf(activity.type, investorOf(activity.investorId))
+        ? ''
+        : activity.title,
     summary: activity?.summary ?? '',
     date: activity?.date ?? today,
     time: activity?.details?.time ?? '',
@@ -60,22 +67,29 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
   const clock = new Date().toTimeString().slice(0, 5)
   const status = isMeeting ? meetingStatus(draft, { today, clock }, activity) : 'completed'
   const isPlanned = status === 'scheduled'
-  // What was logged for somebody stays with them, or their amounts would need to move along.
   const hasMoney = activity?.amount !== undefined
+  // A sum was entered since that says what came of it.
+  const isTold = activity?.details?.amount !== undefined
   // What was sent and answered stands as it was. What came of it can be added.
   const isLetter = activity?.details?.letter !== undefined
-  const money = investor && (!activity || hasMoney) ? moneyWords[draft.type] : undefined
-  const label = activityTypes[draft.type]?.label ?? draft.type
-  const usualTitle = `${label}${investor ? ` — ${investor.firm ?? investor.name}` : ''}`
+  const money = investor && !isTold ? moneyWords[draft.type] : undefined
+  const usualTitle = titleOf(draft.type, investor)
 
   const save = () => {
     if (draft.date > today && !isMeeting) return { date: 'Only meetings can lie ahead.' }
     const { time, minutes, location, sentiment, outcome, ...own } = draft
     const paid = (money && typedNumber(amount)) ?? undefined
-    if (hasMoney && paid === undefined) return { amount: 'Enter the amount, or delete the entry.' }
-    const recorded = !activity && investor ? recordMoney(own.type, investor, paid) : undefined
+    if (hasMoney && money && paid === undefined)
+      return { amount: 'Enter the amount, or delete the entry.' }
+    const isSame = activity?.type === own.type && activity.investorId === investor?.id
+    const recorded =
+      investor && (!isSame || (!hasMoney && paid !== undefined))
+        ? recordMoney(own.type, investor, paid)
+        : undefined
     const details = {
       ...activity?.details,
+      // What followed from it elsewhere is taken back there.
+      ...(!isSame && { formerStage: undefined }),
       ...recorded?.details,
       time: time || undefined,
       minutes: typedNumber(minutes) ?? undefined,
@@ -94,9 +108,12 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
     if (activity) {
       const changed = changesOf(activity, values)
       if (changed) state.updateActivity({ id: activity.id, ...changed }, activity)
-      if (hasMoney && investor) {
-        change(investor.id, correctMoney(activity, investor, state.activitiesOf(investor.id), paid))
+      const owner = investorOf(activity.investorId)
+      if (hasMoney && owner) {
+        const left = isSame ? paid : undefined
+        change(owner.id, correctMoney(activity, owner, state.activitiesOf(owner.id), left))
       }
+      if (recorded && investor) change(investor.id, recorded.changed)
       return
     }
     state.addActivity(values)
@@ -133,7 +150,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       <Field label="What">
         <Select
           value={draft.type}
-          disabled={hasMoney || isLetter}
+          disabled={isTold || isLetter}
           onValueChange={(next) => set({ type: next })}
           options={typeOptions}
         />
@@ -141,7 +158,7 @@ export function ActivityDialog({ activity, investorId, type, onClose }: Activity
       <Field label="Investor" optional>
         <ChoiceInput
           value={draft.investorId || null}
-          disabled={hasMoney || isLetter}
+          disabled={isTold || isLetter}
           placeholder="Nobody in particular"
           onChange={(next) => set({ investorId: next })}
           choices={investors.map(({ id, name, firm }) => ({

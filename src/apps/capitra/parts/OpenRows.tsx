@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import { Button } from '#core/ui/Button.tsx'
 import { Collapsible } from '#core/ui/Collapsible.tsx'
+import { useFirst } from './useFirst.tsx'
 
 export interface OpenGroup<Row> {
   key: string
@@ -22,8 +22,6 @@ interface OpenRowsProps<Row> {
   onPress?: (row: Row) => void
   keepsOpen?: boolean
 }
-
-const atOnce = 50
 
 /** Rows that open where they stand; of all of them one at a time, unless they keep open. */
 export function OpenRows<Row extends { id: string }>({
@@ -63,12 +61,12 @@ function GroupOfRows<Row extends { id: string }>({
   open,
   onToggle,
 }: GroupOfRowsProps<Row>) {
-  const [most, setMost] = useState(atOnce)
+  const { first, more } = useFirst(rows)
   return (
     <section className="flex flex-col gap-2">
       {heading}
       <ul className="divide-y rounded-lg border bg-card">
-        {rows.slice(0, most).map((row) => {
+        {first.map((row) => {
           const content = body?.(row)
           const end = (
             <span className="flex items-center gap-1 self-center">
@@ -110,16 +108,7 @@ function GroupOfRows<Row extends { id: string }>({
           )
         })}
       </ul>
-      {rows.length > most && (
-        <Button
-          variant="outline"
-          size="sm"
-          className="self-center"
-          onClick={() => setMost(most + atOnce)}
-        >
-          Show more
-        </Button>
-      )}
+      {more}
     </section>
   )
 }

@@ -109,12 +109,13 @@ it('begins the next round at nothing', async () => {
     stage: 'wired',
     committed_amount: 5,
     wired_amount: 5,
+    check_size_max: 9,
     details: { legalEntity: 'Mara GmbH', wireReference: 'W-1' },
   })
   const next = await ann.client
     .rpc('begin_capitra_round', {
       p_workspace_id: workspace_id,
-      p_round: { name: 'Series A' },
+      p_round: { name: 'Series A', currency: 'JPY' },
       p_investors: [id],
     })
     .throwOnError()
@@ -129,6 +130,8 @@ it('begins the next round at nothing', async () => {
       stage: 'identified',
       committed_amount: null,
       wired_amount: null,
+      // Of euros it would say nothing here.
+      check_size_max: null,
       details: { legalEntity: 'Mara GmbH' },
     },
   ])

@@ -71,6 +71,9 @@ export function MailAccountsProvider({ children }: { children: ReactNode }) {
       setActiveAccountId: choose,
       isLoading: query.isPending && query.fetchStatus !== 'idle',
       hasAccount: activeId !== undefined,
+      ownAddresses: accounts
+        .filter(({ id, user_id }) => id === activeId || user_id === user?.id)
+        .map(({ address }) => address),
       isOwn: account?.user_id === user?.id,
       demoMode: demoMode && activeId === undefined,
       setDemoMode,

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { whenIdle } from '#core/apps/suiteApps.ts'
 import { toBackendError } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
@@ -51,11 +51,10 @@ interface Held {
 
 /** Holds the letter that is written, and those that are about to leave, while the views change. */
 export function ComposeHost({ children }: { children: ReactNode }) {
-  const { accountId, account, accounts, demoMode } = useMailAccounts()
+  const { accountId, accounts, ownAddresses, demoMode } = useMailAccounts()
   const { preferences } = useMailPreferences()
   const [open, setOpen] = useState<Open>()
   const [held, setHeld] = useState<Held>()
-  const own = account?.address ?? ''
 
   useEffect(
     () =>
@@ -91,7 +90,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
           ? ((await queryClient.ensureQueryData(threadQuery(row.id)).catch(() => null)) ?? row)
           : row
       const answered = message ?? thread?.messages?.at(-1)
-      const draft = thread ? answerDraft(mode, thread, own, answered) : blankDraft(mode)
+      const draft = thread ? answerDraft(mode, thread, ownAddresses, answered) : blankDraft(mode)
       draft.trackOpen = readPrivacy(accountId, 'readReceipts')
       if (to) draft.to = parseAddresses(to).people
       if (cc) draft.cc = parseAddresses(cc).people
@@ -109,7 +108,7 @@ export function ComposeHost({ children }: { children: ReactNode }) {
         quote: mode === 'new' || !answered || demoMode ? noQuote : quoteUnder(mode, answered),
       }
     },
-    [own, accountId, demoMode],
+    [ownAddresses, accountId, demoMode],
   )
   const openCompose = useCallback(
     async (...asked: ComposeArguments) => setOpen(await begin(...asked)),
@@ -222,18 +221,21 @@ export function ComposeHost({ children }: { children: ReactNode }) {
   return (
     <ComposeContext value={state}>
       {children}
-      {open && (
-        <ComposeWindow
-          key={open.draftId}
-          account={accounts.find(({ id }) => id === open.accountId)}
-          draft={open.draft}
-          draftId={open.draftId}
-          isLoose={open.isLoose}
-          quote={open.quote}
-          onClose={closeCompose}
-          onSend={(draft, files, later) => send({ ...open, draft }, files, later)}
-        />
-      )}
+      {/* The mailbox stays while its code loads. */}
+      <Suspense>
+        {open && (
+          <ComposeWindow
+            key={open.draftId}
+            account={accounts.find(({ id }) => id === open.accountId)}
+            draft={open.draft}
+            draftId={open.draftId}
+            isLoose={open.isLoose}
+            quote={open.quote}
+            onClose={closeCompose}
+            onSend={(draft, files, later) => send({ ...open, draft }, files, later)}
+          />
+        )}
+      </Suspense>
       {held && (
         <UndoSendBar
           key={held.send.id}

@@ -214,6 +214,15 @@ export default function ComposeWindow({
       setBusy(false)
     }
   }
+  /** The draft stays, but for files that only this window has. */
+  const close = async () => {
+    const question = {
+      title: t('compose.losesFiles', { names: files.map(({ name }) => name).join(', ') }),
+      confirmLabel: t('compose.closeAnyway'),
+      destructive: true,
+    }
+    if (files.length === 0 || (await confirm(question))) onClose()
+  }
   const discard = async () => {
     const isWorth = !isBlankDraft(draft)
     if (
@@ -255,7 +264,7 @@ export default function ComposeWindow({
           event.preventDefault()
           void submit()
         }
-        if (event.key === 'Escape' && !event.defaultPrevented) onClose()
+        if (event.key === 'Escape' && !event.defaultPrevented) void close()
       }}
       onPaste={(event) => {
         // A table comes with a picture of itself.
@@ -289,7 +298,7 @@ export default function ComposeWindow({
           size="icon-sm"
           icon={X}
           label={t('compose.close')}
-          onClick={onClose}
+          onClick={close}
         />
       </header>
       {!isSmall && (

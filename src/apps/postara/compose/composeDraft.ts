@@ -64,11 +64,11 @@ export const textOfHtml = (html: string): string =>
 export const bareSubject = (subject: string): string =>
   subject.replace(/^\s*((re|aw|sv|antw)\s*:\s*)+/i, '')
 
-/** An answer to a thread, or to one of its mails; never to the mailbox itself. */
+/** An answer to a thread, or to one of its mails; never to one's own mailboxes. */
 export function answerDraft(
   mode: ComposeMode,
   thread: MailThread,
-  own: string,
+  own: readonly string[],
   answered: MailMessage | undefined = thread.messages?.at(-1),
 ): ComposeDraft {
   const draft = blankDraft(mode)
@@ -77,7 +77,8 @@ export function answerDraft(
   const title = (answered && bareSubject(answered.subject)) || thread.subject
   const subject = `${mode === 'forward' ? 'Fwd: ' : 'Re: '}${title}`
   const base = { ...draft, subject, replyToThreadId: thread.id }
-  const isOwn = ({ email }: MailAddress) => email.toLowerCase() === own.toLowerCase()
+  const isOwn = ({ email }: MailAddress) =>
+    own.some((each) => each.toLowerCase() === email.toLowerCase())
   if (!answered) {
     const people = thread.participant_emails
       .map((email) => ({ email, name: email.split('@')[0] ?? '' }))

@@ -44,6 +44,8 @@ export interface MailAccountsState {
   setActiveAccountId: (id: string) => void
   isLoading: boolean
   hasAccount: boolean
+  /** The addresses of the mailbox that is shown, and of the caller's others: nobody answers to themselves. */
+  ownAddresses: readonly string[]
   /** Whether it is the caller's own, and not one that they look after. */
   isOwn: boolean
   demoMode: boolean

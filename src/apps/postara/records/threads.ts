@@ -9,7 +9,7 @@ import { supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase, callFunction } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
-import { queryClient, tableQuery } from '#core/data/queries.ts'
+import { queryClient, refreshTables, tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import type { Json } from '#lib/database.generated.ts'
 import { readNumber, readObject } from '#lib/read.ts'
@@ -109,7 +109,11 @@ export const pageQuery = (messageId: string) =>
     key: ['postara', 'page', messageId],
     tables: [],
     staleTime: Number.POSITIVE_INFINITY,
-    read: (signal) => callFunction('postara-open', { messageId }, signal),
+    read: async (signal) => {
+      const page = await callFunction('postara-open', { messageId }, signal)
+      if ('hasMoreFiles' in page && page.hasMoreFiles) void refreshTables(['postara_messages'])
+      return page
+    },
   })
 
 export interface MailCounts {

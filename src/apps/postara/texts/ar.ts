@@ -121,6 +121,8 @@ export const ar: Record<MailText, string> = {
   'compose.to': 'إلى',
   'compose.trackOpen': 'أخبرني عند فتحها',
   'compose.answered': 'أجاب شخص ما من هذا البريد بينما كنت تكتب',
+  'compose.closeAnyway': 'إغلاق من دونها',
+  'compose.losesFiles': 'لم تُرفع بعد وستُفقد عند الإغلاق: {names}',
   'compose.keptOther': 'تابع جهاز آخر كتابة هذه الرسالة. حُفظ ذلك النص كمسودة مستقلة.',
   'compose.unsaved': 'رسالة لم يمكن حفظها موجودة بين مسوداتك',
   'compose.tooLarge': 'يمكن أن تبلغ ملفات الرسالة معًا 25 ميغابايت.',

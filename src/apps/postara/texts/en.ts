@@ -120,6 +120,8 @@ export const en = {
   'compose.to': 'To',
   'compose.trackOpen': 'Tell me when it is opened',
   'compose.answered': 'Somebody has answered from this mailbox while you were writing',
+  'compose.closeAnyway': 'Close without them',
+  'compose.losesFiles': 'Not uploaded yet, and lost when you close: {names}',
   'compose.keptOther':
     'Another device went on with this letter. That text is kept as a draft of its own.',
   'compose.unsaved': 'A letter that could not be saved is among your drafts',

@@ -46,7 +46,7 @@ interface MessageViewProps {
 export function MessageView({ message, subject, isOpen, onToggle, onAnswer }: MessageViewProps) {
   const { t, locale } = useMailLocale()
   const name = message.from_name || message.from_email
-  const recipients = [...message.to, ...message.cc]
+  const recipients = [...message.to, ...message.cc, ...message.bcc]
   return (
     <article className="rounded-lg border bg-card">
       <header className="flex items-start gap-3 px-3 py-2.5">

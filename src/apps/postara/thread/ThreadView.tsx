@@ -86,14 +86,14 @@ function OpenThread({
   isAlone,
 }: Omit<ThreadViewProps, 'threadId'> & { thread: MailThread }) {
   const { t, locale } = useMailLocale()
-  const { accountId, account, demoMode } = useMailAccounts()
+  const { accountId, ownAddresses, demoMode } = useMailAccounts()
   const { openCompose, answerAtOnce } = useCompose()
   const applied = useThreadLabels(accountId, thread.id)
   const { messages = [], asides = [] } = thread
   const [areAsidesShown, setAsidesShown] = useState(false)
   const last = messages.at(-1)
   const { defaultReply } = useMailPreferences().preferences
-  const answer = answerDraft(defaultReply, thread, account?.address ?? '')
+  const answer = answerDraft(defaultReply, thread, ownAddresses)
   const to = [...answer.to, ...answer.cc].map(writeAddress).join(', ')
   const isAnswerable =
     last !== undefined && to !== '' && (last.is_sent || !last.is_automatic) && !last.leave_link

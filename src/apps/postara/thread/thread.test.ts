@@ -62,7 +62,7 @@ const file = (filename: string, content_type = 'application/pdf') =>
 
 it('answers everybody but the mailbox itself, and whoever asks to be answered elsewhere', () => {
   const to = (mode: 'reply' | 'reply_all' | 'forward', message: Partial<MailMessage>) => {
-    const draft = answerDraft(mode, thread([mail(message)]), 'Ann@me.example')
+    const draft = answerDraft(mode, thread([mail(message)]), ['Ann@me.example', 'ann@work.example'])
     return [
       draft.subject,
       draft.to.map(({ email }) => email).join(),
@@ -70,12 +70,14 @@ it('answers everybody but the mailbox itself, and whoever asks to be answered el
       draft.attachments.length,
     ]
   }
-  expect(to('reply_all', { to: [ann, ben] })).toEqual([
+  const atWork = { email: 'Ann@work.example', name: '' }
+  expect(to('reply_all', { to: [ann, ben], cc: [atWork] })).toEqual([
     'Re: Roof',
     'zoe@x.example',
     'ben@x.example',
     0,
   ])
+  expect(to('reply', { subject: 'RE: Re: Dates (was: Roof)' })[0]).toBe('Re: Dates (was: Roof)')
   expect(to('reply', { reply_to: [ben] })).toEqual(['Re: Roof', 'ben@x.example', '', 0])
   expect(to('reply', { is_sent: true, from_email: ann.email, to: [ben] })).toEqual([
     'Re: Roof',
@@ -84,7 +86,7 @@ it('answers everybody but the mailbox itself, and whoever asks to be answered el
     0,
   ])
   expect(to('forward', { attachments: [file('a.pdf')] })).toEqual(['Fwd: Roof', '', '', 1])
-  expect(answerDraft('reply', thread([], { participant_emails: [] }), '').to).toEqual([])
+  expect(answerDraft('reply', thread([], { participant_emails: [] }), []).to).toEqual([])
 })
 
 it('quotes an answer as text, so that no picture counts its readers', () => {

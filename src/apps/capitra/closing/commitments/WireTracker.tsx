@@ -8,6 +8,7 @@ import { percentOfWhole } from '#lib/number.ts'
 import { looksOf } from '../../parts/looks.ts'
 import { LookBadge } from '../../parts/marks.tsx'
 import { useMoney } from '../../parts/money.ts'
+import { useFirst } from '../../parts/useFirst.tsx'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { CommitmentDialog } from './CommitmentDialog.tsx'
 import { type InvestorCommitment, type WireStatus, wireStatusOf } from './commitments.ts'
@@ -32,6 +33,7 @@ export function WireTracker() {
   const { money } = useMoney()
   const { day, figure } = useNotation()
   const commitments = useCommitments()
+  const { first, more } = useFirst(commitments)
   const [edited, setEdited] = useState<InvestorCommitment>()
   return (
     <Section title="Wires">
@@ -43,7 +45,7 @@ export function WireTracker() {
         />
       ) : (
         <ul className="divide-y rounded-lg border bg-card">
-          {commitments.map((commitment) => {
+          {first.map((commitment) => {
             const { id, investor, commitmentAmount, wiredAmount } = commitment
             const { expectedWireDate, wireDate, wireRef } = commitment
             const status = wireStatusOf(commitment, today)
@@ -92,6 +94,7 @@ export function WireTracker() {
           })}
         </ul>
       )}
+      {more}
       {edited && <CommitmentDialog commitment={edited} onClose={() => setEdited(undefined)} />}
     </Section>
   )

@@ -59,7 +59,7 @@ export default function ClosingTracker() {
                   <Button
                     key={status}
                     size="sm"
-                    variant={status === document.status ? 'default' : 'outline'}
+                    variant={status === document.status ? 'secondary' : 'outline'}
                     aria-pressed={status === document.status}
                     onClick={() => setStatus(document, status)}
                   >

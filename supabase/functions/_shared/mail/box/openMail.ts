@@ -143,7 +143,9 @@ async function download(
   maxBytes: number,
   decodeText = true,
 ): Promise<Buffer> {
-  const { content } = await client.download(uid, part, { uid: true, maxBytes, decodeText })
+  // Each piece is asked for by itself, and a server far away takes its time for each.
+  const asked = { uid: true, maxBytes, decodeText, chunkSize: 1_000_000 }
+  const { content } = await client.download(uid, part, asked)
   // Somebody moved the mail between two of its parts. Without this, it would be passed on empty.
   if (!content) throw moved()
   const pieces: Uint8Array[] = []

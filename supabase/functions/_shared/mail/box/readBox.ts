@@ -59,14 +59,18 @@ export async function readBox(box: Box, reading: Reading): Promise<boolean> {
   )
   const places = folders.flatMap((folder) => {
     const status = read.find(({ path }) => path === folder.path)?.status
-    return status ? [{ folder, status }] : []
+    // Of one that its server says nothing about now, what is here stays as it is.
+    return status?.uidValidity === undefined ? [] : [{ folder, status }]
   })
   const all = { ...reading, left: reading.most }
   const open: typeof places = []
   for (const place of places) if (await readNews(box, place, all)) open.push(place)
   const there = open.reduce((sum, { status }) => sum + (status.messages ?? 0), 0)
   // A mail that lies nowhere may have been moved to where nobody has looked yet.
-  const p_began = isOver(all) ? {} : { p_began: began }
+  const isHidden = folders.some(
+    (folder) => folder.validity && !places.some((place) => place.folder === folder),
+  )
+  const p_began = isHidden || isOver(all) ? {} : { p_began: began }
   const note = async () =>
     dataOf(
       await db.rpc('postara_end_round', { p_account_id: account.id, p_there: there, ...p_began }),
@@ -92,8 +96,8 @@ const isOver = ({ end, left }: Progress) => left <= 0 || Date.now() > end
 const roleOf = ({ specialUse = '', path }: ListResponse): string | undefined =>
   path.toUpperCase() === 'INBOX' ? 'inbox' : specialUse === '\\All' ? 'archive' : roles[specialUse]
 
-function isRead({ flags, specialUse = '', status }: ListResponse, provider: string): boolean {
-  if (flags.has('\\Noselect') || flags.has('\\NonExistent') || !status) return false
+function isRead({ flags, specialUse = '' }: ListResponse, provider: string): boolean {
+  if (flags.has('\\Noselect') || flags.has('\\NonExistent')) return false
   // Gmail keeps there what is in no other folder. Elsewhere it only shows the others again.
   return !skipped.includes(specialUse) && (specialUse !== '\\All' || provider === 'google')
 }

@@ -189,7 +189,7 @@ const leaveLink = (header: string): string | null => {
   return link && URL.canParse(link) ? link : null
 }
 
-const filesOf = (structure: MessageStructureObject) =>
+export const filesOf = (structure: MessageStructureObject) =>
   sortParts(structure)
     .files.slice(0, 100)
     .map((part) => ({
