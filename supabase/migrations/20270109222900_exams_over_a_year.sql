@@ -1,5 +1,6 @@
 -- Since when an invitation lasts that was sent anew after its end.
 alter table public.examora_invitations add column renewed_at timestamptz;
+select app.keep_days_readable('public.examora_invitations');
 -- Subject and text of a letter as they went out, whatever has changed since.
 alter table public.examora_messages add column written jsonb;
 
