@@ -272,6 +272,29 @@ it('ends on time, keeps what comes later beside, and counts it once a person say
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
+it('counts the former answer again, where somebody chose the other one by mistake', async () => {
+  const { id } = await assessment([choice])
+  const { token, id: invitationId } = await invite(id)
+  const question = (await begin(token))[0]!
+  await take(token, [entry(question.id, [optionOf(question, '4')])], true)
+  await take(token, [entry(question.id, [optionOf(question, '3')], { writer: 'forgotten' })])
+  const beside = async () =>
+    (
+      await max.client
+        .from('examora_late_answers')
+        .select('id, answer')
+        .eq('invitation_id', invitationId)
+        .is('taken_at', null)
+        .single()
+        .throwOnError()
+    ).data
+  for (const [label, percentage] of [['4', 0] as const, ['3', 100] as const]) {
+    await max.client.rpc('examora_take_late', { p_id: (await beside()).id }).throwOnError()
+    expect(await result(invitationId)).toMatchObject([{ percentage }])
+    expect((await beside()).answer).toEqual([optionOf(question, label)])
+  }
+})
+
 it('lets people go on who were cut off, with what arrived too late, and nobody who handed in', async () => {
   const { id } = await assessment([choice, essay])
   const [cut, handed] = [await invite(id), await invite(id)]
@@ -629,6 +652,18 @@ it('shows nobody what is about themselves, and colleagues’ judgements after on
     (await max.client.from('examora_candidate_notes').select('id').eq('candidate_id', candidateId))
       .data?.length
   expect(await seen()).toBe(1)
+  // Whoever takes back their own words leaves those that others wrote about them.
+  const mine = { ...note, content: 'I thought so' }
+  const { data: said } = await max.client
+    .from('examora_candidate_notes')
+    .insert(mine)
+    .select('id')
+    .single()
+    .throwOnError()
+  const reply = { ...note, content: 'Why?', parent_note_id: said.id }
+  await ann.client.from('examora_candidate_notes').insert(reply).throwOnError()
+  await max.client.from('examora_candidate_notes').delete().eq('id', said.id).throwOnError()
+  expect(await seen()).toBe(2)
   // The candidate was hired, and became a manager of the team.
   await backend.service
     .from('examora_candidates')

@@ -58,6 +58,11 @@ const sheetOf = (invitationId: string) =>
     },
   })
 
+const besides: Partial<Record<string, string>> = {
+  overtaken: 'Written in a window that didn’t know the newer answer',
+  replaced: 'Counted before',
+}
+
 /** What somebody answered, question by question, as it was asked then. */
 export function AnswerSheet({ invitationId }: { invitationId: string }) {
   const query = useQuery(sheetOf(invitationId))
@@ -110,11 +115,11 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                       {beside.map((answer) => (
                         <Notice
                           key={answer.id}
-                          tone="warning"
+                          tone={answer.reason === 'replaced' ? 'info' : 'warning'}
                           title={
                             answer.reason === 'late'
                               ? `Came after the end, ${shortMoment(answer.created_at)}`
-                              : 'Written in a window that didn’t know the newer answer'
+                              : (besides[answer.reason] ?? '')
                           }
                           actions={
                             <Button

@@ -393,3 +393,11 @@ it('sends a letter to its writer first, and counts what went out by each way', a
   expect(figures.data).toMatchObject({ webhooks: { failed: 0 } })
   expect(Object.keys(figures.data as object).sort()).toEqual(['letters', 'notices', 'webhooks'])
 })
+
+it('writes to nobody whose test was deleted before their letter had its turn', async () => {
+  const id = await assessment('Short idea')
+  await invite(id, ['Lou'])
+  await ann.client.from('examora_assessments').delete().eq('id', id).throwOnError()
+  await work()
+  expect(letters('lou@outside.example')).toEqual([])
+})
