@@ -272,26 +272,31 @@ it('ends on time, keeps what comes later beside, and counts it once a person say
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
-it('counts the former answer again, where somebody chose the other one by mistake', async () => {
+it('counts whichever answer a person chooses, and loses none of the others', async () => {
   const { id } = await assessment([choice])
   const { token, id: invitationId } = await invite(id)
   const question = (await begin(token))[0]!
-  await take(token, [entry(question.id, [optionOf(question, '4')])], true)
-  await take(token, [entry(question.id, [optionOf(question, '3')], { writer: 'forgotten' })])
-  const beside = async () =>
-    (
-      await max.client
-        .from('examora_late_answers')
-        .select('id, answer')
-        .eq('invitation_id', invitationId)
-        .is('taken_at', null)
-        .single()
-        .throwOnError()
-    ).data
-  for (const [label, percentage] of [['4', 0] as const, ['3', 100] as const]) {
-    await max.client.rpc('examora_take_late', { p_id: (await beside()).id }).throwOnError()
-    expect(await result(invitationId)).toMatchObject([{ percentage }])
-    expect((await beside()).answer).toEqual([optionOf(question, label)])
+  const give = (label: string, writer: string, isFinal = false) =>
+    take(token, [entry(question.id, [optionOf(question, label)], { writer })], isFinal)
+  await give('4', 'laptop')
+  await give('3', 'forgotten phone', true)
+  await give('5', 'phone without a connection')
+  const labelOf = (answer: unknown) =>
+    question.options.find((option) => option.id === [answer].flat()[0])!.label
+  const beside = async () => {
+    const { data } = await max.client
+      .from('examora_late_answers')
+      .select('id, answer')
+      .eq('invitation_id', invitationId)
+      .is('taken_at', null)
+      .throwOnError()
+    return new Map(data.map((row) => [labelOf(row.answer), row.id]))
+  }
+  for (const label of ['3', '5', '4', '5', '3', '4']) {
+    const p_id = (await beside()).get(label)!
+    await max.client.rpc('examora_take_late', { p_id }).throwOnError()
+    expect([...(await beside()).keys(), label].sort()).toEqual(['3', '4', '5'])
+    expect(await result(invitationId)).toMatchObject([{ passed: label === '4' }])
   }
 })
 

@@ -94,12 +94,14 @@ begin
     raise exception 'This test is still being taken.' using errcode = 'PT409';
   end if;
   select answer into v_former from public.examora_responses where invitation_id = l.invitation_id and question_id = l.question_id;
-  update public.examora_late_answers set taken_by = auth.uid(), taken_at = now() where id = l.id;
-  if not app.examora_is_blank(v_former) then
+  update public.examora_late_answers set taken_by = null, taken_at = null
+  where invitation_id = l.invitation_id and question_id = l.question_id and taken_at is not null and answer = v_former;
+  if not found and not app.examora_is_blank(v_former) then
     insert into public.examora_late_answers (workspace_id, invitation_id, question_id, reason, answer)
     values (l.workspace_id, l.invitation_id, l.question_id, 'replaced', v_former)
     on conflict (invitation_id, question_id, reason) do update set answer = excluded.answer, created_at = now(), taken_by = null, taken_at = null;
   end if;
+  update public.examora_late_answers set taken_by = auth.uid(), taken_at = now() where id = l.id;
   insert into public.examora_responses (workspace_id, invitation_id, question_id, answer, writer) values (l.workspace_id, l.invitation_id, l.question_id, l.answer, 'late')
   on conflict (invitation_id, question_id) do update set answer = excluded.answer, writer = 'late', points = null, graded_by = null, graded_at = null, updated_at = now();
   perform app.happened(i, 'late_answer_counted') from public.examora_invitations i where id = l.invitation_id;

@@ -401,3 +401,25 @@ it('writes to nobody whose test was deleted before their letter had its turn', a
   await work()
   expect(letters('lou@outside.example')).toEqual([])
 })
+
+it('tells HR once of somebody who was hired, and again when that happens a second time', async () => {
+  const hr = await backend.user('hr')
+  const member = { workspace_id, user_id: hr.id, role: 'admin' as const }
+  await backend.service.from('workspace_members').insert(member).throwOnError()
+  const person = { workspace_id, name: 'Twice', email: 'twice@outside.example' }
+  const { data: candidate } = await ann.client
+    .from('examora_candidates')
+    .insert(person)
+    .select('id')
+    .single()
+    .throwOnError()
+  const told = async () => {
+    const p_candidate_id = candidate.id
+    await ann.client.rpc('examora_ask_to_hire', { p_candidate_id }).throwOnError()
+    const notices = hr.client.from('notices').select('id').eq('event', 'asked')
+    return (await notices.throwOnError()).data.length
+  }
+  expect([await told(), await told()]).toEqual([1, 1])
+  await sql(`update examora_hires set created_at = created_at - interval '300 days'`)
+  expect(await told()).toBe(2)
+})
