@@ -19,6 +19,53 @@ end $$;
 
 select app.offer('public.examora_ask_to_hire(uuid)', 'authenticated');
 
+create or replace function public.examora_care() returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v public.examora_invitations[];
+  i public.examora_invitations;
+begin
+  for v in
+    with ended as (
+      update public.examora_invitations set status = 'expired' where id in (
+        select id from public.examora_invitations where status in ('sent', 'opened') and expires_at <= now() order by expires_at limit 2000) returning *)
+    select array_agg(ended::public.examora_invitations) from ended group by workspace_id
+  loop perform app.happened(v, 'expired'); end loop;
+  update public.examora_requests r set status = 'expired' from public.examora_invitations n
+  where n.id = r.invitation_id and r.status = 'pending' and n.status in ('completed', 'expired', 'revoked');
+
+  -- Once, so many days before the end, and never right after the invitation itself, nor before it, nor to a door that is closed.
+  for i in
+    select n.* from public.examora_invitations n join public.examora_assessments a on a.id = n.assessment_id
+    where n.status in ('sent', 'opened') and a.status = 'active' and n.reminded_at is null
+      and least(n.expires_at, a.scheduled_end) between now() and now() + interval '31 days'
+      and greatest(n.created_at, n.sent_at) < now() - interval '1 day'
+      and not exists (select from public.examora_messages where invitation_id = n.id and status = 'scheduled')
+      and app.examora_setting(n.workspace_id, 'sendReminders') = 'true'
+      and least(n.expires_at, a.scheduled_end) <= now() + coalesce(app.days(app.examora_setting(n.workspace_id, 'reminderDays')), interval '3 days')
+    limit 1000 for update of n skip locked
+  loop
+    update public.examora_invitations set reminded_at = now() where id = i.id;
+    insert into public.examora_messages (workspace_id, candidate_id, invitation_id, kind, subject, body, created_by)
+    select i.workspace_id, i.candidate_id, i.id, 'reminder', left(l ->> 'subject', 500), left(l ->> 'body', 20000), i.created_by
+    from app.examora_letter(i.workspace_id, 'reminder') l where exists (select from public.examora_messages where invitation_id = i.id);
+    perform app.happened(i, 'expiring', '{}', jsonb_build_object('assessment_id', i.assessment_id));
+  end loop;
+  perform app.wake_work('examora-letters', (select min(due_at) from public.examora_messages where status = 'scheduled'));
+
+  -- A test without a limit ends once nobody has touched it for a month.
+  perform app.examora_finish(id, 'time') from public.examora_invitations
+  where status = 'started' and ends_at is null and seen_at < now() - interval '30 days';
+  delete from public.examora_candidates where id in (
+    select c.id from public.examora_settings s join public.examora_candidates c on c.workspace_id = s.workspace_id
+    where s.settings ->> 'autoDeleteExpired' = 'true' and c.status <> 'hired'
+      and not exists (select from public.examora_invitations where candidate_id = c.id and status = 'started')
+      and greatest(c.updated_at, (select max(coalesce(completed_at, expires_at, created_at)) from public.examora_invitations where candidate_id = c.id))
+        < now() - coalesce(app.days(app.examora_setting(s.workspace_id, 'retentionDays')), interval '365 days') limit 200);
+  perform app.wake_work('examora-end', (select min(ends_at) + interval '6 seconds' from public.examora_invitations where status = 'started'));
+end $$;
+
+select app.offer('public.examora_care()', 'service_role');
+
 create or replace function public.examora_take_late(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
   l public.examora_late_answers;

@@ -157,7 +157,11 @@ it('ends a test by the clock, and moves the end of a running one for whoever nee
 
 it('reminds once before an invitation expires, and ends it then', async () => {
   await invite(await assessment('Care'), ['Zoe'], 2)
+  // A young workspace reaches a few people a day: nobody is reminded of what still waits for its turn.
+  await sql(`update examora_invitations set created_at = now() - interval '2 days'`)
+  await backend.service.rpc('examora_care').throwOnError()
   await work()
+  expect(letters('zoe@outside.example')).toEqual([expect.stringContaining('Your test')])
   await sql(
     `update examora_invitations set created_at = now() - interval '2 days', sent_at = now() - interval '2 days'`,
   )
