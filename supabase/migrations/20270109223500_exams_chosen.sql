@@ -94,5 +94,48 @@ begin
 end $$;
 
 select app.offer('public.examora_take_late(uuid)', 'authenticated');
+
+create or replace function public.examora_save_questions(p_workspace_id uuid, p_questions jsonb) returns setof public.examora_questions
+language plpgsql set search_path = '' as $$
+declare
+  v jsonb;
+  q public.examora_questions;
+  v_kept uuid[];
+begin
+  if jsonb_array_length(p_questions) > 2000 then raise exception 'These are more than 2,000 questions. Bring them in parts.' using errcode = 'PT422'; end if;
+  for v in select * from jsonb_array_elements(p_questions) loop
+    q := jsonb_populate_record(null::public.examora_questions, v);
+    if q.id is null then
+      insert into public.examora_questions (workspace_id, test_id, copied_from, type, content, points, difficulty, category, tags, position, explanation, solution)
+      values (p_workspace_id, q.test_id, q.copied_from, coalesce(q.type, 'multiple_choice'), coalesce(q.content, '{"text": ""}'), coalesce(q.points, 1),
+        coalesce(q.difficulty, 'intermediate'), coalesce(q.category, 'general'), coalesce(q.tags, '{}'), coalesce(q.position, 0), q.explanation, coalesce(q.solution, '{}'))
+      returning * into q;
+    else
+      update public.examora_questions o set type = coalesce(q.type, o.type), content = coalesce(q.content, o.content), points = coalesce(q.points, o.points),
+        difficulty = coalesce(q.difficulty, o.difficulty), category = coalesce(q.category, o.category), tags = coalesce(q.tags, o.tags),
+        position = coalesce(q.position, o.position), explanation = case when v ? 'explanation' then q.explanation else o.explanation end,
+        solution = coalesce(q.solution, o.solution)
+      where id = q.id and workspace_id = p_workspace_id returning * into q;
+      -- One that was only named, in its place, is missed by nobody: a colleague has deleted it meanwhile.
+      continue when q.id is null and v - '{id,test_id,position}'::text[] = '{}';
+      if q.id is null then raise exception 'You may not change the question “%”, or it no longer exists.', left(coalesce(v -> 'content' ->> 'text', v ->> 'called', '?'), 80) using errcode = '42501'; end if;
+    end if;
+    if jsonb_typeof(v -> 'options') = 'array' then
+      v_kept := array(select app.as_id(o ->> 'id') from jsonb_array_elements(v -> 'options') o where o ->> 'id' is not null);
+      delete from public.examora_question_options where question_id = q.id and id <> all (v_kept);
+      update public.examora_question_options o set label = coalesce(e ->> 'label', ''), is_correct = coalesce((e ->> 'is_correct')::boolean, false),
+        position = n - 1, solution = e ->> 'solution'
+      from jsonb_array_elements(v -> 'options') with ordinality l (e, n) where o.question_id = q.id and o.id = app.as_id(e ->> 'id');
+      insert into public.examora_question_options (question_id, label, is_correct, position, solution)
+      select q.id, coalesce(e ->> 'label', ''), coalesce((e ->> 'is_correct')::boolean, false), n - 1, e ->> 'solution'
+      from jsonb_array_elements(v -> 'options') with ordinality l (e, n)
+      -- Also one that a colleague has deleted, and its writer still has.
+      where not exists (select from public.examora_question_options where question_id = q.id and id = app.as_id(e ->> 'id'));
+    end if;
+    return next q;
+  end loop;
+end $$;
+
+select app.offer('public.examora_save_questions(uuid,jsonb)', 'authenticated');
 set check_function_bodies = on;
 -- End of the functions.

@@ -5,7 +5,13 @@ import { changesTo, problemOf, storedAssessment } from './assessments/Assessment
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
-import { movedPlace, newOption, shownDraft, storedDraft } from './questions/questionDraft.ts'
+import {
+  changedDraft,
+  movedPlace,
+  newOption,
+  shownDraft,
+  storedDraft,
+} from './questions/questionDraft.ts'
 import {
   csvTemplate,
   jsonTemplate,
@@ -192,4 +198,19 @@ it('changes of an assessment what somebody changed, and takes no emptied pass ma
   expect(problemOf(built)).toBeUndefined()
   expect(problemOf({ ...built, passingScore: '' })).toContain('pass mark')
   expect(problemOf({ ...built, timing: 'overall' })).toContain('time limit')
+})
+
+it('stores of a question what its writer has changed, and leaves the rest to colleagues', () => {
+  const opened = {
+    id: 'q1',
+    type: 'multiple_choice',
+    content: { text: 'What is 2+2?' },
+    points: 1,
+    options: [newOption('3', true), newOption('4')],
+  }
+  const changed = { ...opened, points: 2, options: [...opened.options] }
+  expect(changedDraft(changed, [opened])).toEqual({ id: 'q1', points: 2, called: 'What is 2+2?' })
+  expect(changedDraft({ ...opened }, [opened])).toEqual({ id: 'q1' })
+  const { id: _, ...fresh } = opened
+  expect(changedDraft(fresh, [opened])).toEqual(fresh)
 })

@@ -605,8 +605,10 @@ it('saves a test although a colleague has deleted one of its questions meanwhile
   expect(others).toEqual([])
   const right = question!.examora_question_options.filter((option) => option.is_correct)
   expect(right.map(({ label }) => label)).toEqual(['5'])
-  const changed = { id: gone!.id, content: { text: 'Gone soon?' } }
+  const changed = { id: gone!.id, points: 2, called: 'Gone soon?' }
   expect((await save([changed])).error?.message).toContain('“Gone soon?”')
+  await save([{ id: kept!.id, points: 2 }]).throwOnError()
+  expect(await stored()).toEqual([question])
 })
 
 it('invites nobody twice, nor to a question without a right answer', async () => {

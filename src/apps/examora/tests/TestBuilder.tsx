@@ -28,6 +28,7 @@ import { StepFrame } from '../parts/StepFrame.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { QuestionEditor } from '../questions/QuestionEditor.tsx'
 import {
+  changedDraft,
   newQuestion,
   problemOf,
   shownDraft,
@@ -124,11 +125,10 @@ function Building({ id, begin, questions }: BuildingProps) {
     setSaving(true)
     try {
       // A colleague may have changed the rest meanwhile.
-      const before = new Set(begun.map((draft) => JSON.stringify(storedDraft(draft, locale))))
-      const drafts = rows.map(({ key: _, ...row }) => {
-        const draft = storedDraft(row, locale)
-        return draft.id && before.has(JSON.stringify(draft)) ? { id: draft.id } : draft
-      })
+      const opened = begun.map((draft) => storedDraft(draft, locale))
+      const drafts = rows.map(({ key: _, ...row }) =>
+        changedDraft(storedDraft(row, locale), opened),
+      )
       const changed = Object.entries(test).filter(
         ([name, value]) => value !== seen[name as keyof BuiltTest],
       )
