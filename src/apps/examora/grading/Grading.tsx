@@ -15,6 +15,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { LoadFailure, QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { roundTo } from '#lib/number.ts'
@@ -149,6 +150,7 @@ const textOf = (answer: unknown) =>
 
 function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) {
   const { id, question, points: most, type } = answer
+  const { figure } = useNotation()
   const help = useQuery(helpFor(id))
   const solution = readObject(help.data?.solution)
   const rubric = readRubric(solution.rubric)
@@ -217,7 +219,7 @@ function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) 
       )}
       {call.result && (
         <Notice
-          title={`Proposed: ${call.result.points} of ${most}`}
+          title={`Proposed: ${figure(call.result.points)} of ${figure(most)}`}
           actions={
             <Button
               size="sm"
@@ -233,7 +235,7 @@ function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) 
       )}
       <AiNotice call={call} />
       <div className="grid grid-cols-[8rem_1fr] gap-4">
-        <Field label={`Points, up to ${most}`}>
+        <Field label={`Points, up to ${figure(most)}`}>
           <NumericInput step="0.01" value={points} onChange={setTyped} />
         </Field>
         <Field label="Why" optional help="For your colleagues.">

@@ -67,7 +67,7 @@ const besides: Partial<Record<string, string>> = {
 /** What somebody answered, question by question, as it was asked then. */
 export function AnswerSheet({ invitationId }: { invitationId: string }) {
   const query = useQuery(sheetOf(invitationId))
-  const { shortMoment } = useNotation()
+  const { shortMoment, figure } = useNotation()
   const [graded, setGraded] = useState<Graded>()
   return (
     <QueryView query={query} failure="The answers could not be loaded.">
@@ -90,7 +90,7 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                           {question.points > 0 &&
                             (given?.awaits_grade
                               ? 'Waits for a grade'
-                              : `${roundTo(given?.points ?? 0, 2)} of ${question.points}`)}
+                              : `${figure(roundTo(given?.points ?? 0, 2))} of ${figure(question.points)}`)}
                           {given && question.points > 0 && !given.awaits_grade && (
                             <Button
                               size="sm"
@@ -169,6 +169,7 @@ interface Graded {
 /** Somebody was mistaken: a grader, or the key. The result follows at once. */
 function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void }) {
   const { question } = graded
+  const { figure } = useNotation()
   const [points, setPoints] = useState(String(roundTo(graded.points ?? 0, 2)))
   const [note, setNote] = useState(graded.grade_note ?? '')
   return (
@@ -180,7 +181,7 @@ function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void
       onClose={onClose}
       onSubmit={() => grade(graded, Number(points), note)}
     >
-      <Field label={`Points, up to ${question.points}`}>
+      <Field label={`Points, up to ${figure(question.points)}`}>
         <NumericInput required step="0.01" value={points} onChange={setPoints} />
       </Field>
       <Field label="Why" optional help="For your colleagues.">

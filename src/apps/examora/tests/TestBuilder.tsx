@@ -345,6 +345,7 @@ function Questions({ rows, onChange }: QuestionsProps) {
 }
 
 function Review({ test, rows }: { test: BuiltTest; rows: readonly DraftRow[] }) {
+  const { figure } = useNotation()
   const chips = switches.filter(([key]) => test[key])
   return (
     <>
@@ -386,7 +387,7 @@ function Review({ test, rows }: { test: BuiltTest; rows: readonly DraftRow[] }) 
                   )}
                 />
                 <span className="min-w-0 flex-1 truncate">{text || 'Empty question'}</span>
-                <span className="text-muted-foreground tabular-nums">{points}pt</span>
+                <span className="text-muted-foreground tabular-nums">{figure(points ?? 1)}pt</span>
               </li>
             )
           })}
