@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -126,17 +127,7 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                             <Button
                               size="sm"
                               variant="outline"
-                              onClick={() =>
-                                write({
-                                  run: () => callDatabase('examora_take_late', { p_id: answer.id }),
-                                  changes: [
-                                    'examora_late_answers',
-                                    'examora_results',
-                                    'examora_invitations',
-                                  ],
-                                  success: 'It counts now',
-                                })
-                              }
+                              onClick={() => countInstead(answer.id, question)}
                             >
                               Count this one
                             </Button>
@@ -156,6 +147,22 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
       )}
     </QueryView>
   )
+}
+
+async function countInstead(id: string, { kind }: PaperQuestion) {
+  const isSure =
+    kind !== 'written' ||
+    (await confirm({
+      title: 'Count this answer instead?',
+      description: 'Somebody has to grade it first. Until then there is no result.',
+      confirmLabel: 'Count this one',
+    }))
+  if (!isSure) return
+  await write({
+    run: () => callDatabase('examora_take_late', { p_id: id }),
+    changes: ['examora_late_answers', 'examora_results', 'examora_invitations'],
+    success: 'It counts now',
+  })
 }
 
 interface Graded {
