@@ -43,7 +43,7 @@ import {
 } from '../records/tests.ts'
 import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
 import { BankPicker } from './BankPicker.tsx'
-import { type BuiltTest, builtFrom, newTest, storedTest } from './testDraft.ts'
+import { type BuiltTest, builtFrom, newTest, problemWith, storedTest } from './testDraft.ts'
 
 const steps = [
   { value: 'info', label: 'Test Info' },
@@ -116,11 +116,7 @@ function Building({ id, begin, questions }: BuildingProps) {
   }
 
   const save = async () => {
-    const problem = !test.title.trim()
-      ? 'Please enter a title'
-      : test.duration_minutes < 1
-        ? 'A test takes at least one minute'
-        : undefined
+    const problem = problemWith(test, rows)
     if (problem) return void toast.error(problem)
     setSaving(true)
     try {
