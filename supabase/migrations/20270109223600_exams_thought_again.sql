@@ -2,6 +2,28 @@
 set check_function_bodies = off;
 drop function examora_decide_request(uuid,text,text,numeric,integer,boolean);
 
+create or replace function public.examora_review(p_result_id uuid, p_is_reviewed boolean default true) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  r public.examora_results;
+  i public.examora_invitations;
+begin
+  select * into r from public.examora_results where id = p_result_id and invitation_id <> all (app.my_own_quizzes()) for update;
+  perform app.require_exam(r.workspace_id);
+  update public.examora_results set reviewed_by = case when p_is_reviewed then auth.uid() end, reviewed_at = case when p_is_reviewed then now() end where id = r.id;
+  if not p_is_reviewed then
+    update public.examora_candidates set status = 'completed' where id = r.candidate_id and status = 'reviewed'
+      and not exists (select from public.examora_results where candidate_id = r.candidate_id and reviewed_by is not null);
+    return;
+  end if;
+  select * into i from public.examora_invitations where id = r.invitation_id;
+  update public.examora_candidates set status = 'reviewed' where id = i.candidate_id and status = 'completed';
+  perform app.examora_tell('result.reviewed', i);
+  perform app.happened(i, 'reviewed', '{}', jsonb_build_object('percentage', r.percentage, 'passed', r.passed, 'assessment_id', i.assessment_id));
+end $$;
+
+select app.offer('public.examora_review(uuid,boolean)', 'authenticated');
+
 create or replace function public.examora_decide_request(
   p_id uuid, p_status text, p_notes text, p_factor numeric default 1, p_extra_minutes int default 0, p_is_unlimited boolean default false,
   p_was text default 'pending'

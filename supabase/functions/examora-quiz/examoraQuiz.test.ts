@@ -272,6 +272,25 @@ it('ends on time, keeps what comes later beside, and counts it once a person say
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
+it('takes a candidate’s stage back together with the review that brought it', async () => {
+  const { id } = await assessment([choice])
+  const { token, id: invitationId, candidateId } = await invite(id)
+  await begin(token)
+  await take(token, [], true)
+  const { data: found } = await max.client
+    .from('examora_results')
+    .select('id')
+    .eq('invitation_id', invitationId)
+    .single()
+    .throwOnError()
+  const stageAfter = async (p_is_reviewed: boolean) => {
+    await max.client.rpc('examora_review', { p_result_id: found.id, p_is_reviewed }).throwOnError()
+    const candidate = max.client.from('examora_candidates').select('status').eq('id', candidateId)
+    return (await candidate.single().throwOnError()).data.status
+  }
+  expect([await stageAfter(true), await stageAfter(false)]).toEqual(['reviewed', 'completed'])
+})
+
 it('counts whichever answer a person chooses, and loses none of the others', async () => {
   const { id } = await assessment([choice])
   const { token, id: invitationId } = await invite(id)
