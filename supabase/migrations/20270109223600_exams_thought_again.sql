@@ -2,6 +2,30 @@
 set check_function_bodies = off;
 drop function examora_decide_request(uuid,text,text,numeric,integer,boolean);
 
+create or replace function public.examora_to_grade(p_workspace_id uuid, p_most int default 50) returns table (
+  id uuid, question_id uuid, question text, type text, content jsonb, points numeric, assessment text, answer jsonb, state text, assigned_to text, submitted_at date
+) language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform app.require_exam(p_workspace_id, 'reviewer');
+  return query
+  select r.id, r.question_id, k.key ->> 'text', k.key ->> 'type', k.shown, (k.key ->> 'points')::numeric, a.title, r.answer,
+    -- What the caller has taken up waits for them.
+    case when r.is_taken then 'in_review' else 'pending' end, case when r.is_taken then app.person_label(r.claimed_by) end, i.completed_at::date
+  from (select *, coalesce(w.claimed_at > now() - interval '30 minutes' and w.claimed_by <> auth.uid(), false) as is_taken from public.examora_responses w where w.id in (
+      (select f.id from public.examora_responses f where f.workspace_id = p_workspace_id and f.awaits_grade and f.invitation_id <> all (app.my_own_quizzes())
+      order by f.question_id, f.id limit least(p_most, 200))
+      -- Whatever comes in before it, somebody stays with the answer that they are at.
+      union all select c.id from public.examora_responses c where c.claimed_by = auth.uid() and c.workspace_id = p_workspace_id and c.awaits_grade
+        and c.invitation_id <> all (app.my_own_quizzes()))) r
+  join public.examora_invitations i on i.id = r.invitation_id join public.examora_assessments a on a.id = i.assessment_id
+  join public.examora_papers p on p.id = i.paper_id
+  cross join lateral (select p.key -> 'questions' -> r.question_id::text as key,
+    jsonb_path_query_first(p.shown, '$.sections[*].questions[*] ? (@.id == $id).content', jsonb_build_object('id', r.question_id)) as shown) k
+  order by r.question_id, r.id;
+end $$;
+
+select app.offer('public.examora_to_grade(uuid,integer)', 'authenticated');
+
 create or replace function public.examora_review(p_result_id uuid, p_is_reviewed boolean default true) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -365,6 +365,10 @@ it('has no result before a person has read what was written, who doesn’t learn
     return data?.find(({ id }) => id === waiting.id)?.state
   })
   expect(await Promise.all(states)).toEqual(['pending', 'in_review'])
+  // Others that come before it don't push it out of a full list.
+  const first = { p_workspace_id: workspace_id, p_most: 0 }
+  const { data: own } = await max.client.rpc('examora_to_grade', first).throwOnError()
+  expect(own.map((row) => row.id)).toEqual([waiting.id])
   const tables = ['candidates', 'invitations', 'results', 'responses', 'questions'] as const
   for (const table of tables) {
     const { data } = await rev.client.from(`examora_${table}`).select('id').limit(1)
