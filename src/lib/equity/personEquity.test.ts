@@ -119,6 +119,9 @@ it('counts an exercise at the value of its day, and an ISO as long-term two year
     { kind: 'iso', bargainElement: 100, longTermFrom: '2027-01-02' },
   ])
   expect(activity.find(({ id }) => id === 't')).toMatchObject({ kind: 'exercise', amount: -100 })
+
+  const putAway = { past_grants: [grant], grants: [], valuations: [valuation, replaced] }
+  expect(viewPersonEquity(rows({ ...putAway, transactions }), today).exercises).toEqual(exercises)
 })
 
 it('shows the money of a sale that was taken back on the side that paid it', () => {

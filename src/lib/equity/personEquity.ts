@@ -40,6 +40,8 @@ export interface PersonRows {
   round_price?: Numeric
   /** With the terms that their notes hold. */
   grants: Grant[]
+  /** Put away since some of their options became shares. */
+  past_grants?: Grant[]
   transactions: {
     id: string
     transaction_type: string
@@ -242,7 +244,12 @@ function viewTransaction(
   }
 }
 
-function viewExercises({ transactions, grants, valuations }: PersonRows): ExerciseEvent[] {
+function viewExercises({
+  transactions,
+  grants,
+  past_grants = [],
+  valuations,
+}: PersonRows): ExerciseEvent[] {
   // On its day each valuation held, whatever has replaced it since.
   const past = valuations.map((row) => ({ ...row, status: 'active' }))
   const takenBack = sharesTakenBack(transactions)
@@ -251,7 +258,7 @@ function viewExercises({ transactions, grants, valuations }: PersonRows): Exerci
     .map((row) => ({ ...row, shares: row.shares - (takenBack.get(row.id) ?? 0) }))
     .filter(({ shares }) => shares > 0)
     .map((row) => {
-      const grant = grants.find(({ id }) => id === row.instrument_id)
+      const grant = [...grants, ...past_grants].find(({ id }) => id === row.instrument_id)
       const date = row.created_at.slice(0, 10)
       const price = toNumber(row.price_per_share)
       const value = grant ? fairValueToday(grant, past, date) : price
