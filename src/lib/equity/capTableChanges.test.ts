@@ -315,6 +315,9 @@ describe('moving shares', () => {
     expect(company.warrants).toMatchObject([{ status: 'partially_exercised', exercised_at }])
     expect(company.transactions.at(-1)).toMatchObject({ created_at: exercised_at })
     expect(exercise(6001).problem).toBe('Choose from 1 to 6,000 shares.')
+    const younger = { ...company.warrants[0]!, issue_date: '2027-06-03' }
+    const before = planWarrantExercise(younger, { shares: 1, date }, company, { today, newId })
+    expect(before.problem).toContain('had not been issued yet')
 
     write(planReversal(company.transactions.at(-1)!, company, { newId }))
     expect(company.warrants).toMatchObject([{ status: 'outstanding', exercised_at: null }])

@@ -22,7 +22,7 @@ interface Records {
   shareholders: readonly Shareholder[]
   shareClasses: readonly ShareClass[]
   grants: readonly OptionGrant[]
-  warrants: readonly (Warrant & { issue_date?: string | null })[]
+  warrants: readonly Warrant[]
   safes: readonly SafeInstrument[]
   rounds: readonly (FundingRound & { closing_effects?: unknown })[]
 }

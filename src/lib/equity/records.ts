@@ -95,6 +95,7 @@ export interface Warrant {
   shares: Numeric
   shares_exercised?: Numeric
   strike_price?: Numeric
+  issue_date?: string | null
   expiration_date?: string | null
   exercise_type?: string
   exercised_at?: string | null
