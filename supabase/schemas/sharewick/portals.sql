@@ -108,8 +108,9 @@ returns jsonb language sql stable security definer set search_path = '' as $$
       where g.status = 'offered' and lower(trim(g.recipient_email)) = p_email
         and l.is_active and coalesce(l.expires_at > now(), true)),
     'requests', (select coalesce(jsonb_agg(jsonb_build_object('grant_id', r.grant_id, 'shares', r.shares,
-        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason) order by r.requested_at desc), '[]')
-      from public.sharewick_exercise_requests r where r.grant_id in (select id from grants)),
+        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason,
+        'exercise_date', r.exercise_date, 'fmv', r.fmv_at_request) order by r.requested_at desc), '[]')
+      from public.sharewick_exercise_requests r where r.grant_id in (select id from all_grants)),
     'transactions', (select coalesce(jsonb_agg(to_jsonb(t) order by t.created_at desc, t.id), '[]')
       from public.sharewick_transactions t where company_id = c.id and (
         shareholder_id in (select id from holders) or from_shareholder_id in (select id from holders)
