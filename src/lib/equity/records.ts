@@ -48,6 +48,7 @@ export interface FundingRound {
   share_class_id?: string | null
   pool_increase_shares?: Numeric
   pool_target_share_class_id?: string | null
+  archived_at?: string | null
 }
 
 export interface OptionGrant extends Grant {
