@@ -1,3 +1,6 @@
+alter table public.sharewick_warrants add column closed_on date;
+comment on column public.sharewick_warrants.closed_on is 'When somebody cancelled the warrant, or marked it as expired.';
+
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
 create or replace function public.sharewick_person_equity(p_company_id uuid, p_email text, p_shareholder_id uuid default null)
@@ -72,3 +75,18 @@ $$;
 select app.offer('public.sharewick_person_equity(uuid,text,uuid)', 'service_role');
 set check_function_bodies = on;
 -- End of the functions.
+
+select app.keep_days_readable('public.sharewick_warrants');
+create trigger note_closing before update of status on public.sharewick_warrants
+  for each row when (new.status is distinct from old.status) execute function app.note_closing();
+drop trigger log_changed on public.sharewick_warrants;
+create trigger log_changed after update or delete on public.sharewick_warrants
+  for each row execute function app.log_changed('warrant', 'holder_name', '{archived_at,closed_on}');
+
+alter table public.sharewick_warrants disable trigger user;
+-- The log knows when those were closed that are on record.
+update public.sharewick_warrants w set closed_on = (
+  select (max(l.created_at) at time zone 'utc')::date from public.sharewick_audit_log l
+  where l.entity_type = 'warrant' and l.entity_id = w.id and 'status' = any (l.changed_fields))
+where status in ('cancelled', 'expired');
+alter table public.sharewick_warrants enable trigger user;

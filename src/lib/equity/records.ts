@@ -102,6 +102,8 @@ export interface Warrant {
   exercised_at?: string | null
   linked_safe_id?: string | null
   status: string
+  /** When somebody cancelled it, or marked it as expired. */
+  closed_on?: string | null
   archived_at?: string | null
 }
 
