@@ -55,14 +55,17 @@ const namesLetters = [/^<\?xml[^>]*encoding=["']([\w-]+)/, /^"Content-Type:[^"]*
 
 /** The text of a file in whichever letters it is written. Its first mark stays, so that it can be written back. */
 export function decodeSource(bytes: Uint8Array): string {
-  const [a, b] = bytes
+  const [a, b, c] = bytes
   const decode = (encoding: string, fatal = false) =>
     new TextDecoder(encoding, { ignoreBOM: true, fatal }).decode(bytes)
-  if (a === 0xff && b === 0xfe) return decode('utf-16le')
-  if (a === 0xfe && b === 0xff) return decode('utf-16be')
+  // Without a mark, letters of two bytes show by the empty half of the first.
+  if ((a === 0xff && b === 0xfe) || (a && b === 0)) return decode('utf-16le')
+  if ((a === 0xfe && b === 0xff) || (a === 0 && b)) return decode('utf-16be')
+  const isMarked = a === 0xef && b === 0xbb && c === 0xbf
   const start = new TextDecoder('latin1').decode(bytes.subarray(0, 3000))
   const named = namesLetters.map((pattern) => pattern.exec(start)?.[1]).find(Boolean)
-  if (named && !/^(utf-?8|charset)$/i.test(named)) {
+  // Many programs write "utf-16" into a file of single bytes.
+  if (named && !isMarked && !/^(utf|ucs|unicode|(us-)?ascii$|charset$)/i.test(named)) {
     try {
       return decode(named)
     } catch {
@@ -103,5 +106,8 @@ export function writeTranslated(
     translations,
     language,
   )
-  return translated === text ? bytes : new TextEncoder().encode(translated)
+  if (translated === text) return bytes
+  // A translation of several lines ends them as the file does.
+  const isWindows = text.includes('\r\n') && !/(?<!\r)\n/.test(text)
+  return new TextEncoder().encode(isWindows ? translated.replace(/\r?\n/g, '\r\n') : translated)
 }

@@ -111,16 +111,19 @@ begin
   select count(*) into v_count from public.versalo_segments where translation_id = any (v_ids);
   if v_count < greatest(p_count, 1) then raise exception 'Some of the texts didn’t arrive. Add the file again.' using errcode = 'PT409'; end if;
   if p_former_id is not null then
-    -- What colleagues wrote there meanwhile comes along.
-    update public.versalo_segments n set target_text = o.target_text, status = o.status, match_percent = o.match_percent, notes = o.notes
+    -- What colleagues wrote there meanwhile comes along, for changed words as a proposal.
+    update public.versalo_segments n set target_text = o.target_text, notes = o.notes,
+      status = case when n.source_text = o.source_text then o.status else 'draft' end,
+      match_percent = case when n.source_text = o.source_text then o.match_percent else n.match_percent end
     from public.versalo_segments o join public.versalo_translations t on t.id = o.translation_id
-    where t.file_id = p_former_id and n.former_id = o.id and n.translation_id = any (v_ids) and o.updated_at > n.created_at
-      and n.source_text = o.source_text and n.status <> 'locked' and (n.target_text, n.status) <> (o.target_text, o.status);
+    where t.file_id = p_former_id and n.former_id = o.id and n.translation_id = any (v_ids) and o.updated_at > n.created_at and n.status <> 'locked'
+      and case when n.source_text = o.source_text then (n.target_text, n.status) <> (o.target_text, o.status) else o.target_text not in ('', n.target_text) end;
     update public.versalo_files set status = 'removed' where id = p_former_id and project_id = v.project_id and status = 'ready';
-    if found then
-      update public.versalo_translations set is_open = false where file_id = p_former_id;
-      perform public.schedule_work('versalo-clear');
+    if not found then
+      raise exception 'A colleague replaced or deleted the former version a moment ago. Add the file again.' using errcode = 'PT409';
     end if;
+    update public.versalo_translations set is_open = false where file_id = p_former_id;
+    perform public.schedule_work('versalo-clear');
   end if;
   perform app.versalo_count(v_ids);
   update public.versalo_translations set is_open = true where id = any (v_ids);

@@ -76,6 +76,10 @@ it('notes that a proposal was found right, and what was said to it', () => {
   const match = { segmentId: 's1', targetText: 'Alt', state: 'final', note: 'Good' }
   const { changed } = returnedChanges([match], [segment(1, '', 'Alt')], undefined)
   expect([...changed]).toEqual([['s1', { notes: 'Good', status: 'translated' }]])
+  // A table's own ends of lines don't survive in XML.
+  const lines = { segmentId: 's1', targetText: 'A\nB', state: 'final' }
+  const done = { ...segment(1, '', 'A\r\nB'), status: 'confirmed' as const }
+  expect(returnedChanges([lines], [done], undefined).changed.size).toBe(0)
 })
 
 it('takes a returned file in, but for what was written here since it went out', () => {

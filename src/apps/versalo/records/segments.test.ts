@@ -251,7 +251,12 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   await call(ann, 'versalo_add_units', { p_file_id, p_units })
   // Somebody still worked in the former one.
   await change(ben, old.id, { [save!.id]: { target_text: 'Sichern', status: 'draft' } })
-  await call(ann, 'versalo_open_file', { p_file_id, p_count: 3, p_former_id: old.fileId })
+  await change(ben, old.id, { [open!.id]: { target_text: 'Aufmachen', status: 'translated' } })
+  const opening = { p_file_id, p_count: 3 }
+  await expect(
+    call(ann, 'versalo_open_file', { ...opening, p_former_id: randomUUID() }),
+  ).rejects.toThrow('replaced or deleted')
+  await call(ann, 'versalo_open_file', { ...opening, p_former_id: old.fileId })
   const { data: files } = await ben.client
     .from('versalo_files')
     .select('id, versalo_translations(id, untranslated, draft)')
@@ -263,7 +268,7 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   const id = files![0]!.versalo_translations[0]!.id
   expect(await segmentsOf(id)).toMatchObject([
     { target_text: '', status: 'untranslated' },
-    { target_text: 'Öffnen', status: 'draft' },
+    { target_text: 'Aufmachen', status: 'draft' },
     { target_text: 'Sichern', status: 'draft' },
   ])
   // What was said and written there is told here.
