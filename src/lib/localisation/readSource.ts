@@ -1,5 +1,6 @@
 import { type CsvColumns, parseCsv } from './csvFile.ts'
 import { parseJsonI18n } from './json.ts'
+import { lettersOf } from './letters.ts'
 import { parsePlainText } from './plainText.ts'
 import { parsePo } from './po.ts'
 import type { ParsedFile, Translations } from './sourceFile.ts'
@@ -50,28 +51,12 @@ const parsers: Record<
   text: parsePlainText,
 }
 
-/** Where a file names its letters: XML in its first line, a catalogue in its header. Elsewhere such words are a text. */
-const namesLetters = [/^<\?xml[^>]*encoding=["']([\w-]+)/, /^"Content-Type:[^"]*charset=([\w-]+)/im]
-
 /** The text of a file in whichever letters it is written. Its first mark stays, so that it can be written back. */
 export function decodeSource(bytes: Uint8Array): string {
-  const [a, b, c] = bytes
   const decode = (encoding: string, fatal = false) =>
     new TextDecoder(encoding, { ignoreBOM: true, fatal }).decode(bytes)
-  // Without a mark, letters of two bytes show by the empty half of the first.
-  if ((a === 0xff && b === 0xfe) || (a && b === 0)) return decode('utf-16le')
-  if ((a === 0xfe && b === 0xff) || (a === 0 && b)) return decode('utf-16be')
-  const isMarked = a === 0xef && b === 0xbb && c === 0xbf
-  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 3000))
-  const named = namesLetters.map((pattern) => pattern.exec(start)?.[1]).find(Boolean)
-  // Many programs write "utf-16" into a file of single bytes.
-  if (named && !isMarked && !/^(utf|ucs|unicode|(us-)?ascii$|charset$)/i.test(named)) {
-    try {
-      return decode(named)
-    } catch {
-      // It names letters that nobody knows.
-    }
-  }
+  const letters = lettersOf(bytes)
+  if (letters) return decode(letters)
   try {
     return decode('utf-8', true)
   } catch {

@@ -109,6 +109,9 @@ it('changes only the translations', () => {
   ).toBe(
     `de: # main\n  title: "no" # greeting\n  quoted: 'Ja, geht''s'\n  text: |\n    Eins\n    zwei\n  list:\n    - >-\n      Ein langer\n    - Short\n  last: "Aus: jetzt"\n`,
   )
+  expect(through('a.json', '{"a": "\\nHi\\n\\n"}', { '\nHi\n\n': 'Hallo' }).written).toBe(
+    '{"a": "\\nHallo\\n\\n"}',
+  )
   expect(through('a.txt', '  One\n\n\tTwo  \n', { Two: 'Zwei' }).written).toBe(
     '  One\n\n\tZwei  \n',
   )

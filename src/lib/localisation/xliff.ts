@@ -1,5 +1,5 @@
 import { SaxesParser } from 'saxes'
-import { blanksBefore } from './blanks.ts'
+import { blanksBefore, withLinesOf } from './blanks.ts'
 import { languageCode } from './languages.ts'
 import {
   type Edit,
@@ -263,7 +263,7 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
             text: tag.replace(/(\sapproved\s*=\s*["'])yes/, '$1no'),
           })
         }
-        const content = toMarkup(translated, unit.markup)
+        const content = toMarkup(withLinesOf(source!.text, translated), unit.markup)
         const own = target?.name ?? source!.name.replace('source', 'target')
         if (target?.isClosed) {
           const tag = toTag(text.slice(target.start, target.from)).replace(/\s*\/>$/, '>')

@@ -11,6 +11,7 @@ import {
   parse,
   type Scalar,
 } from 'yaml'
+import { withLinesOf } from './blanks.ts'
 import { languageCode, namesLanguage } from './languages.ts'
 import { type FurtherText, formsBeside, furtherTexts } from './plurals.ts'
 import { type FoundText, finished, type ParsedFile, segmentKey } from './sourceFile.ts'
@@ -29,10 +30,7 @@ export function parseYamlI18n(text: string, name: string): ParsedFile {
       let isChanged = false
       for (const [i, token] of again.places.entries()) {
         const { source_text } = again.texts[i]!
-        const words = translations.get(segmentKey(i + 1))?.text
-        // The end of the last line belongs to the file, and nobody types it.
-        const translated =
-          words && source_text.endsWith('\n') && !words.endsWith('\n') ? `${words}\n` : words
+        const translated = withLinesOf(source_text, translations.get(segmentKey(i + 1))?.text ?? '')
         if (!translated || translated === source_text) continue
         isChanged = true
         const isPlain = token.type === 'scalar'

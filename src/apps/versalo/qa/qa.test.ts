@@ -69,6 +69,7 @@ it.each([
   ['Really?', 'Wirklich', ['end-punctuation']],
   ['Really?', '本当？', []],
   ['The end', 'Das  Das Ende ', ['double-spaces', 'leading-trailing-spaces', 'repeated-words']],
+  ['One\ntwo\n', 'Eins\nzwei', []],
   ['Open', 'öffnen (', ['brackets-mismatch', 'capitalization']],
 ])('checks %j as %j', (source, target, found) => {
   const issues = checkSegment(segment(source, target), qaRuleCatalogue, [], {
