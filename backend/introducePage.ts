@@ -3,13 +3,35 @@ import type { Engine } from './engine/engine.ts'
 
 interface Introduction {
   title: string
-  /** Whose it is. */
-  company: string
+  /** Whose it is; some workspaces have no name of their own. */
+  company: string | null
 }
 
 /** Pages by link that open without a password, and who says what they are called. */
 const introduced = [
+  { path: /^\/board\/([\w-]+)$/, words: 'select public.slatewell_introduce($1) as words' },
+  {
+    path: /^\/book\/([\w-]+)(?:\/|$)/,
+    words: `select jsonb_build_object('title', page ->> 'name') as words
+      from public.find_booking_page($1) page where page is not null`,
+  },
+  {
+    path: /^\/company\/([\w-]+)$/,
+    words: `select jsonb_build_object('title', company_name, 'company', headline) as words
+      from public.sharewick_public_profile($1)`,
+  },
+  { path: /^\/deck\/([0-9a-f]{64})$/, words: 'select public.deckora_introduce($1) as words' },
+  { path: /^\/form\/([\w-]+)$/, words: 'select public.inquira_introduce($1) as words' },
+  {
+    path: /^\/investor-update\/([0-9a-f]{64})$/,
+    words: 'select public.sharewick_introduce_update($1) as words',
+  },
   { path: /^\/offer\/([0-9a-f]{16})$/, words: 'select public.offerly_introduce($1) as words' },
+  { path: /^\/page\/(\w+)\//, words: 'select public.heraldo_introduce($1) as words' },
+  {
+    path: /^\/proposals\/([0-9a-f]{64})$/,
+    words: 'select public.dealwright_introduce($1) as words',
+  },
 ]
 
 /**
@@ -33,7 +55,7 @@ export async function introducePage(
 }
 
 function introduce(document: string, { title, company }: Introduction): string {
-  const [name, whose] = [escapeHtml(title), escapeHtml(company)]
+  const [name, whose] = [escapeHtml(title), escapeHtml(company ?? '')]
   return document
     .replace(/(<title>)[^<]*/, (_, start) => start + name)
     .replace(/(<meta property="og:title" content=")[^"]*/, (_, start) => start + name)

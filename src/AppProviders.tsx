@@ -31,12 +31,15 @@ function ForMembers() {
   const { user } = useAuth()
   const closed = useClosedMessage()
   return (
-    <Suspense>
-      {user && <ConfirmHost />}
-      {user && <SkinLook />}
-      {user && <ToldOnline />}
-      {user && closed !== undefined && <ClosedCurtain message={closed} />}
-    </Suspense>
+    <>
+      {/* Questions wait for nothing else, nor does one that stands there go while the curtain loads. */}
+      <Suspense>{user && <ConfirmHost />}</Suspense>
+      <Suspense>
+        {user && <SkinLook />}
+        {user && <ToldOnline />}
+        {user && closed !== undefined && <ClosedCurtain message={closed} />}
+      </Suspense>
+    </>
   )
 }
 

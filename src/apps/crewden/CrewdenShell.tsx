@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
+import { whenAnswered } from '#core/data/whenAnswered.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { useFinder } from '#core/ui/finders.ts'
@@ -49,8 +50,7 @@ export default function CrewdenShell() {
   })
   // Each place opens at once, also the first time.
   useEffect(() => {
-    const wait = window.requestIdleCallback ?? setTimeout
-    wait(() => {
+    whenAnswered(() => {
       for (const { screen } of views.flatMap((group) => group.views)) screen?.preload?.()
     })
   }, [])

@@ -245,3 +245,39 @@ it('keeps the money of a salary, wherever somebody is taxed later', async () => 
   const lent = await owner.client.from('crewden_loans').insert(loan).select('currency').single()
   expect(lent.data).toEqual({ currency: 'EUR' })
 })
+
+it('tells nobody elsewhere of a last day, and lets them say nothing about pay', async () => {
+  const id = await hire('Gus')
+  const stranger = await c.backend.user('stranger')
+  const place = { workspace_id: await c.backend.workspace(stranger) }
+  const events = () => stranger.client.from('sharewick_crewden_sync_events')
+  await c.sql(
+    `insert into sharewick_crewden_sync_events (workspace_id, event_type) values ($1, 'termination_pte')`,
+    [place.workspace_id],
+  )
+  const told = await events().update({ employee_id: id }).neq('status', 'none').select('id')
+  expect(told.data).toHaveLength(1)
+  const books = await stranger.client
+    .from('ledgra_companies')
+    .insert({ ...place, name: 'Elsewhere' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const details = { company_id: books.data.id, name: 'Gus', crewden_id: id, country: 'IN' }
+  const paid = await stranger.client.from('ledgra_employees').insert(details)
+  expect(paid.error?.message).toBe("This person doesn't work here.")
+  const line = { employee_id: `hr-${id}`, employee_name: 'Gus', gross_pay: 1, net_pay: 1 }
+  const run = await stranger.client.rpc('ledgra_save_pay_run', {
+    p_company_id: books.data.id,
+    p_run: {
+      ...{ country: 'AE', currency: 'AED', payment_date: '2026-07-28' },
+      ...{ pay_period_start: '2026-07-01', pay_period_end: '2026-07-28' },
+    },
+    p_lines: [line],
+  })
+  expect(run.error?.message).toBe('Some of these people work elsewhere.')
+
+  expect((await leave(id, await dayFrom(20))).error).toBeNull()
+  const { data } = await events().select('payload').throwOnError()
+  expect(data).toEqual([{ payload: {} }])
+})

@@ -1,6 +1,7 @@
 import { BellRing, CalendarPlus, Plus, UserPlus } from 'lucide-react'
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { whenAnswered } from '#core/data/whenAnswered.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { recordNotices, useNotices } from '#core/frame/notices/useNotices.ts'
 import { useUndoKey } from '#core/live/offerUndo.ts'
@@ -46,8 +47,7 @@ export function DealwrightShell() {
 
   // Each view opens at once, also the first time.
   useEffect(() => {
-    const wait = window.requestIdleCallback ?? setTimeout
-    wait(() => {
+    whenAnswered(() => {
       for (const { screen } of allViews) screen?.preload?.()
       DealPanel.preload()
     })

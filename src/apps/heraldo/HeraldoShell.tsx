@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { whenAnswered } from '#core/data/whenAnswered.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useNotices } from '#core/frame/notices/useNotices.ts'
 import { useAlertNotificationsRealtime } from './alerts/alerts.ts'
@@ -25,8 +26,7 @@ export default function HeraldoShell() {
   useAlertNotificationsRealtime(workspaceId)
   useEffect(() => {
     // Its charts take longer to load than its figures to count: they come while the page is idle.
-    const wait = window.requestIdleCallback ?? setTimeout
-    wait(() => listHealth?.screen?.preload?.())
+    whenAnswered(() => listHealth?.screen?.preload?.())
   }, [])
   const navigate = useNavigate()
   const open = (place: string) => navigate(`/heraldo/${place}`)

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useEffect } from 'react'
+import { whenAnswered } from '#core/data/whenAnswered.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { sendKeptCells } from '#core/live/sendKeptCells.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -30,8 +31,7 @@ export default function JotwellApp() {
   }, [workspaceId, userId])
   useEffect(() => {
     // The editor is large: it comes while the reader still chooses a page.
-    const wait = window.requestIdleCallback ?? setTimeout
-    wait(() => page?.screen?.preload?.())
+    whenAnswered(() => page?.screen?.preload?.())
   }, [])
   useEffect(() => {
     if (!userId) return

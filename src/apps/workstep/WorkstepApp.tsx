@@ -2,6 +2,7 @@ import { Plus, Sparkles } from 'lucide-react'
 import { Suspense, useEffect } from 'react'
 import { useLocation } from 'react-router'
 import { callDatabase } from '#core/data/functions.ts'
+import { whenAnswered } from '#core/data/whenAnswered.ts'
 import { AppFrame } from '#core/frame/AppFrame.tsx'
 import { useUndoKey } from '#core/live/offerUndo.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
@@ -61,8 +62,7 @@ function WorkstepShell() {
   useEffect(() => sendKeptTasks(userId), [userId])
   useEffect(() => {
     // What is opened next comes while the reader still looks, and is there on the train, too.
-    const wait = window.requestIdleCallback ?? setTimeout
-    wait(() => {
+    whenAnswered(() => {
       for (const { screen } of [projectViews[0]!, ...places]) screen?.preload?.()
       TaskPanel.preload()
       NewTaskDialog.preload()

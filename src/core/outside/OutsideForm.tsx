@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
+import { takeLostFocus } from './takeLostFocus.ts'
 
 interface OutsideFormProps {
   /** Stands at the top of the page, away from the form. */
@@ -39,7 +40,11 @@ export function OutsideForm({
         <span className="grid size-14 place-items-center rounded-full bg-primary-tint text-primary">
           <Icon aria-hidden className="size-6" />
         </span>
-        <h1 className="mt-5 text-balance text-center font-semibold text-2xl tracking-tight">
+        <h1
+          ref={takeLostFocus}
+          tabIndex={-1}
+          className="mt-5 text-balance text-center font-semibold text-2xl tracking-tight outline-none"
+        >
           {title}
         </h1>
         <p className="wrap-anywhere mt-2 text-pretty text-center text-lg text-muted-foreground">

@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { OutsideButton } from './OutsideButton.tsx'
+import { takeLostFocus } from './takeLostFocus.ts'
 
 interface OutsideMessageProps {
   icon?: ReactNode
@@ -10,11 +11,6 @@ interface OutsideMessageProps {
 
 /** All that a page has to say: the link has ended, the offer is accepted, nothing could be loaded. */
 export function OutsideMessage({ icon, title, children, onRetry }: OutsideMessageProps) {
-  const heading = useRef<HTMLHeadingElement>(null)
-  // It often takes the place of a whole page, and of the button that was pressed there.
-  useEffect(() => {
-    if (document.activeElement === document.body) heading.current?.focus()
-  }, [])
   useEffect(() => {
     document.title ||= title
   }, [title])
@@ -28,7 +24,11 @@ export function OutsideMessage({ icon, title, children, onRetry }: OutsideMessag
   return (
     <main className="wrap-anywhere mx-auto flex min-h-dvh max-w-sm flex-col items-center justify-center px-6 py-12 text-center">
       {icon}
-      <h1 ref={heading} tabIndex={-1} className="text-balance font-semibold text-xl outline-none">
+      <h1
+        ref={takeLostFocus}
+        tabIndex={-1}
+        className="text-balance font-semibold text-xl outline-none"
+      >
         {title}
       </h1>
       <div className="mt-2 max-w-full text-pretty text-lg text-muted-foreground">{children}</div>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dataOf } from '../_shared/dataOf.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { readBody } from '../_shared/readBody.ts'
 import { reply } from '../_shared/reply.ts'
@@ -19,6 +19,7 @@ export default async function notifyCustomer(request: Request, host: FunctionHos
   const { ticket_id, message_id } = await readBody(request, body)
   const { db } = await caller(request, host)
   const answer = { p_ticket_id: ticket_id, p_message_id: message_id }
-  const sent = dataOf(await db.rpc('assistra_notify_customer', answer))
+  const { data: sent, error } = await db.rpc('assistra_notify_customer', answer)
+  if (error) throw databaseRefusal(error)
   return reply({ sent })
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { runAutomation } from '../_shared/marketing/runAutomation.ts'
@@ -20,12 +21,11 @@ export default async function execute(request: Request, host: FunctionHost) {
   const { automation_id, action, audience_id } = await readBody(request, body)
   if (action === 'enroll_audience') {
     if (!audience_id) throw new Refusal(400, 'invalid_request', 'Name the audience.')
-    const enrolled = dataOf(
-      await person.db.rpc('heraldo_enroll_audience', {
-        p_automation_id: automation_id,
-        p_audience_id: audience_id,
-      }),
-    )
+    const { data: enrolled, error } = await person.db.rpc('heraldo_enroll_audience', {
+      p_automation_id: automation_id,
+      p_audience_id: audience_id,
+    })
+    if (error) throw databaseRefusal(error)
     return reply({ enrolled })
   }
   const automation = dataOf(

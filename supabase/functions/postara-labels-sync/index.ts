@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dataOf } from '../_shared/dataOf.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { inBox } from '../_shared/mail/box/openBox.ts'
 import { tellBox } from '../_shared/mail/box/tellBox.ts'
@@ -18,14 +18,13 @@ export const body = z.object({
 export default async function syncLabels(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const { account_id, op, label_id, thread_ids } = await readBody(request, body)
-  dataOf(
-    await db.rpc('postara_label', {
-      p_account_id: account_id,
-      p_label_id: label_id,
-      p_threads: thread_ids,
-      p_op: op,
-    }),
-  )
+  const { error } = await db.rpc('postara_label', {
+    p_account_id: account_id,
+    p_label_id: label_id,
+    p_threads: thread_ids,
+    p_op: op,
+  })
+  if (error) throw databaseRefusal(error)
   await inBox(host, account_id, tellBox)
   return reply({ ok: true })
 }

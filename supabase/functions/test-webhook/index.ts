@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asService } from '../_shared/clients.ts'
+import { databaseRefusal } from '../_shared/databaseRefusal.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import type { FunctionHost } from '../_shared/host.ts'
 import { deliverWebhook } from '../_shared/outgoing/deliverWebhook.ts'
@@ -19,16 +20,15 @@ export const body = z.object({
 export default async function testWebhook(request: Request, host: FunctionHost) {
   const { db } = await caller(request, host)
   const asked = await readBody(request, body)
-  const delivery_id = dataOf(
-    await db.rpc('test_webhook', {
-      p_app: asked.app,
-      p_workspace_id: asked.workspace_id,
-      p_webhook_id: asked.webhook_id,
-      p_event: asked.event,
-      p_data: asked.data,
-      p_waits: true,
-    }),
-  )
+  const { data: delivery_id, error: refused } = await db.rpc('test_webhook', {
+    p_app: asked.app,
+    p_workspace_id: asked.workspace_id,
+    p_webhook_id: asked.webhook_id,
+    p_event: asked.event,
+    p_data: asked.data,
+    p_waits: true,
+  })
+  if (refused) throw databaseRefusal(refused)
   const start = performance.now()
   const error = await deliverWebhook({ delivery_id }, host).then(
     () => null,

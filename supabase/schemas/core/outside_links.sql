@@ -57,6 +57,11 @@ begin
 end $$;
 select app.offer('public.find_outside_link(text,text)', 'service_role');
 
+-- The same, for what a message with a link says of it before anybody has opened it: nothing, once the link has ended.
+create or replace function app.working_link(p_kind text, p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select link from public.find_outside_link(p_kind, p_token) link where coalesce((link ->> 'expires_at')::timestamptz > now(), link is not null)
+$$;
+
 -- Counts an attempt before it is made, so that guesses sent side by side can't slip through. False
 -- once there were too many: after the last one that counted, a quarter of an hour must pass.
 create or replace function public.count_outside_try(p_link_id uuid, p_purpose text, p_most integer default 5) returns boolean

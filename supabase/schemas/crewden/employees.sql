@@ -28,7 +28,7 @@ begin
   end if;
   if v_leaves and v_left then
     update public.sharewick_crewden_sync_events set payload = payload || jsonb_build_object('termination_date', v_last_day)
-    where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
+    where employee_id = new.id and workspace_id = new.workspace_id and status = 'pending' and event_type = 'termination_pte';
     return new;
   elsif tg_op = 'INSERT' and (v_leaves or new.hire_date < current_date - 90) then
     -- Whoever has been here for years is no news.
@@ -38,7 +38,7 @@ begin
   elsif v_left then
     -- They stay after all, or are back.
     update public.sharewick_crewden_sync_events set status = 'dismissed', resolved_at = now()
-    where employee_id = new.id and status = 'pending' and event_type = 'termination_pte';
+    where employee_id = new.id and workspace_id = new.workspace_id and status = 'pending' and event_type = 'termination_pte';
     if old.employment_status <> all (v_gone) or new.hire_date is not distinct from old.hire_date then return new; end if;
   end if;
 
@@ -78,7 +78,7 @@ begin
   from (select new.sharewick_shareholder_id as id) l
   left join (public.sharewick_shareholders h
     join public.sharewick_companies c on c.id = h.company_id and c.workspace_id = new.workspace_id) on h.id = l.id
-  where e.employee_id = new.id and e.status = 'pending';
+  where e.employee_id = new.id and e.workspace_id = new.workspace_id and e.status = 'pending';
   return new;
 end $$;
 

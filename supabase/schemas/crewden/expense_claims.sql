@@ -2,6 +2,7 @@
 create or replace function app.paying_company(e public.crewden_employees) returns uuid language sql stable security definer set search_path = '' as $$
   select coalesce(
     (select l.company_id from public.ledgra_pay_run_lines l join public.ledgra_pay_runs r on r.id = l.pay_run_id
+      join public.ledgra_companies c on c.id = r.company_id and c.workspace_id = e.workspace_id
       where l.employee_id = 'hr-' || e.id order by r.pay_period_end desc, r.id limit 1),
     (select company_id from public.ledgra_employees where crewden_id = e.id order by created_at, id limit 1),
     (select id from public.ledgra_companies where workspace_id = e.workspace_id order by created_at, id limit 1))

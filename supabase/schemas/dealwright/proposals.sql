@@ -73,6 +73,13 @@ begin
 end $$;
 select app.offer('public.dealwright_open_share(uuid)', 'service_role');
 
+create or replace function public.dealwright_introduce(p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', link ->> 'title', 'company', app.company_name(d.workspace_id))
+  from app.working_link('proposal', p_token) link join public.dealwright_deals d on d.id = (link ->> 'deal_id')::uuid
+  where link ->> 'status' = 'active' and d.deleted_at is null
+$$;
+select app.offer('public.dealwright_introduce(text)', 'service_role');
+
 -- The customer's first answer holds.
 create or replace function public.dealwright_answer_share(p_share_id uuid, p_name text, p_approves boolean, p_reason text) returns jsonb
 language plpgsql security definer set search_path = '' as $$

@@ -114,6 +114,14 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.deckora_shown_deck(uuid)', 'service_role');
 
+-- A link for one person says nothing before they have proved who they are.
+create or replace function public.deckora_introduce(p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', d.title, 'company', app.company_name(d.workspace_id))
+  from app.working_link('deck', p_token) link join public.deckora_presentations d on d.id = (link ->> 'presentation_id')::uuid
+  where link ->> 'email' is null and d.deleted_at is null
+$$;
+select app.offer('public.deckora_introduce(text)', 'service_role');
+
 -- Somebody outside says something. The address was proved by a code.
 create or replace function public.deckora_comment_by_link(p_share_id uuid, p_slide_id uuid, p_content text) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -34,6 +34,8 @@ begin
 
   new.code := nullif(trim(new.code), '');
   new.name := trim(new.name);
+  -- Or one would first stop being a system account, and then go.
+  if tg_op = 'UPDATE' then new.is_system := old.is_system; end if;
   if tg_op = 'UPDATE' and new.account_type <> old.account_type and app.count_account_lines(old.id) > 0 then
     raise exception '"%" is posted to, so its type stays.', old.name using errcode = '23514';
   end if;

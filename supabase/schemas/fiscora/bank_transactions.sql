@@ -3,9 +3,9 @@
 create or replace function app.guard_bank_line() returns trigger language plpgsql set search_path = '' as $$
 declare
   v_told constant text[] := '{bank_account_id,date,amount,txn_type,contra_account_id,contact_id,tax_rate_id,status}';
-  v_written constant text[] := '{journal_entry_id,matched_to,from_books,is_taken_back,transfer_id,reconciliation_report_id}';
+  v_written constant text[] := '{journal_entry_id,matched_to,from_books,is_taken_back,transfer_id,reconciliation_report_id,told_balance,feed_imported}';
   v_new constant jsonb := to_jsonb(new);
-  v_old constant jsonb := case tg_op when 'INSERT' then '{"from_books": false, "is_taken_back": false}' else to_jsonb(old) end;
+  v_old constant jsonb := case tg_op when 'INSERT' then '{"from_books": false, "is_taken_back": false, "feed_imported": false}' else to_jsonb(old) end;
 begin
   if tg_op = 'DELETE' then
     if old.journal_entry_id is not null or old.matched_to is not null then

@@ -53,6 +53,19 @@ begin
   return v;
 end $$;
 
+-- Pay details belong to somebody of the same workspace. From elsewhere they would say where a stranger's claims go, and in which
+-- money their salary is.
+create or replace function app.keep_paid_here() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  if not exists (
+    select from public.crewden_employees h join public.ledgra_companies c on c.workspace_id = h.workspace_id
+    where h.id = new.crewden_id and c.id = new.company_id)
+  then
+    raise exception 'This person doesn''t work here.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 create or replace function app.pay_account(e public.ledgra_employees) returns text language sql immutable set search_path = '' as $$
   select case when trim(concat(e.bank_iban, e.bank_account_number)) <> '' then concat_ws('|', e.bank_iban, e.bank_account_number, e.bank_routing_number) end
 $$;

@@ -134,6 +134,14 @@ begin
     left join app.people_of_hr(r.company_id) k on k.employee_id = id where coalesce(k.person, id) like 'hr-%') then
     raise exception 'People of HR are paid by those who see what they earn.' using errcode = '42501';
   end if;
+  -- What was agreed with people of another workspace would count as paid there, and their claims would go to this company.
+  if exists (
+    select from jsonb_array_elements(p_lines) line
+    join public.crewden_employees h on h.id = app.as_id(substr(lower(trim(line ->> 'employee_id')), 4))
+    where h.workspace_id <> app.workspace_of_company(r.company_id))
+  then
+    raise exception 'Some of these people work elsewhere.' using errcode = '42501';
+  end if;
   begin
     -- Lines that don't all say the same of their people are written as each of them says.
     if exists (select from jsonb_array_elements(p_lines) line where line - v_own - string_to_array(v_columns, ', ') <> '{}') then

@@ -132,6 +132,12 @@ begin
 end $$;
 select app.offer('public.heraldo_open_page(text,text)', 'service_role');
 
+create or replace function public.heraldo_introduce(p_code text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', name, 'company', app.company_name(workspace_id)) from public.heraldo_landing_pages
+  where code = p_code and status = 'published'
+$$;
+select app.offer('public.heraldo_introduce(text)', 'service_role');
+
 -- ---------------------------------------------------------------- short links
 
 -- Where a short link leads, counting whoever follows it.

@@ -44,6 +44,12 @@ begin
 end $$;
 select app.offer('public.inquira_open(text,text,uuid)', 'service_role');
 
+create or replace function public.inquira_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', title, 'company', app.company_name(workspace_id)) from public.inquira_forms f
+  where slug = p_slug and app.inquira_is_open(f)
+$$;
+select app.offer('public.inquira_introduce(text)', 'service_role');
+
 -- A version by which the server checks what a visitor sends.
 create or replace function public.inquira_version(p_slug text, p_version_id uuid) returns jsonb
 language sql stable security definer set search_path = '' as $$

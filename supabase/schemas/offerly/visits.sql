@@ -13,8 +13,7 @@ $$;
 -- What a message with a link says of it, before anybody has opened it.
 create or replace function public.offerly_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('title', link ->> 'title', 'company', app.offerly_company((link ->> 'workspace_id')::uuid))
-  from public.find_outside_link('offerly', p_slug) link
-  where coalesce((link ->> 'expires_at')::timestamptz > now(), link is not null)
+  from app.working_link('offerly', p_slug) link where link is not null
 $$;
 select app.offer('public.offerly_introduce(text)', 'service_role');
 

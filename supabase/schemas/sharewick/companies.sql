@@ -238,6 +238,13 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.sharewick_public_profile(text)', 'anon', 'authenticated');
 
+-- What a message says of the link to an investor update.
+create or replace function public.sharewick_introduce_update(p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', link ->> 'period_label', 'company', c.name)
+  from app.working_link('investor-update', p_token) link join public.sharewick_companies c on c.id = (link ->> 'company_id')::uuid
+$$;
+select app.offer('public.sharewick_introduce_update(text)', 'service_role');
+
 -- Asks to follow a company and gives where the request stands. A decision is not asked for twice.
 create or replace function public.sharewick_request_follow(p_slug text) returns text
 language plpgsql security definer set search_path = '' as $$

@@ -83,6 +83,12 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.slatewell_shown_board(text)', 'service_role');
 
+create or replace function public.slatewell_introduce(p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', title, 'company', app.company_name(workspace_id)) from public.slatewell_boards
+  where public_slug = p_slug and is_public and deleted_at is null and coalesce(public_until > now(), true)
+$$;
+select app.offer('public.slatewell_introduce(text)', 'service_role');
+
 -- Brings a board back to a snapshot. What stood there until then is kept as one first.
 create or replace function public.slatewell_restore(p_snapshot_id uuid) returns uuid
 language plpgsql set search_path = '' as $$

@@ -4,6 +4,7 @@ import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea, OutsideLine } from '#core/outside/OutsideField.tsx'
 import { OutsideForm, OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { takeLostFocus } from '#core/outside/takeLostFocus.ts'
 import { useTyped } from '#core/outside/useTyped.ts'
 import { RichText } from '#core/richText/RichText.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -129,7 +130,12 @@ function ArticlePage({ token, id, onBack }: ArticlePageProps) {
       {!article && !failure && <Skeleton className="h-64 w-full" />}
       {article && (
         <>
-          <h1 dir="auto" className="text-balance font-semibold text-3xl tracking-tight">
+          <h1
+            ref={takeLostFocus}
+            tabIndex={-1}
+            dir="auto"
+            className="text-balance font-semibold text-3xl tracking-tight outline-none"
+          >
             {article.title}
           </h1>
           {article.document ? (

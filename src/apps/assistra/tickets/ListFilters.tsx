@@ -1,5 +1,5 @@
 import { BookmarkPlus, Ellipsis, FileSpreadsheet, FileText, ListFilter, Upload } from 'lucide-react'
-import { useState } from 'react'
+import { Suspense, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
@@ -144,7 +144,10 @@ export function ListFilters({ tickets, onExport }: ListFiltersProps) {
           </Field>
         </Popover>
       </div>
-      {isImporting && <ImportTicketsDialog onClose={() => setImporting(false)} />}
+      {/* The list stays while the dialog loads. */}
+      <Suspense>
+        {isImporting && <ImportTicketsDialog onClose={() => setImporting(false)} />}
+      </Suspense>
       {isSaving && (
         <SaveViewDialog
           open

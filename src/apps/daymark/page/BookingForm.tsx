@@ -28,8 +28,8 @@ export function BookingForm({
   onTaken,
 }: BookingFormProps) {
   const [typed, setTyped, forget] = useTyped(name, `guest ${type.slug}`, {
-    // Two presses for an hour are one booking, also when the page was loaded anew between them.
-    request: { id: '', startsAt: '' },
+    // Two presses are one booking, also when the page was loaded anew between them.
+    requestId: '',
     guestName: '',
     guestEmail: '',
     others: '',
@@ -47,15 +47,14 @@ export function BookingForm({
     if (busy) return
     setBusy(true)
     setFailure(undefined)
-    const isAgain = typed.request.startsAt === startsAt
-    const request = isAgain ? typed.request : { id: crypto.randomUUID(), startsAt }
-    setTyped({ ...typed, request })
+    const requestId = typed.requestId || crypto.randomUUID()
+    setTyped({ ...typed, requestId })
     try {
       const { token } = await callBooking<{ token: string }>({
         action: 'book',
         name,
         slug: type.slug,
-        requestId: request.id,
+        requestId,
         startsAt,
         minutes,
         timezone: zone,

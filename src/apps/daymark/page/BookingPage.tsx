@@ -2,6 +2,7 @@ import { ArrowLeft, ChevronRight, Clock, MapPin } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { SharedView } from '#core/outside/SharedView.tsx'
+import { takeLostFocus } from '#core/outside/takeLostFocus.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import type { FreeDays, GuestType, HostPage } from '#lib/booking/guestPage.ts'
@@ -203,7 +204,7 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
           >
             <ArrowLeft aria-hidden className="size-4" /> Another time
           </button>
-          <p className="mt-3 font-medium text-lg">
+          <p ref={takeLostFocus} tabIndex={-1} className="mt-3 font-medium text-lg outline-none">
             {writeMeetingTime(startsAt, end, zone, inWords)}
           </p>
           <BookingForm

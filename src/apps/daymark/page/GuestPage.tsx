@@ -4,6 +4,7 @@ import { useNavigate, useParams } from 'react-router'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideArea } from '#core/outside/OutsideField.tsx'
 import { SharedView } from '#core/outside/SharedView.tsx'
+import { takeLostFocus } from '#core/outside/takeLostFocus.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import type { FreeDays, GuestBooking } from '#lib/booking/guestPage.ts'
@@ -96,7 +97,15 @@ function ReadyBooking({ opened, token }: { opened: GuestBooking; token: string }
     <GuestFrame title={booking.title} branding={booking.branding}>
       <div className="mx-auto flex max-w-xl flex-col items-center text-center">
         <Icon aria-hidden className={`size-12 ${ink}`} />
-        <h1 className="mt-3 text-balance font-semibold text-2xl">{title}</h1>
+        <h1
+          // Named by what became of the booking: it is read out anew whenever that changes.
+          key={title}
+          ref={takeLostFocus}
+          tabIndex={-1}
+          className="mt-3 text-balance font-semibold text-2xl outline-none"
+        >
+          {title}
+        </h1>
         <p dir="auto" className="mt-4 font-medium text-lg">
           {booking.title} with {booking.hosts.join(', ')}
         </p>

@@ -5,6 +5,7 @@ import { callOutside, PortalHttpError } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
 import { OutsideInput } from '#core/outside/OutsideForm.tsx'
 import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
+import { takeLostFocus } from '#core/outside/takeLostFocus.ts'
 import { useTyped } from '#core/outside/useTyped.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { Skeleton } from '#core/ui/Skeleton.tsx'
@@ -75,7 +76,11 @@ export default function ProposalPage() {
       <ProposalView proposal={proposal} onOpen={open} />
       {problem && <Notice tone="destructive">{problem}</Notice>}
       {proposal.answer ? (
-        <p className="flex items-center gap-2 font-medium">
+        <p
+          ref={takeLostFocus}
+          tabIndex={-1}
+          className="flex items-center gap-2 font-medium outline-none"
+        >
           <CircleCheck aria-hidden className="size-5 text-success" />
           {proposal.answer === 'approved' ? 'Accepted' : 'Declined'}
           {proposal.answeredBy && ` by ${proposal.answeredBy}`}

@@ -15,8 +15,11 @@ import { OutsideMessage } from '#core/outside/OutsideMessage.tsx'
 import { OutsideTitle } from '#core/outside/OutsideTitle.tsx'
 import { useVisitSession } from '#core/outside/useVisitSession.ts'
 import { VisitSignIn } from '#core/outside/VisitSignIn.tsx'
+import { readEntry, writeEntry } from '#core/outside/visitStorage.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { Spinner } from '#core/ui/Spinner.tsx'
+import { readNumber } from '#lib/read.ts'
 import type { DrawnSlide } from '../elements/SlideDrawing.tsx'
 import { slideFonts } from '../elements/slideFonts.ts'
 import { buildSteps } from '../presenting/buildSteps.ts'
@@ -36,7 +39,7 @@ const functions = {
 
 /** A presentation for whoever has its link. One for a single person asks for a code first. */
 export default function SharedDeckPage() {
-  const { token } = useParams()
+  const { token = '' } = useParams()
   const session = useVisitSession(token, functions)
   const { sessionToken, signOut } = session
   const [deck, setDeck] = useState<SharedDeck>()
@@ -84,9 +87,22 @@ export default function SharedDeckPage() {
       </OutsideMessage>
     )
   }
-  if (!deck) return <div role="status" aria-label="Loading" className="h-dvh bg-neutral-950" />
+  if (!deck) {
+    return (
+      <div
+        role="status"
+        aria-label="Loading"
+        className="grid h-dvh place-items-center bg-neutral-950 text-white"
+      >
+        <span className="animate-appear-late">
+          <Spinner className="size-6" />
+        </span>
+      </div>
+    )
+  }
   return (
     <ShownDeck
+      token={token}
       deck={deck}
       onComment={(slideId, content) => ask({ comment: { slideId, content } })}
     />
@@ -107,13 +123,20 @@ const useEnlarged = () =>
 const swipe = 40
 
 function ShownDeck({
+  token,
   deck: { title, company, slides, mayComment },
   onComment,
 }: {
+  token: string
   deck: SharedDeck
   onComment: (slideId: string, content: string) => Promise<unknown>
 }) {
-  const [[index, step], setPlace] = useState([0, 0])
+  /** Loaded anew, the page goes on with the slide that was open. */
+  const [[index, step], setPlace] = useState(() => [
+    Math.max(0, Math.min(slides.length - 1, readNumber(readEntry(token, 'slide'), 0))),
+    0,
+  ])
+  useEffect(() => writeEntry(token, 'slide', index), [token, index])
   const [isTalking, setTalking] = useState(false)
   const start = useRef<{ x: number; y: number }>(undefined)
   useFonts(useMemo(() => slideFonts(slides), [slides]))
@@ -130,7 +153,9 @@ function ShownDeck({
   )
   useEffect(() => {
     const follow = ({ key, target }: KeyboardEvent) => {
-      if ((target as Element).closest('textarea, input')) return
+      const isPress = key === ' ' || key === 'Enter'
+      if ((target as Element).closest(isPress ? 'textarea, input, button' : 'textarea, input'))
+        return
       if (['ArrowRight', ' ', 'PageDown', 'Enter'].includes(key)) go(1)
       if (['ArrowLeft', 'PageUp'].includes(key)) go(-1)
     }

@@ -54,6 +54,13 @@ it('keeps lines in cents and on days that can be posted', async () => {
   }
 })
 
+it('leaves what a bank told of its balance to the bank', async () => {
+  const id = await tell('2024-01-05', 1)
+  const lines = () => clerk.from('ledgra_bank_transactions')
+  expect((await lines().update({ told_balance: 5000 }).eq('id', id)).error?.code).toBe('42501')
+  expect((await lines().delete().eq('id', id)).error).toBeNull()
+})
+
 it('holds the entry of a difference to its match', async () => {
   await c.call('ledgra_post_entry', {
     p_company_id: c.companyId,

@@ -312,6 +312,7 @@ it('keeps accounts that are needed, and all of them while the chart is locked', 
 
   const refusal = async (change: PromiseLike<{ error: { message: string } | null }>) =>
     (await change).error?.message
+  await chart().update({ is_system: false }).eq('id', system)
   expect(await refusal(chart().delete().eq('id', system))).toMatch('archive instead')
   expect(await refusal(chart().delete().eq('id', parent))).toMatch('Move or delete child')
   expect(await refusal(chart().delete().eq('id', accounts['4000']!))).toMatch(/used by \d+ journal/)

@@ -14,6 +14,7 @@ import { useAnnounce } from '#core/ui/LiveRegionAnnouncer.tsx'
 import { counted, writeFigure } from '#core/ui/notation.ts'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useOnLeave } from '#core/ui/useOnLeave.ts'
 import type { RowSelection } from '#core/views/useRowSelection.ts'
 import { putOnClipboard } from '#lib/databases/clipboard.ts'
 import { type Cells, cellOf, isEmptyCell, optionOf, rowPlaces } from '#lib/databases/model.ts'
@@ -252,11 +253,14 @@ export function SheetGrid({ selection }: SheetGridProps) {
   }
 
   // A tab that was just opened takes what is typed, unless someone is busy elsewhere.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as it opens.
   useEffect(() => {
     const busy = document.activeElement?.closest(
       'input, textarea, [contenteditable], [role=dialog], [role=menu], [role=tab]:focus-visible',
     )
     if (!busy) field.current?.focus({ preventScroll: true })
+    // The formula bar writes into it, also for whoever was there first.
+    else if (columns.length) select(placeAt({ row: 0, column: 0 }))
   }, [])
   // The blank line under the last row moves down with each one that is written into it.
   const followEnd = useRef(() => {})
@@ -364,10 +368,7 @@ export function SheetGrid({ selection }: SheetGridProps) {
     })
     return row?.id
   }
-  const finishNow = useRef(finish)
-  finishNow.current = finish
-  // Leaving the tab keeps what was typed.
-  useEffect(() => () => void finishNow.current(), [])
+  useOnLeave(finish)
 
   const edit = (text?: string) => {
     if (!canEdit || !property) return

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { whenIdle } from '#core/apps/suiteApps.ts'
 import { toBackendError } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
@@ -221,18 +221,21 @@ export function ComposeHost({ children }: { children: ReactNode }) {
   return (
     <ComposeContext value={state}>
       {children}
-      {open && (
-        <ComposeWindow
-          key={open.draftId}
-          account={accounts.find(({ id }) => id === open.accountId)}
-          draft={open.draft}
-          draftId={open.draftId}
-          isLoose={open.isLoose}
-          quote={open.quote}
-          onClose={closeCompose}
-          onSend={(draft, files, later) => send({ ...open, draft }, files, later)}
-        />
-      )}
+      {/* The mailbox stays while its code loads. */}
+      <Suspense>
+        {open && (
+          <ComposeWindow
+            key={open.draftId}
+            account={accounts.find(({ id }) => id === open.accountId)}
+            draft={open.draft}
+            draftId={open.draftId}
+            isLoose={open.isLoose}
+            quote={open.quote}
+            onClose={closeCompose}
+            onSend={(draft, files, later) => send({ ...open, draft }, files, later)}
+          />
+        )}
+      </Suspense>
       {held && (
         <UndoSendBar
           key={held.send.id}

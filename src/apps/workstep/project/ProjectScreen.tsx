@@ -1,5 +1,6 @@
 import { Archive, Download, Ellipsis, Settings2, Upload } from 'lucide-react'
 import { Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { whenAnswered } from '#core/data/whenAnswered.ts'
 import { OwnTitle } from '#core/frame/OwnTitle.tsx'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { useStoredValue } from '#core/frame/useStoredValue.ts'
@@ -77,9 +78,8 @@ function OpenProjectScreen({ projectId }: { projectId: string }) {
   const isRead = open.query.data !== undefined
   useEffect(() => {
     // Also for the train, where no view could be loaded any more. The tasks themselves come first.
-    const wait = window.requestIdleCallback ?? setTimeout
     if (isRead) {
-      wait(() => {
+      whenAnswered(() => {
         for (const { screen } of projectViews) screen.preload()
       })
     }

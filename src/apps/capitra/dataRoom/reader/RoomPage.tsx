@@ -88,6 +88,7 @@ function OpenRoom({ first, token }: { first: Room; token: string }) {
                       href={addressOf(document)}
                       target="_blank"
                       rel="noopener"
+                      aria-label={`Open ${document.name}`}
                       className={buttonClass('outline')}
                     >
                       <Eye aria-hidden /> Open
@@ -109,7 +110,11 @@ function OpenRoom({ first, token }: { first: Room; token: string }) {
                     <Clock aria-hidden className="size-4" /> Asked for
                   </p>
                 ) : (
-                  <Button variant="outline" onClick={() => void ask(document)}>
+                  <Button
+                    variant="outline"
+                    aria-label={`Request ${document.name}`}
+                    onClick={() => ask(document)}
+                  >
                     <LockKeyhole aria-hidden /> Request
                   </Button>
                 )}

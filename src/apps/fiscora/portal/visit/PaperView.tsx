@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { callOutside } from '#core/outside/callOutside.ts'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { takeLostFocus } from '#core/outside/takeLostFocus.ts'
 import type { VisitSession } from '#core/outside/useVisitSession.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import { writeDay } from '#core/ui/dayText.ts'
@@ -83,7 +84,7 @@ export function PaperView({ answer, session, paper, onChanged }: PaperViewProps)
       {back}
       <article className="rounded-2xl border bg-card p-5">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
-          <h1 className="font-semibold text-xl">
+          <h1 ref={takeLostFocus} tabIndex={-1} className="font-semibold text-xl outline-none">
             {paperNames[data.kind].one} {data.number}
           </h1>
           <Badge tone={tone}>{label}</Badge>

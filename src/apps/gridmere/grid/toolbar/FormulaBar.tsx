@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useCommands } from '#core/ui/commands.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { useOnLeave } from '#core/ui/useOnLeave.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
 import { columnIndex } from '#lib/formula/reference.ts'
 import { canBecomeFormula } from '../../cells/formula/checkFormula.ts'
@@ -35,6 +36,10 @@ export function FormulaBar() {
     else data.onAddRow({ [property.id]: value })
   }
 
+  useOnLeave(() => {
+    if (isTyping.current) submit()
+  })
+
   return (
     <div className="flex min-h-8 items-stretch border-b text-xs">
       <CellName />
@@ -60,7 +65,8 @@ export function FormulaBar() {
           rows={1}
           spellCheck={false}
           aria-label="Formula bar"
-          readOnly={!canEdit}
+          // Until the sheet is open, no cell would take it.
+          readOnly={!canEdit || !active}
           value={typed}
           onChange={({ target }) => {
             if (target.value === '=' && active && canBecomeFormula(active, data.rows)) {

@@ -20,6 +20,7 @@ import { writeFigure } from '#core/ui/notation.ts'
 import { PopoverAt } from '#core/ui/Popover.tsx'
 import { SelectionBar } from '#core/ui/SelectionBar.tsx'
 import { toast } from '#core/ui/toast.tsx'
+import { useOnLeave } from '#core/ui/useOnLeave.ts'
 import { useRowSelection } from '#core/ui/useRowSelection.ts'
 import {
   copyCells,
@@ -46,7 +47,6 @@ import {
 import { previewStars, starAt } from '../cells/Stars.tsx'
 import type { PropertyRecord, RowRecord } from '../tableRecords.ts'
 import type { InlineDatabase } from '../useInlineDatabase.ts'
-import { useOnLeave } from '../useOnLeave.ts'
 import { isSorted } from '../views/databaseView.ts'
 import { FooterCalcRow } from './FooterCalcRow.tsx'
 import { addWidth, leadWidth, rowHeight, widthOf } from './layout.ts'
