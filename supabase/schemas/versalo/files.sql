@@ -118,7 +118,7 @@ begin
     from public.versalo_segments o join public.versalo_translations t on t.id = o.translation_id
     where t.file_id = p_former_id and n.former_id = o.id and n.translation_id = any (v_ids) and o.updated_at > n.created_at and n.status <> 'locked'
       and case when n.source_text = o.source_text then (n.target_text, n.status) <> (o.target_text, o.status) else o.target_text not in ('', n.target_text) end;
-    update public.versalo_files set status = 'removed' where id = p_former_id and project_id = v.project_id and status = 'ready';
+    update public.versalo_files set status = 'replaced' where id = p_former_id and project_id = v.project_id and status = 'ready';
     if not found then
       raise exception 'A colleague replaced or deleted the former version a moment ago. Add the file again.' using errcode = 'PT409';
     end if;
@@ -159,7 +159,7 @@ $$;
 create or replace function public.versalo_remove_file(p_file_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  update public.versalo_files set status = 'removed' where id = p_file_id and workspace_id = any (app.my_workspaces('editor')) and status <> 'removed';
+  update public.versalo_files set status = 'removed' where id = p_file_id and workspace_id = any (app.my_workspaces('editor')) and status in ('importing', 'ready');
   if not found then raise exception 'You may not delete this file, or it is gone already.' using errcode = '42501'; end if;
   update public.versalo_translations set is_open = false where file_id = p_file_id;
   perform public.schedule_work('versalo-clear');
@@ -198,6 +198,16 @@ begin
   on conflict do nothing;
 end $$;
 
+-- A text that a newer version lacks may be back in the next one. What was confirmed of it is in the memory; the rest comes there, too.
+create or replace function app.versalo_keep_dropped(p_file public.versalo_files, p_ids uuid[]) returns void language sql set search_path = '' as $$
+  select public.remember_translations(p_file.workspace_id, p_file.source_language, t.language, jsonb_agg(jsonb_build_object(
+    'source', s.source_text, 'target', s.target_text, 'quality', case when s.status = 'draft' then 70 else 80 end)), p_project_id => p_file.project_id)
+  from public.versalo_segments s join public.versalo_translations t on t.id = s.translation_id
+  where s.id = any (p_ids) and s.target_text <> '' and s.status <> 'confirmed'
+    and not exists (select from public.versalo_segments n where n.former_id = s.id)
+  group by t.language
+$$;
+
 -- Deletes some of what was removed, and files that never came in whole. Answers with the originals that nobody needs any
 -- more, and whether there is more to do.
 create or replace function public.versalo_clear() returns jsonb language plpgsql security definer set search_path = '' as $$
@@ -206,7 +216,7 @@ declare
   v_ids uuid[];
 begin
   select * into v_file from public.versalo_files
-  where status = 'removed' or status = 'importing' and created_at < now() - interval '1 day' order by created_at limit 1;
+  where status in ('removed', 'replaced') or status = 'importing' and created_at < now() - interval '1 day' order by created_at limit 1;
   if v_file.id is null then
     delete from public.versalo_projects where removed_at is not null and id not in (select project_id from public.versalo_files);
     return '{"paths": [], "is_done": true}';
@@ -216,6 +226,7 @@ begin
   v_ids := array(
     select id from public.versalo_segments where translation_id in (select id from public.versalo_translations where file_id = v_file.id) limit 5000);
   perform app.versalo_hand_over(v_ids);
+  if v_file.status = 'replaced' then perform app.versalo_keep_dropped(v_file, v_ids); end if;
   delete from public.versalo_segments where id = any (v_ids);
   if cardinality(v_ids) = 5000 then return '{"paths": [], "is_done": false}'; end if;
   delete from public.versalo_files where id = v_file.id;

@@ -214,9 +214,10 @@ it('takes nothing that only a model wrote for read, and no own work for known', 
 
 it('goes on in a newer version of a file, and in more languages', async () => {
   const old = await fileWith(['Save', 'Open', 'Quit'], ['de'], [{}, { before: 'menu' }, {}])
-  const [save, open] = await segmentsOf(old.id)
+  const [save, open, quit] = await segmentsOf(old.id)
   await change(ann, old.id, { [save!.id]: { target_text: 'Speichern', status: 'confirmed' } })
   await change(ann, old.id, { [open!.id]: { target_text: 'Öffnen', status: 'translated' } })
+  await change(ann, old.id, { [quit!.id]: { target_text: 'Beenden', status: 'translated' } })
   await call(ben, 'versalo_review', {
     p_segment_id: save!.id,
     p_text: 'Speichern',
@@ -281,6 +282,13 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   expect(said).toEqual([
     { comment_text: 'Short and good', versalo_segments: { source_text: 'Save' } },
   ])
+  // "Quit" may be back in the next version.
+  const { data: kept } = await ann.client
+    .from('versalo_translation_memory')
+    .select('target_text')
+    .eq('workspace_id', workspaceId)
+    .eq('source_text', 'Quit')
+  expect(kept).toEqual([{ target_text: 'Beenden' }])
 
   await call(ben, 'versalo_begin_languages', { p_file_id, p_languages: ['fr'] })
   const french = p_units.map(({ number, source }) => unit(number, source, { only: 'fr' }))
