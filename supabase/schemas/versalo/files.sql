@@ -80,12 +80,14 @@ begin
   perform set_config('app.is_staging', 'on', true);
   -- What was sent twice, since its answer was lost, counts once.
   insert into public.versalo_segments (translation_id, segment_number, plural_form, source_text, target_text, status, match_percent,
-    context_before, context_after, tags, word_count, char_count, notes, review_status, revision_type, open_status, former_id)
+    context_before, context_after, tags, word_count, char_count, notes, review_status, revision_type, open_status, former_id, updated_at)
   select t.id, u.number, coalesce(u.form, 0), u.source, k.target,
     case when k.is_same then o.status when k.target = '' then 'untranslated' when o.target_text <> '' or u.draft then 'draft' else 'translated' end,
     case when k.is_same then o.match_percent when k.target = '' then 0 when o.target_text <> '' then coalesce(u.percent, 0) when u.draft then 0 else 100 end,
     u.before, u.after, coalesce(u.tags, '{}'), u.words, u.chars,
-    o.notes, case when k.is_same then o.review_status end, coalesce(o.revision_type, 'edit'), o.open_status, o.id
+    o.notes, case when k.is_same then o.review_status end, coalesce(o.revision_type, 'edit'), o.open_status, o.id,
+    -- Words are as old as they are there: by that, a returned file knows what was written here after it went out.
+    coalesce(case when o.target_text <> '' then o.updated_at end, now())
   from jsonb_to_recordset(p_units) u (number int, form int, source text, target text, draft boolean, "in" text, "only" text, before text, after text,
     tags text[], words int, chars int, former uuid, percent int)
   join public.versalo_translations t on t.file_id = v.id and not t.is_open and t.language = coalesce(u."only", t.language)
@@ -123,6 +125,10 @@ begin
       raise exception 'A colleague replaced or deleted the former version a moment ago. Add the file again.' using errcode = 'PT409';
     end if;
     update public.versalo_translations set is_open = false where file_id = p_former_id;
+    -- Whoever has an export of it still answers that.
+    update public.versalo_exports x set translation_id = n.id
+    from public.versalo_translations o join public.versalo_translations n on n.language = o.language and n.id = any (v_ids)
+    where o.file_id = p_former_id and x.translation_id = o.id;
     perform public.schedule_work('versalo-clear');
   end if;
   perform app.versalo_count(v_ids);

@@ -104,6 +104,22 @@ it('takes a returned file in, but for what was written here since it went out', 
   expect(() => parseXliffForReimport('<a/>')).toThrow('No <file> element found in XLIFF')
 })
 
+it('gives each of the same words its own translation when the file has a newer version since', () => {
+  const open = (id: string, target: string) => ({ id, source: 'Open', target, state: 'final' })
+  const units = [open('old1', 'Öffnen'), open('old2', 'Offen')]
+  const segments = ['new1', 'new2'].map((id) => ({ id, source_text: 'Open ' }))
+  const textsOf = (some: typeof units) =>
+    matchReimportUnits({ units: some }, segments).matched.map((each) => [
+      each.segmentId,
+      each.targetText,
+    ])
+  expect(textsOf(units)).toEqual([
+    ['new1', 'Öffnen'],
+    ['new2', 'Offen'],
+  ])
+  expect(textsOf(units.slice(0, 1))).toEqual([['new2', 'Öffnen']])
+})
+
 it('finds what a newer version of a file goes on with', () => {
   const was = (number: number, key: string, source_text: string) => ({
     id: key,

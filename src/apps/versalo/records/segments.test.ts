@@ -224,6 +224,8 @@ it('goes on in a newer version of a file, and in more languages', async () => {
     p_verdict: 'approved',
     p_comment: 'Short and good',
   })
+  const sent = { translation_id: old.id, format: 'xliff12' }
+  await ann.client.from('versalo_exports').insert(sent).throwOnError()
   const p_file_id = await call(ann, 'versalo_begin_file', {
     p_project_id: old.projectId,
     p_languages: ['de'],
@@ -250,6 +252,12 @@ it('goes on in a newer version of a file, and in more languages', async () => {
     unit(3, 'Save', { former: save!.id }),
   ]
   await call(ann, 'versalo_add_units', { p_file_id, p_units })
+  const { data: ages } = await backend.service
+    .from('versalo_segments')
+    .select('updated_at')
+    .or(`id.eq.${save!.id},former_id.eq.${save!.id}`)
+    .throwOnError()
+  expect(ages[0]).toEqual(ages[1])
   // Somebody still worked in the former one.
   await change(ben, old.id, { [save!.id]: { target_text: 'Sichern', status: 'draft' } })
   await change(ben, old.id, { [open!.id]: { target_text: 'Aufmachen', status: 'translated' } })
@@ -282,6 +290,9 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   expect(said).toEqual([
     { comment_text: 'Short and good', versalo_segments: { source_text: 'Save' } },
   ])
+  // The file that went out before is still on its way.
+  const { data: exports } = await ben.client.from('versalo_exports').select().throwOnError()
+  expect(exports).toMatchObject([{ translation_id: id, format: 'xliff12' }])
   // "Quit" may be back in the next version.
   const { data: kept } = await ann.client
     .from('versalo_translation_memory')
