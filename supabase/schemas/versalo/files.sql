@@ -82,20 +82,24 @@ begin
   insert into public.versalo_segments (translation_id, segment_number, plural_form, source_text, target_text, status, match_percent,
     context_before, context_after, tags, word_count, char_count, notes, review_status, revision_type, open_status, former_id, updated_at)
   select t.id, u.number, coalesce(u.form, 0), u.source, k.target,
-    case when k.is_same then o.status when k.target = '' then 'untranslated' when o.target_text <> '' or u.draft then 'draft' else 'translated' end,
-    case when k.is_same then o.match_percent when k.target = '' then 0 when o.target_text <> '' then coalesce(u.percent, 0) when u.draft then 0 else 100 end,
+    case when k.is_same then o.status when k.target = '' then 'untranslated' when h.target <> '' or u.draft then 'draft' else 'translated' end,
+    case when k.is_same then o.match_percent when k.target = '' then 0 when h.target <> '' then coalesce(u.percent, 0) when u.draft then 0 else 100 end,
     u.before, u.after, coalesce(u.tags, '{}'), u.words, u.chars,
     o.notes, case when k.is_same then o.review_status end, coalesce(o.revision_type, 'edit'), o.open_status, o.id,
     -- Words are as old as they are there: by that, a returned file knows what was written here after it went out.
-    coalesce(case when o.target_text <> '' then o.updated_at end, now())
+    coalesce(case when h.target <> '' then o.updated_at end, now())
   from jsonb_to_recordset(p_units) u (number int, form int, source text, target text, draft boolean, "in" text, "only" text, before text, after text,
     tags text[], words int, chars int, former uuid, percent int)
   join public.versalo_translations t on t.file_id = v.id and not t.is_open and t.language = coalesce(u."only", t.language)
   left join public.versalo_segments o on o.id = u.former and o.translation_id in (
     select id from public.versalo_translations where project_id = v.project_id and language = t.language and is_open)
+  cross join lateral (select case when u."in" = t.language then u.target else '' end as target) f
+  -- What the former version brought along, and nobody here touched, follows the file.
+  cross join lateral (select case when f.target not in ('', o.target_text) and o.status in ('draft', 'translated')
+    and not exists (select from public.versalo_segment_revisions where segment_id in (o.id, o.former_id)) then '' else o.target_text end as target) h
   cross join lateral (select
-    coalesce(nullif(o.target_text, ''), case when u."in" = t.language then u.target end, '') as target,
-    coalesce(o.source_text = u.source and o.context_before is not distinct from u.before and (o.target_text <> '' or o.status = 'locked'), false) as is_same
+    coalesce(nullif(h.target, ''), f.target, '') as target,
+    coalesce(o.source_text = u.source and o.context_before is not distinct from u.before and (h.target <> '' or o.status = 'locked'), false) as is_same
   ) k
   on conflict (translation_id, segment_number, plural_form) do nothing;
 end $$;

@@ -238,7 +238,7 @@ function FileFound({
           label="It is"
           help={
             formerId
-              ? 'What was translated stays with the same texts. Changed texts keep theirs as a draft, and the memory keeps those of texts that are gone.'
+              ? 'What was translated here stays with the same texts. Changed texts keep theirs as a draft, and the memory keeps those of texts that are gone.'
               : undefined
           }
         >

@@ -25,28 +25,34 @@ const call = async (who: TestUser, name: string, args: object) => {
   return data as never
 }
 
-/** A file with these texts, and the translation that people work on. */
-async function fileWith(texts: string[], languages = ['de'], more: object[] = []) {
-  const { data: project } = await ann.client
+async function newProject(target_languages: string[]): Promise<string> {
+  const project = { workspace_id: workspaceId, name: 'Shop', source_language: 'en' }
+  const { data } = await ann.client
     .from('versalo_projects')
-    .insert({
-      workspace_id: workspaceId,
-      name: 'Shop',
-      source_language: 'en',
-      target_languages: languages,
-    })
+    .insert({ ...project, target_languages })
     .select()
     .single()
     .throwOnError()
+  return data.id
+}
+
+/** A file with these texts, and the translation that people work on. */
+async function fileWith(
+  texts: string[],
+  languages = ['de'],
+  more: object[] = [],
+  former?: { projectId: string; fileId: string },
+) {
+  const projectId = former?.projectId ?? (await newProject(languages))
   const fileId = await call(ann, 'versalo_begin_file', {
-    p_project_id: project.id,
+    p_project_id: projectId,
     p_languages: languages,
     p_file: {
       name: 'a',
       original_name: 'a.json',
       file_type: 'text',
       file_size: 10,
-      storage_path: `${project.id}/a.json`,
+      storage_path: `${projectId}/${former ? 'b' : 'a'}.json`,
       source_language: 'en',
     },
   })
@@ -64,6 +70,7 @@ async function fileWith(texts: string[], languages = ['de'], more: object[] = []
   await call(ann, 'versalo_open_file', {
     p_file_id: fileId,
     p_count: texts.length * languages.length,
+    p_former_id: former?.fileId,
   })
   const { data } = await ann.client
     .from('versalo_translations')
@@ -71,7 +78,7 @@ async function fileWith(texts: string[], languages = ['de'], more: object[] = []
     .eq('file_id', fileId)
     .throwOnError()
   return {
-    projectId: project.id,
+    projectId,
     fileId: fileId as string,
     id: data.find(({ language }) => language === languages[0])!.id,
   }
@@ -318,6 +325,32 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   await expect(call(ben, 'versalo_add_units', { p_file_id, p_units: french })).rejects.toThrow(
     'isn’t coming in',
   )
+})
+
+it('takes the translations that a newer version corrects, but for what was written here', async () => {
+  const brought = (target: string) => ({ target, in: 'de' })
+  const texts = ['Save', 'Open', 'Quit', 'Help']
+  const old = await fileWith(
+    texts,
+    ['de'],
+    texts.map((text) => brought(`${text} alt`)),
+  )
+  const [, open, quit] = await segmentsOf(old.id)
+  await change(ann, old.id, { [open!.id]: { target_text: 'Öffnen', status: 'translated' } })
+  await change(ann, old.id, { [quit!.id]: { status: 'confirmed' } })
+  const former = (await segmentsOf(old.id)).map(({ id }) => ({ former: id }))
+  const next = await fileWith(
+    texts,
+    ['de'],
+    texts.map((text, i) => ({ ...brought(i < 3 ? `${text} neu` : ''), ...former[i] })),
+    old,
+  )
+  expect(await segmentsOf(next.id)).toMatchObject([
+    { target_text: 'Save neu', status: 'translated' },
+    { target_text: 'Öffnen', status: 'translated' },
+    { target_text: 'Quit alt', status: 'confirmed' },
+    { target_text: 'Help alt', status: 'translated' },
+  ])
 })
 
 it('is what it was before once it is unlocked', async () => {
