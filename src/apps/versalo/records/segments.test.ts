@@ -353,6 +353,46 @@ it('takes the translations that a newer version corrects, but for what was writt
   ])
 })
 
+it('takes a language back, and goes on with it when it is added again', async () => {
+  const { id, fileId } = await fileWith(['Save', 'Open'], ['de', 'fr'])
+  const languages = async () =>
+    (
+      await ben.client
+        .from('versalo_files')
+        .select('segment_count, versalo_translations(language, draft)')
+        .eq('id', fileId)
+        .single()
+        .throwOnError()
+    ).data
+  const [save] = await segmentsOf(id)
+  await change(ann, id, { [save!.id]: { target_text: 'Speichern', status: 'draft' } })
+  await call(ben, 'versalo_remove_language', { p_translation_id: id })
+  expect(await languages()).toEqual({
+    segment_count: 2,
+    versalo_translations: [{ language: 'fr', draft: 0 }],
+  })
+  const { data: last } = await ben.client
+    .from('versalo_translations')
+    .select()
+    .eq('file_id', fileId)
+  await expect(
+    call(ben, 'versalo_remove_language', { p_translation_id: last![0]!.id }),
+  ).rejects.toThrow('the only one')
+
+  await call(ann, 'versalo_begin_languages', { p_file_id: fileId, p_languages: ['de'] })
+  const p_units = ['Save', 'Open'].map((source, i) => ({
+    number: i + 1,
+    source,
+    words: 1,
+    chars: 4,
+    only: 'de',
+  }))
+  await call(ann, 'versalo_add_units', { p_file_id: fileId, p_units })
+  await call(ann, 'versalo_open_file', { p_file_id: fileId, p_count: 2, p_languages: ['de'] })
+  expect(await languages()).toMatchObject({ segment_count: 4 })
+  expect(await segmentsOf(id)).toMatchObject([{ target_text: 'Speichern' }, { target_text: '' }])
+})
+
 it('is what it was before once it is unlocked', async () => {
   const { id } = await fileWith(['Draft of it'])
   const [segment] = await segmentsOf(id)
