@@ -45,7 +45,7 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
     () =>
       reportsOf(
         id,
-        own.filter((one) => one !== edited),
+        own.filter((one) => typeof edited !== 'object' || one.id !== edited.id),
       ),
     [id, own, edited],
   )
@@ -146,6 +146,20 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
           register={register}
           scopeId={workspaceId}
           entry={edited === 'report' ? undefined : edited}
+          aside={
+            edited !== 'report' && (
+              <Button
+                variant="ghost"
+                className="text-destructive"
+                onClick={() => {
+                  void register.records.remove(edited.id)
+                  close()
+                }}
+              >
+                Delete
+              </Button>
+            )
+          }
           onClose={close}
         />
       )}
