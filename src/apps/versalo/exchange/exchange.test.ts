@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Segment } from '../records/segments.ts'
 import { exportJson, exportPo, exportXliff12, exportXliff21, exportYaml } from './exportFormats.ts'
+import { nameIn } from './exports.ts'
 import { isNewerVersion, withFormer } from './formerTexts.ts'
 import { returnedChanges } from './returnedChanges.ts'
 import { matchReimportUnits, parseXliffForReimport } from './returnedFile.ts'
@@ -37,6 +38,20 @@ it('writes keys as they nest, whatever they are called', () => {
   expect(exportYaml(yaml)).toBe(
     'k0: plain words\nk1: "a: b"\nk2: ""\nk3: "no"\nk4: "12"\nk5: " x"\nk6: "say \\"a\\"\\n"\n',
   )
+})
+
+it('calls a translated file by its language', () => {
+  const names = ['en', 'en-US', 'shop_en_GB', 'shop', 'log-in', 'de', 'messages.de_AT', 'EN']
+  expect(names.map((name) => nameIn('de', name, 'en'))).toEqual([
+    'de',
+    'de',
+    'shop_de',
+    'shop.de',
+    'log-in.de',
+    'de',
+    'messages.de_AT',
+    'de',
+  ])
 })
 
 it('writes XLIFF and PO that others can read', () => {
