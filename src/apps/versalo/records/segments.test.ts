@@ -233,18 +233,20 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   })
   const sent = { translation_id: old.id, format: 'xliff12' }
   await ann.client.from('versalo_exports').insert(sent).throwOnError()
-  const p_file_id = await call(ann, 'versalo_begin_file', {
-    p_project_id: old.projectId,
-    p_languages: ['de'],
-    p_file: {
-      name: 'a',
-      original_name: 'a.json',
-      file_type: 'text',
-      file_size: 10,
-      storage_path: `${old.projectId}/b.json`,
-      source_language: 'en',
-    },
-  })
+  const begin = () =>
+    call(ann, 'versalo_begin_file', {
+      p_project_id: old.projectId,
+      p_languages: ['de'],
+      p_file: {
+        name: 'a',
+        original_name: 'a.json',
+        file_type: 'text',
+        file_size: 10,
+        storage_path: `${old.projectId}/b.json`,
+        source_language: 'en',
+      },
+    })
+  const p_file_id = await begin()
   const unit = (number: number, source: string, more: object = {}) => ({
     number,
     source,
@@ -268,6 +270,11 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   // Somebody still worked in the former one.
   await change(ben, old.id, { [save!.id]: { target_text: 'Sichern', status: 'draft' } })
   await change(ben, old.id, { [open!.id]: { target_text: 'Aufmachen', status: 'translated' } })
+  // A first try broke off half way.
+  await call(ann, 'versalo_add_units', {
+    p_file_id: await begin(),
+    p_units: [unit(1, 'Quit', { former: quit!.id })],
+  })
   const opening = { p_file_id, p_count: 3 }
   await expect(
     call(ann, 'versalo_open_file', { ...opening, p_former_id: randomUUID() }),
