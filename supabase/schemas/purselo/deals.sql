@@ -120,6 +120,9 @@ begin
     -- What is corrected in the deal afterwards is so in its holding, too, unless somebody has entered something else there.
     update public.purselo_holdings h set
       invested_amount = case when invested_amount = old.check_size then new.check_size else invested_amount end,
+      -- The money that came back is the same, and so another multiple of what was paid.
+      moic = case when status = 'exited' and invested_amount = old.check_size and least(old.check_size, new.check_size) > 0
+        then moic * old.check_size / new.check_size else moic end,
       round_type = case when round_type = old.round_type then new.round_type else round_type end,
       sector = case when sector = old.sector then new.sector else sector end,
       company_id = case when company_id is not distinct from old.company_id then new.company_id else company_id end,

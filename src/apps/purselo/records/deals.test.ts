@@ -68,6 +68,17 @@ it('makes one holding of an investment, however many press, and takes it back un
   expect(await holdings(id)).toMatchObject([{ ownership_pct: 8, invested_amount: 2_400_000 }])
 })
 
+it('leaves what an exit brought when the deal’s check is corrected', async () => {
+  const { id } = await addDeal('Hotel', { check_size: 2e6, outcome: 'invested' })
+  const sold = { status: 'exited', exited_on: '2027-01-01', moic: 1.5 }
+  await ann.client.from('purselo_holdings').update(sold).eq('deal_id', id).throwOnError()
+  await change(id, { check_size: 1e6 })
+  expect(await holdings(id)).toMatchObject([{ invested_amount: 1e6, moic: 3 }])
+  await change(id, { check_size: 0 })
+  await change(id, { check_size: 1e6 })
+  expect(await holdings(id)).toMatchObject([{ invested_amount: 1e6, moic: 3 }])
+})
+
 it('keeps a holding that was deleted and came back, with what was reported', async () => {
   const { id } = await addDeal('Golf', { check_size: 1e6, outcome: 'invested' })
   const [{ written_at, ...holding }] = (await holdings(id)) as [
