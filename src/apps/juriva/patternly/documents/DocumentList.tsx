@@ -15,7 +15,7 @@ import { toast } from '#core/ui/toast.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
-import { documents, type GeneratedDocument } from '../records/documents.ts'
+import { deleteDocuments, documents, type GeneratedDocument } from '../records/documents.ts'
 import { DeliveryDialog } from './DeliveryDialog.tsx'
 import { downloadDocuments } from './downloadDocuments.ts'
 import { canBeSigned, haveSigned } from './haveSigned.ts'
@@ -137,7 +137,7 @@ export function DocumentTable({ runId }: DocumentTableProps) {
             confirmLabel: 'Delete',
             destructive: true,
           })
-          if (isSure) for (const document of chosen) await documents.remove(document.id)
+          if (isSure) await deleteDocuments(chosen)
         },
       },
     ]

@@ -192,9 +192,11 @@ it('counts the paragraphs of standard templates through', async () => {
 
 it('gives the last use of a link to one visitor, with their document', async () => {
   const { id } = await addTemplate('Dear {{name}}')
-  const { token, read } = await linkTo(id, { max_uses: 3 })
+  const { token, read } = await linkTo(id, { max_uses: 3, title: 'Letter to {{name}}' })
+  expect((await ask('patternly-form', { token })).title).toBe('Letter to name')
   const fill = (name: string) => ask('patternly-form', { token, name, email: '', values: { name } })
-  expect(linesOf((await fill('Eva')).body)).toEqual(['Dear Eva'])
+  const letter = await fill('Eva')
+  expect([letter.title, ...linesOf(letter.body)!]).toEqual(['Letter to Eva', 'Dear Eva'])
   const answers = await Promise.all(['Kim', 'Lou', 'Max', 'Noa'].map(fill))
   expect(answers.filter(({ refused }) => refused === 'used')).toHaveLength(2)
   // Whose reply got lost on the way presses again, and gets the same document.
