@@ -193,7 +193,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
       <div className="flex min-h-0 flex-1">
         <div className="min-w-0 flex-1 overflow-y-auto px-6 py-5 max-sm:px-3">
           <div className="mx-auto flex max-w-3xl flex-col gap-3">
-            {isTold && (
+            {isTold && isDirty && (
               <Notice
                 title="What you typed last time is still here, and not saved"
                 actions={
