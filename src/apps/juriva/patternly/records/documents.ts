@@ -7,7 +7,7 @@ import { write } from '#core/data/write.ts'
 import { plural } from '#lib/text.ts'
 
 /** Without the texts. */
-const columns = [
+export const documentColumns = [
   'id',
   'workspace_id',
   'template_id',
@@ -32,11 +32,14 @@ export const documents = defineRecords({
   table: 'patternly_generated_documents',
   key: 'patternly-documents',
   scope: 'workspace_id',
-  columns,
+  columns: documentColumns,
   order: [['created_at', 'desc']],
 })
 
-export type GeneratedDocument = Pick<Row<'patternly_generated_documents'>, (typeof columns)[number]>
+export type GeneratedDocument = Pick<
+  Row<'patternly_generated_documents'>,
+  (typeof documentColumns)[number]
+>
 
 export const generateDocument = (asked: BodyOf<'patternly-generate'>) =>
   write({
@@ -72,6 +75,23 @@ export const deleteDocuments = (chosen: readonly GeneratedDocument[]) =>
     chosen,
     (ids) => table().delete().in('id', ids).select('id'),
     chosen.length === 1 ? 'Document deleted' : `${plural(chosen.length, 'document')} deleted`,
+  )
+
+/** For what was marked by mistake: it leaves the figures again. */
+export const unmarkDelivered = (chosen: readonly GeneratedDocument[]) =>
+  changeMany(
+    chosen,
+    (ids) =>
+      table()
+        .update({
+          delivery_status: null,
+          delivery_target: null,
+          delivery_meta: {},
+          delivered_at: null,
+        })
+        .in('id', ids)
+        .select('id'),
+    'No longer marked as delivered',
   )
 
 export const markDelivered = (
