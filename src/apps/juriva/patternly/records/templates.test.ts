@@ -285,6 +285,32 @@ it('counts a document on the day on which it was made, and on the one on which i
   })
 })
 
+it('still tells apart what was made of templates that are gone', async () => {
+  const make = (template_title: string, template_id: string | null) =>
+    backend.service
+      .from('patternly_generated_documents')
+      .insert({ workspace_id: ownId, template_id, template_title, title: 'Letter', ...written })
+      .throwOnError()
+  const ownId = await backend.workspace(ann)
+  const written = { body_tiptap: {}, output_format: 'pdf', created_by: ann.id }
+  const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+  for (const title of ['Lease', 'Lease', 'Offer']) await make(title, null)
+  const { data } = await ann.client
+    .rpc('patternly_insights', {
+      p_workspace_id: ownId,
+      p_from: dayFromNow(-1),
+      p_to: dayFromNow(1),
+    })
+    .throwOnError()
+  expect(data).toMatchObject({
+    kpis: { documents: 3, templates_used: 2 },
+    templates: [
+      { template_id: null, template_title: 'Lease', uses: 2 },
+      { template_id: null, template_title: 'Offer', uses: 1 },
+    ],
+  })
+})
+
 it('notes who worked on a template in their own name alone, and shows it to colleagues', async () => {
   const { id: template_id } = await addTemplate('Hello')
   const row = { template_id, workspace_id: workspaceId, event_type: 'joined' }
