@@ -101,7 +101,7 @@ export default openToOutsiders(async (request, host) => {
   if (!('values' in asked)) {
     const named = collectVariableKeys({ type: 'text', text: title }).map((key) => [
       key,
-      registry[key]?.label ?? key,
+      registry[key]?.label ?? key.replaceAll('_', ' '),
     ])
     return reply({
       title: fillTitle(title, registry, Object.fromEntries(named), {}),

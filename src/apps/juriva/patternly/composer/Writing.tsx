@@ -108,7 +108,12 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
     const at = sections.indexOf(section)
     setSections(sections.filter((each) => each !== section))
     if (section.title || section.content.length > 0) {
-      offerUndo('Section removed', () => setSections((now) => now.toSpliced(at, 0, section)))
+      offerUndo('Section removed', () =>
+        setSections((now) =>
+          // An older version may have brought it back already.
+          now.some(({ id }) => id === section.id) ? now : now.toSpliced(at, 0, section),
+        ),
+      )
     }
   }
   /** Documents are made of what is saved, for everybody alike. */
