@@ -196,7 +196,10 @@ function Words({ recording, at, canEdit, onSeek }: WordsProps) {
   return (
     <>
       {recording.problem && (
-        <Notice tone="warning" title="It isn’t written down">
+        <Notice
+          tone="warning"
+          title={query.data ? 'It could not be written down anew' : 'It isn’t written down'}
+        >
           {recording.problem}
         </Notice>
       )}
@@ -315,6 +318,13 @@ function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptP
     if (!(await copyText(text))) return
     setCopied(position)
     setTimeout(() => setCopied(undefined), 2000)
+  }
+  if (segments.length === 0) {
+    return (
+      <p className="text-muted-foreground">
+        No words were heard. Play it: the microphone may have been off, or the others in a headset.
+      </p>
+    )
   }
   return (
     <div className="flex flex-col gap-3">
