@@ -5,7 +5,7 @@ import { matchesSearch, nameKey } from '#lib/text.ts'
 import { cn } from './cn.ts'
 import { controlClass } from './controlClass.ts'
 import { optionClass, optionLabelClass, popupClass } from './popupClass.ts'
-import { bestFirst, findsOption } from './searchOptions.ts'
+import { bestFirst, findsOption, meantOption } from './searchOptions.ts'
 
 export interface SearchOption {
   value: string
@@ -53,6 +53,8 @@ const mostShown = 500
 
 const newEntry = 'new entry'
 
+const searchedText = ({ text, keywords = '' }: SearchOption) => `${text} ${keywords}`
+
 /** A choice from a long list, with a search over it. */
 export function Combobox({
   options,
@@ -72,9 +74,13 @@ export function Combobox({
 }: ComboboxProps) {
   const [search, setSearch] = useState('')
   const canAdd = onAdd !== undefined
+  const all = useMemo(
+    () => options.flatMap((entry) => ('options' in entry ? entry.options : [entry])),
+    [options],
+  )
   const groups = useMemo(() => {
-    const isGrouped = (all: ComboboxProps['options']): all is OptionGroup[] =>
-      all[0] !== undefined && 'options' in all[0]
+    const isGrouped = (entries: ComboboxProps['options']): entries is OptionGroup[] =>
+      entries[0] !== undefined && 'options' in entries[0]
     if (isGrouped(options)) {
       return options.map((group) => ({
         value: group.label,
@@ -88,21 +94,33 @@ export function Combobox({
     if (!canAdd || !name || found.some(({ text }) => nameKey(text) === nameKey(name))) return shown
     return [...shown, { value: newEntry, text: name, row: `Add “${name}”` }]
   }, [options, search, most, canAdd])
-  const chosen = useMemo(
-    () =>
-      options
-        .flatMap((entry) => ('options' in entry ? entry.options : [entry]))
-        .find((option) => option.value === value) ?? null,
-    [options, value],
-  )
+  const chosen = useMemo(() => all.find((option) => option.value === value) ?? null, [all, value])
 
   const [isOpen, setIsOpen] = useState(false)
+  const close = (taken?: SearchOption) => {
+    setIsOpen(false)
+    setSearch('')
+    if (taken) take(taken)
+  }
+  const take = (option: SearchOption) => {
+    if (option.value === newEntry) onAdd?.(option.text)
+    else if (option.value !== value) onValueChange(option.value)
+  }
+  /** What Enter takes, also where it comes before the list has marked it. */
+  const firstFound = () =>
+    search.trim()
+      ? groups
+          .flatMap((entry) => ('items' in entry ? entry.items : [entry]))
+          .find((option) => findsOption(option, search, searchedText))
+      : undefined
   // Typing on the closed control searches, as it would in the list. More may follow before that has the focus.
   const searchByTyping: ComponentProps<typeof BaseCombobox.Trigger>['onKeyDown'] = (event) => {
-    if (event.key.length > 1 || event.key === ' ') return
     if (event.ctrlKey || event.metaKey || event.altKey) return
+    const isTaken = search !== '' && event.key === 'Enter'
+    if (!isTaken && (event.key.length > 1 || (event.key === ' ' && !search))) return
     event.preventDefault()
     event.preventBaseUIHandler()
+    if (isTaken) return close(firstFound())
     setIsOpen(true)
     setSearch((before) => before + event.key)
   }
@@ -111,9 +129,12 @@ export function Combobox({
     <BaseCombobox.Root
       {...props}
       open={isOpen}
-      onOpenChange={(opens) => {
-        setIsOpen(opens)
-        if (!opens) setSearch('')
+      onOpenChange={(opens, { reason }) => {
+        if (opens) setIsOpen(true)
+        // Whoever types and presses the form's button at once has chosen, too.
+        else if (reason === 'outside-press' || reason === 'focus-out')
+          close(meantOption(all, search))
+        else close(reason === 'none' ? firstFound() : undefined)
       }}
       inputValue={search}
       onInputValueChange={setSearch}
@@ -121,10 +142,9 @@ export function Combobox({
       filter={findsOption}
       value={chosen}
       onValueChange={(option: SearchOption | null) => {
-        if (option?.value === newEntry) onAdd?.(option.text)
-        else if (option) onValueChange(option.value)
+        if (option) take(option)
       }}
-      itemToStringLabel={({ text, keywords = '' }: SearchOption) => `${text} ${keywords}`}
+      itemToStringLabel={searchedText}
       itemToStringValue={(option: SearchOption) => option.value}
       isItemEqualToValue={(a: SearchOption, b: SearchOption) => a.value === b.value}
       autoHighlight

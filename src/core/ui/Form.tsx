@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { BackendError } from '#core/data/errors.ts'
 import { cn } from './cn.ts'
 import { FormBusyContext } from './formBusy.ts'
+import { LookUpContext, useAfterLookUp } from './lookUp.ts'
 import { Notice } from './Notice.tsx'
 import { useBusy } from './useBusy.ts'
 
@@ -30,11 +31,12 @@ export function Form({ onSubmit, className, children, ...props }: FormProps) {
   const [busy, run] = useBusy()
   const [errors, setErrors] = useState<Record<string, string>>({})
   const [failure, setFailure] = useState<string>()
+  const [lookUps, send] = useAfterLookUp(onSubmit)
 
   const submit = async () => {
     setFailure(undefined)
     try {
-      const found = Object.entries((await onSubmit()) ?? {})
+      const found = Object.entries((await send()) ?? {})
       setErrors(Object.fromEntries(found.flatMap(([name, text]) => (text ? [[name, text]] : []))))
     } catch (error) {
       setFailure(error instanceof Error && error.message ? error.message : 'That did not work.')
@@ -55,7 +57,7 @@ export function Form({ onSubmit, className, children, ...props }: FormProps) {
             {failure}
           </Notice>
         )}
-        {children}
+        <LookUpContext value={lookUps}>{children}</LookUpContext>
       </BaseForm>
     </FormBusyContext>
   )

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { bestFirst, findsOption } from './searchOptions.ts'
+import { bestFirst, findsOption, meantOption } from './searchOptions.ts'
 
 const items = [
   { text: 'Bolt M4', code: '1001' },
@@ -18,4 +18,15 @@ it.each([
     findsOption(item, typed, ({ text, code }) => `${text} ${code}`),
   )
   expect(found[0]?.text).toBe(expected)
+})
+
+it.each([
+  ['10', 'Straßenlampe'],
+  ['nether', 'Netherlands'],
+  ['bolt m4 ', 'Bolt M4'],
+  // It only stands within one.
+  ['lands', undefined],
+  ['', undefined],
+])('knows whether "%s" can mean one of them alone', (typed, expected) => {
+  expect(meantOption(items, typed)?.text).toBe(expected)
 })

@@ -9,6 +9,18 @@ export const findsOption = <Option>(
 
 const letters = new Intl.Collator('en', { sensitivity: 'base' })
 
+/** What somebody means who types this and goes on at once: the one that is called so, or the only one that begins so. */
+export function meantOption<Option extends Named>(options: readonly Option[], typed: string) {
+  const search = nameKey(typed)
+  if (!search) return undefined
+  const named = options.filter(
+    ({ text, code }) => nameKey(text) === search || (code && nameKey(code) === search),
+  )
+  const found =
+    named.length > 0 ? named : options.filter(({ text }) => nameKey(text).startsWith(search))
+  return found.length === 1 ? found[0] : undefined
+}
+
 interface Named {
   text: string
   /** Its own number or short name. */

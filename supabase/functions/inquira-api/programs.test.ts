@@ -147,3 +147,15 @@ it('shares visitors out among the versions of a running test', async () => {
   await run('completed', { p_winner: 'a' })
   expect((await answer(form, { name: 'After' })).version).toBe(form.version_id)
 })
+
+it('passes webhooks on with the forms of an author who leaves, and has them wait for a look', async () => {
+  const members = backend.service.from('workspace_members')
+  await members.delete().match({ workspace_id, user_id: ben.id }).throwOnError()
+  const hooks = ann.client.from('inquira_webhooks').select('name, is_active').order('is_active')
+  expect((await hooks).data).toEqual([
+    { name: 'Hook', is_active: false },
+    { name: 'Hook', is_active: true },
+  ])
+  const told = ann.client.from('notices').select('title, place').eq('event', 'webhook_stopped')
+  expect((await told).data).toEqual([{ title: '“Hook” stopped', place: 'webhooks' }])
+})

@@ -10,8 +10,13 @@ import { requireService } from '../_shared/rights/caller.ts'
 /** After this long no further work is begun; what is left waits for the next call. */
 const budget = 60_000
 const places = 8
-/** No kind of work fills all places, so that a slow receiver never holds up everybody's mail. */
+/** No kind of work fills all places, so that a slow mail server never holds up everybody's invoices. */
 const placesPerKind = 3
+/**
+ * What names its account waits for addresses that people there chose, and costs next to nothing meanwhile. So it takes none
+ * of the places, and an account has as many at once as a kind of work: whose receivers are slow delays nobody else.
+ */
+const placesBeside = 60
 /** Where calls are brief, so much is begun in one; the timer's next call goes on. */
 const briefly = { pieces: 5, budget: 4000 }
 /** While some of it takes long, what has become due meanwhile is begun beside it. */
@@ -23,6 +28,12 @@ interface Work {
   payload: unknown
   lane: string | null
 }
+
+const accountOf = ({ payload }: Work) => readText(readObject(payload).account, '')
+
+/** Those that stand there so often. */
+const repeated = (names: readonly string[], times: number) =>
+  [...new Set(names)].filter((name) => names.filter((other) => other === name).length >= times)
 
 /** Does what is due, several things at once, but never two of the same lane. Called by the host's timer. */
 export default async function runDueWork(request: Request, host: FunctionHost) {
@@ -40,7 +51,7 @@ export default async function runDueWork(request: Request, host: FunctionHost) {
   dataOf(await db.rpc('set_people_per_day', { p_most: peoplePerDay }))
   while (!failure && Date.now() < end && begun < limits.pieces) {
     const endedBefore = ended
-    const work = running.size < places ? await claim() : undefined
+    const work = await claim()
     if (work) {
       begun += 1
       running.set(work, perform(work))
@@ -56,13 +67,18 @@ export default async function runDueWork(request: Request, host: FunctionHost) {
 
   async function claim(): Promise<Work | undefined> {
     const busy = [...running.keys()]
-    const kinds = busy.map(({ kind }) => kind)
+    const beside = busy.filter(accountOf)
+    const placed = busy.filter((work) => !accountOf(work))
+    if (placed.length >= places) return undefined
+    const kindsOf = (works: Work[]) => works.map(({ kind }) => kind)
     const data = dataOf(
       await db.rpc('claim_work', {
         p_lanes: busy.flatMap(({ lane }) => lane ?? []),
-        p_kinds: kinds.filter(
-          (kind) => kinds.filter((other) => other === kind).length >= placesPerKind,
-        ),
+        p_kinds: [
+          ...repeated(kindsOf(placed), placesPerKind),
+          ...(beside.length >= placesBeside ? kindsOf(beside) : []),
+        ],
+        p_accounts: repeated(beside.map(accountOf), placesPerKind),
       }),
     )
     return data[0]

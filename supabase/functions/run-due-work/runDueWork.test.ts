@@ -145,6 +145,25 @@ it('goes on with everything else while one kind of work hangs, and keeps to the 
   handler.mockReset()
 })
 
+it('lets an account whose receivers are slow delay nobody but itself', async () => {
+  const { promise: released, resolve: release } = Promise.withResolvers<void>()
+  const told: unknown[] = []
+  dueHandlers.tell = async (payload) => {
+    const { account } = payload as { account: string }
+    told.push(account)
+    if (account === 'quick') release()
+    await released
+  }
+  const add = (account: string) =>
+    backend.service.rpc('schedule_work', { p_kind: 'tell', p_payload: { account } })
+  for (let i = 0; i < 4; i++)
+    for (const account of ['slow', 'slower', 'slowest']) await add(account)
+  await add('quick')
+  expect(await run()).toEqual({ done: 13 })
+  // Three of each, and then whoever came last.
+  expect(told.indexOf('quick')).toBe(9)
+})
+
 it('is for the backend alone', async () => {
   const { client } = await backend.user('ann')
   expect((await client.functions.invoke('run-due-work')).error.context.status).toBe(403)

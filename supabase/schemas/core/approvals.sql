@@ -119,6 +119,7 @@ $$;
 -- Asks for approval of a record as it stands, for functions that have seen to it that the caller may. The steps are asked one
 -- after the other: [{"approval_type": "all", "approver_ids": []}], where any other type needs one of them only. In a route that
 -- others laid out, whoever left, wrote the record or sends it is passed over, and an admin stands in where nobody else is left.
+-- Where all are needed, one stands in for each who left: what two should read is never decided by the other alone.
 -- p_more holds further columns of the app's table.
 create or replace function app.ask_approval(p_table text, p_record_id uuid, p_steps jsonb, p_is_route boolean default false, p_more jsonb default '{}')
 returns void language plpgsql security definer set search_path = '' as $$
@@ -128,6 +129,8 @@ declare
   v_request_id constant uuid := gen_random_uuid();
   v_named uuid[];
   v_people uuid[];
+  v_left uuid;
+  v_admin uuid;
   v_rows jsonb := '[]';
   v_step record;
 begin
@@ -141,7 +144,19 @@ begin
     if not p_is_route and cardinality(v_people) < cardinality(v_named) then
       raise exception '% can’t approve this: nobody decides about what they wrote or send.',
         (select string_agg(app.person_label(id), ', ') from unnest(v_named) id where id <> all (v_people)) using errcode = 'PT409', detail = 'own';
-    elsif v_people = '{}' then
+    elsif v_step.step ->> 'approval_type' = 'all' then
+      for v_left in select person from unnest(v_named) person where not exists (
+        select from public.workspace_members where workspace_id = (v_record ->> 'workspace_id')::uuid and user_id = person and role <> 'guest')
+      loop
+        v_admin := app.admin_to_approve(v_record, auth.uid(), v_named || v_people);
+        if v_admin is null then
+          raise exception '% has left, and no admin can approve in their place. Have the route changed, then ask again.', app.person_label(v_left)
+            using errcode = 'PT409', detail = 'left';
+        end if;
+        v_people := v_people || v_admin;
+      end loop;
+    end if;
+    if v_people = '{}' then
       v_people := array_remove(array[app.admin_to_approve(v_record, auth.uid())], null);
     end if;
     if v_people = '{}' then

@@ -78,8 +78,8 @@ exception when others then
   return null;
 end $$;
 
--- Hands out what is due next. If it repeats, its next time is planned first, so that this comes whatever becomes of it.
-create or replace function public.claim_work(p_lanes text[] default '{}', p_kinds text[] default '{}')
+-- Hands out what is due next, but nothing of these lanes, kinds and accounts, which are busy. If it repeats, its next time is planned first, so that this comes whatever becomes of it.
+create or replace function public.claim_work(p_lanes text[] default '{}', p_kinds text[] default '{}', p_accounts text[] default '{}')
 returns setof public.due_work language plpgsql security definer set search_path = '' as $$
 declare v public.due_work;
 begin
@@ -93,7 +93,7 @@ begin
     where id = (
       select id from public.due_work
       where status in ('waiting', 'running') and due_at <= now()
-        and kind <> all (p_kinds) and (lane is null or lane <> all (p_lanes))
+        and kind <> all (p_kinds) and (lane is null or lane <> all (p_lanes)) and coalesce(payload ->> 'account', '') <> all (p_accounts)
       order by due_at limit 1 for update skip locked
     )
     returning * into v;
@@ -109,7 +109,7 @@ begin
 
   delete from public.due_work where status = 'done' and updated_at < now() - interval '30 days';
 end $$;
-select app.offer('public.claim_work(text[],text[])', 'service_role');
+select app.offer('public.claim_work(text[],text[],text[])', 'service_role');
 
 -- Where a hosted project has a timer, it asks every few seconds. One call goes on for a minute, and two at once could
 -- do work of the same lane side by side. The project's own address and key are in its vault.

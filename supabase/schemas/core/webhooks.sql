@@ -9,14 +9,15 @@ begin
   perform app.hide_columns(p_table, 'secret');
 end $$;
 
--- What the webhooks are called that somebody made in a workspace. They go on sending when their maker has left.
+-- What the webhooks are called that somebody made in a workspace and that go on sending when their maker has left. Those that
+-- tell of their maker's own records don't: their app passes them on.
 create or replace function app.webhooks_by(p_workspace_id uuid, p_user_id uuid) returns text[]
 language plpgsql stable security definer set search_path = '' as $$
 declare
   v_table text;
   v_names text[] := '{}';
 begin
-  for v_table in select webhook_table from app.webhook_tables order by app loop
+  for v_table in select webhook_table from app.webhook_tables where not is_personal order by app loop
     execute format('select $3 || array(
       select coalesce(nullif(w ->> ''name'', ''''), nullif(w ->> ''description'', ''''), substring(w ->> ''url'' from ''//([^/]+)''))
       from (select to_jsonb(t) as w from %1$s t where created_by = $2 and url is not null and app.home_of(%1$L, %2$s) = $1) t order by 1)',
@@ -41,7 +42,7 @@ begin
     select p_app, p_workspace_id, p_webhook_id, p_event, data from unnest(p_data) data returning id
   ), work as (
     insert into public.due_work (kind, payload, occasion)
-    select 'webhook-delivery', jsonb_build_object('delivery_id', id, 'lane', p_webhook_id), id::text from delivery
+    select 'webhook-delivery', jsonb_build_object('delivery_id', id, 'lane', p_webhook_id, 'account', p_workspace_id), id::text from delivery
   )
   select array_agg(id) into v_ids from delivery;
   notify due_work;

@@ -137,6 +137,18 @@ begin
   where u.id = v_next and workspace_id = p_workspace_id and user_id = p_author_id
     and strpos(lower(settings ->> 'submissionAlertRecipients'), v_former) > 0;
   update public.inquira_forms set user_id = v_next where workspace_id = p_workspace_id and user_id = p_author_id;
+  -- A webhook tells of all its author's forms. It waits until the next one knows where it sends them.
+  if found then
+    with passed as (
+      update public.inquira_webhooks w set created_by = v_next, is_active = false
+      from (select id, is_active from public.inquira_webhooks) before
+      where before.id = w.id and workspace_id = p_workspace_id and created_by = p_author_id returning w.id, w.name, before.is_active)
+    insert into public.notices (user_id, workspace_id, app, event, title, message, severity, place, record_table, record_ids)
+    select v_next, p_workspace_id, 'inquira', 'webhook_stopped', format('“%s” stopped', name),
+      'Whoever made this webhook has left. See where it sends answers, and switch it on: it then tells of all your forms.',
+      'warning', 'webhooks', 'inquira_webhooks', array[id]
+    from passed where is_active;
+  end if;
   -- Nobody but its author sees a workflow, and one that stopped for good would be missed by those who answer.
   for v_rule in
     update public.rules set written_by = v_next where workspace_id = p_workspace_id and app = 'inquira' and written_by = p_author_id returning *

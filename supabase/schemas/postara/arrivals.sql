@@ -148,7 +148,7 @@ begin
     select account_id, id, p_event, p_data from public.postara_webhooks
     where account_id = p_account_id and is_enabled and (event_types = '{}' or p_event = any (event_types)) returning id
   )
-  insert into public.due_work (kind, payload) select 'postara-webhook', jsonb_build_object('delivery_id', id) from told;
+  insert into public.due_work (kind, payload) select 'postara-webhook', jsonb_build_object('delivery_id', id, 'account', p_account_id) from told;
   if found then notify due_work; end if;
 end $$;
 

@@ -16,6 +16,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FileDrop } from '#core/ui/FileDrop.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { LookUpContext, useAfterLookUp } from '#core/ui/lookUp.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -264,19 +265,23 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
     setDirty('expense', false)
     onClose(true)
   }
+  const [lookUps, saveFound] = useAfterLookUp(save)
+  /** With the vendor who was typed a moment ago. */
+  const saveTyped = (handsIn: boolean) =>
+    saveFound(handsIn).catch((cause) => setMistakes({ all: shownFailure(cause) }))
   const isHandedIn = Boolean(stored?.submitted_at) && stored?.status === 'pending'
   const keep: Command = {
     id: 'expense.keep',
     label: !stored || shownStatus(stored) === 'draft' ? 'Save draft' : 'Save',
     shortcut: '⌘S',
-    run: () => save(false),
+    run: () => saveTyped(false),
   }
   const submit: Command = {
     id: 'expense.submit',
     label: 'Submit',
     shortcut: '⌘Enter',
     available: isOwn && !isHandedIn,
-    run: () => save(true),
+    run: () => saveTyped(true),
   }
   useCommands([keep, submit])
 
@@ -464,11 +469,13 @@ export function ExpenseEditor({ stored, receipt, waiting = 0, onClose }: Expense
             optional
             className={projects.length > 0 ? 'col-span-3' : 'col-span-full'}
           >
-            <ContactPicker
-              kind="vendor"
-              value={draft.contact}
-              onValueChange={(contact) => set({ contact: contact?.id ?? null })}
-            />
+            <LookUpContext value={lookUps}>
+              <ContactPicker
+                kind="vendor"
+                value={draft.contact}
+                onValueChange={(contact) => set({ contact: contact?.id ?? null })}
+              />
+            </LookUpContext>
           </Field>
           {projects.length > 0 && (
             <Field label="Project" optional className="col-span-3">

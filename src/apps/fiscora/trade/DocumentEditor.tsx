@@ -8,6 +8,7 @@ import { type Command, useCommands } from '#core/ui/commands.ts'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { LookUpContext, useAfterLookUp } from '#core/ui/lookUp.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { goToUnreadField } from '#core/ui/unreadField.ts'
@@ -154,8 +155,6 @@ export function DocumentEditor<K extends DocumentKind>({
   /** The draft as this window knows it. */
   const known = useRef(stored && writtenParts(stored))
   const page = useRef<HTMLDivElement>(null)
-  /** A contact who was typed a moment ago. */
-  const added = useRef<Promise<FinanceContact | undefined>>(undefined)
   const [hasNotes, setHasNotes] = useState(Boolean(old?.notes || old?.terms))
   // The empty line that waits below is no edit.
   const isDirty = useDirtySnapshot(
@@ -178,7 +177,6 @@ export function DocumentEditor<K extends DocumentKind>({
       ...changes,
     }))
   const pickContact = (contact: FinanceContact | null) => {
-    added.current = undefined
     const days = contact?.payment_terms ?? second?.days ?? 0
     setTerm(days)
     set({
@@ -219,7 +217,7 @@ export function DocumentEditor<K extends DocumentKind>({
     const kept = linesToSave(lines)
     const document = {
       ...(old?.id && { id: old.id }),
-      contact_id: head.contact_id ?? (await added.current)?.id ?? null,
+      contact_id: head.contact_id,
       currency: head.currency,
       exchange_rate: isForeign ? (rate ?? null) : null,
       [firstColumn]: head.first,
@@ -244,8 +242,12 @@ export function DocumentEditor<K extends DocumentKind>({
       return undefined
     }
   }
+  const [lookUps, storeFound] = useAfterLookUp(store)
+  /** With the contact who was typed a moment ago. */
+  const storeTyped = (status?: string) =>
+    storeFound(status).catch((error) => void setMistakes([shownFailure(error)]))
   const save = async (next?: typeof finish) => {
-    const saved = await store(next?.status)
+    const saved = await storeTyped(next?.status)
     if (!saved) return
     financeToast[old?.id ? 'updated' : 'created'](documentKinds[kind].label)
     // There is nothing to ask about any more.
@@ -255,7 +257,7 @@ export function DocumentEditor<K extends DocumentKind>({
   }
   const runSaved = async (command: Command) => {
     if (isDirty) {
-      if (!(await store())) return
+      if (!(await storeTyped())) return
       setSaves((count) => count + 1)
       const saved = await readStored()
       known.current = saved ? writtenParts(saved) : undefined
@@ -294,15 +296,14 @@ export function DocumentEditor<K extends DocumentKind>({
 
       <div className="grid shrink-0 grid-cols-2 gap-3 @2xl:grid-cols-[minmax(8rem,1fr)_9.5rem_9.5rem_7rem]">
         <Field label={side === 'sales' ? 'Customer' : 'Vendor'}>
-          <ContactPicker
-            kind={side === 'sales' ? 'customer' : 'vendor'}
-            value={head.contact_id}
-            onValueChange={pickContact}
-            onAdding={(contact) => {
-              added.current = contact
-            }}
-            autoFocus={!stored}
-          />
+          <LookUpContext value={lookUps}>
+            <ContactPicker
+              kind={side === 'sales' ? 'customer' : 'vendor'}
+              value={head.contact_id}
+              onValueChange={pickContact}
+              autoFocus={!stored}
+            />
+          </LookUpContext>
         </Field>
         <Field label={firstColumn === 'order_date' ? 'Order date' : 'Issue date'}>
           <DatePicker

@@ -2,11 +2,17 @@ import { queryClient } from '#core/data/queries.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { toast } from '#core/ui/toast.tsx'
-import { readSettings } from '#lib/forms/form.ts'
+import { collectTranslatableStrings } from '#lib/forms/collectStrings.ts'
+import { readQuestions, readSettings } from '#lib/forms/form.ts'
 import { readObject } from '#lib/read.ts'
 import { plural } from '#lib/text.ts'
 import { allStored, type Form, type FormChange } from '../records/forms.ts'
-import { bringLanguages, formTexts, type WrittenLanguage } from '../records/translations.ts'
+import {
+  bringLanguages,
+  formTexts,
+  originalsOf,
+  type WrittenLanguage,
+} from '../records/translations.ts'
 import { heldMedia, mostHeldMB, withBroughtMedia } from './fileMedia.ts'
 import { formFileName, importedForm, readFormExport, readLanguages } from './formFile.ts'
 
@@ -65,7 +71,14 @@ export async function takeFormFile(file: File, { workspaceId, userId, createForm
   const spoken = readLanguages(read.languages, form.language ?? 'en')
   if (spoken.length > 0) {
     await allStored(userId, workspaceId)
-    await bringLanguages(id, spoken)
+    const { questions, title = '', description, language } = form
+    const strings = collectTranslatableStrings(
+      readQuestions(questions),
+      title,
+      description,
+      language,
+    )
+    await bringLanguages(id, spoken, originalsOf(strings))
   }
   if (readSettings(read.form.settings).submissionAlertRecipients) {
     toast.message('Nobody is told of its answers yet', {

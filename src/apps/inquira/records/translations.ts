@@ -3,6 +3,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import type { TranslatableString } from '#lib/forms/collectStrings.ts'
 import { languageOf } from '#lib/forms/languages.ts'
 
 /** A form's further languages, with what was translated into each, by string key. */
@@ -31,6 +32,13 @@ export const formTexts = (formId: string) =>
         ),
       ])
       const byLanguage = Map.groupBy(rows, ({ language_code }) => language_code)
+      const inEach = <Value>(read: (row: (typeof rows)[number]) => Value) =>
+        Object.fromEntries(
+          [...byLanguage].map(([code, texts]) => [
+            code,
+            Object.fromEntries(texts.map((row) => [row.string_key, read(row)])),
+          ]),
+        )
       return {
         languages: dataOf(languages) ?? [],
         /** When each language was last worked on. */
@@ -43,17 +51,16 @@ export const formTexts = (formId: string) =>
               .at(-1),
           ]),
         ),
-        translations: Object.fromEntries(
-          [...byLanguage].map(([code, texts]) => [
-            code,
-            Object.fromEntries(
-              texts.map(({ string_key, string_value }) => [string_key, string_value]),
-            ),
-          ]),
-        ),
+        translations: inEach(({ string_value }) => string_value),
+        /** What each was translated from, where that is known. */
+        originals: inEach(({ original }) => original),
       }
     },
   })
+
+/** A form's texts by their string keys, to be kept with their translations. */
+export const originalsOf = (strings: readonly TranslatableString[]): Record<string, string> =>
+  Object.fromEntries(strings.map(({ key, defaultValue }) => [key, defaultValue]))
 
 /** A language with what was translated into it, as a file has it. */
 export interface WrittenLanguage {
@@ -63,7 +70,11 @@ export interface WrittenLanguage {
 }
 
 /** Gives a new form the languages of the file that it came from. */
-export const bringLanguages = (form_id: string, languages: readonly WrittenLanguage[]) =>
+export const bringLanguages = (
+  form_id: string,
+  languages: readonly WrittenLanguage[],
+  originals: Readonly<Record<string, string>>,
+) =>
   write({
     run: async () => {
       // One after the other, since they are shown in the order in which they came.
@@ -83,6 +94,7 @@ export const bringLanguages = (form_id: string, languages: readonly WrittenLangu
           language_code: code,
           string_key,
           string_value,
+          original: originals[string_key] ?? null,
         }))
         if (rows.length > 0) dataOf(await supabase.from('inquira_translations').insert(rows))
       }
@@ -143,17 +155,19 @@ export const switchFormLanguage = (id: string, is_active: boolean) =>
     changes: ['inquira_form_languages', 'inquira_forms'],
   })
 
-/** Saves texts by their string keys; with none, nothing is sent. */
+/** Saves texts by their string keys, with what they were translated from; with none, nothing is sent. */
 export const saveTranslations = (
   formId: string,
   languageCode: string,
   translations: Readonly<Record<string, string>>,
+  originals: Readonly<Record<string, string>>,
 ): Promise<void> => {
   const rows = Object.entries(translations).map(([string_key, string_value]) => ({
     form_id: formId,
     language_code: languageCode,
     string_key,
     string_value,
+    original: originals[string_key] ?? null,
     updated_at: new Date().toISOString(),
   }))
   if (rows.length === 0) return Promise.resolve()

@@ -20,12 +20,13 @@ import { useInquira } from '../parts/useInquira.ts'
 import {
   addFormLanguage,
   formTexts,
+  originalsOf,
   removeFormLanguage,
   saveTranslations,
   switchFormLanguage,
 } from '../records/translations.ts'
 import { AddLanguagePicker } from './AddLanguagePicker.tsx'
-import { completion, isMissing } from './completion.ts'
+import { completion, isMissing, isReworded } from './completion.ts'
 import { LanguageCard } from './LanguageCard.tsx'
 import { TranslationRow } from './TranslationRow.tsx'
 
@@ -53,22 +54,26 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
         { action: 'translate', workspaceId, from: own.name, to: name, texts },
         signal,
       )
-      await saveTranslations(form.id, code, translations ?? {})
+      await saveTranslations(form.id, code, translations ?? {}, originalsOf(strings))
     },
   )
 
   return (
     <QueryView query={query} failure="The languages could not be loaded.">
-      {({ languages: added, translations, changedAt }) => {
+      {({ languages: added, translations, originals, changedAt }) => {
         // What the form is written in by now may have been one of them before.
         const languages = added.filter(({ language_code }) => language_code !== own.code)
         const current =
           languages.find(({ language_code }) => language_code === chosen) ?? languages[0]
         const texts = (current && translations[current.language_code]) ?? {}
-        const shown = strings.filter(
-          (string) => !onlyMissing || isMissing(string, texts[string.key]),
-        )
+        const former = (current && originals[current.language_code]) ?? {}
         const missing = strings.filter((string) => isMissing(string, texts[string.key]))
+        const reworded = strings.filter((string) =>
+          isReworded(string, texts[string.key], former[string.key]),
+        )
+        const shown = strings.filter(
+          (string) => !onlyMissing || missing.includes(string) || reworded.includes(string),
+        )
         const all = languages.map(({ language_code }) =>
           completion(strings, translations[language_code]),
         )
@@ -126,9 +131,14 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
               <Section
                 title={`Texts in ${current.language_name}`}
                 description={
-                  missing.length > 0
-                    ? `${plural(missing.length, 'text')} to translate. Until then people read them in ${own.name}.`
-                    : 'Everything is translated.'
+                  [
+                    missing.length > 0 &&
+                      `${plural(missing.length, 'text')} to translate. Until then people read them in ${own.name}.`,
+                    reworded.length > 0 &&
+                      `${plural(reworded.length, 'translation')} to look at again: you have changed what people read in ${own.name}.`,
+                  ]
+                    .filter(Boolean)
+                    .join(' ') || 'Everything is translated.'
                 }
                 actions={
                   <>
@@ -168,11 +178,17 @@ export default function LanguagesTab({ form, update }: FormTabProps) {
                         from={own}
                         to={languageOf(current.language_code)}
                         text={texts[string.key] ?? ''}
-                        isMissing={isMissing(string, texts[string.key])}
+                        isMissing={missing.includes(string)}
+                        former={(reworded.includes(string) && former[string.key]) || undefined}
                         onChange={
                           update &&
                           ((key, text) =>
-                            void saveTranslations(form.id, current.language_code, { [key]: text }))
+                            void saveTranslations(
+                              form.id,
+                              current.language_code,
+                              { [key]: text },
+                              originalsOf(strings),
+                            ))
                         }
                       />
                     </li>

@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import { Badge } from '#core/ui/Badge.tsx'
+import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -14,16 +15,19 @@ interface TranslationRowProps {
   to: LanguageOption
   text: string
   isMissing: boolean
+  /** What it was translated from, where the form says something else by now. */
+  former?: string
   onChange?: (key: string, text: string) => void
 }
 
 /** One text of the form beside its translation. */
 export function TranslationRow(props: TranslationRowProps) {
-  const { string, from, to, text, isMissing, onChange } = props
+  const { string, from, to, text, isMissing, former, onChange } = props
+  const isOpen = isMissing || former !== undefined
   const { key, defaultValue, context } = string
   const draft = useDraft(text, (typed) => onChange?.(key, typed))
   return (
-    <Card className={cn('p-3', isMissing && 'border-l-2 border-l-warning')}>
+    <Card className={cn('p-3', isOpen && 'border-l-2 border-l-warning')}>
       <p className="flex items-center gap-2 text-xs">
         <Badge tone="outline" className="min-w-0 shrink font-mono">
           <span className="truncate" title={key}>
@@ -31,7 +35,12 @@ export function TranslationRow(props: TranslationRowProps) {
           </span>
         </Badge>
         <span className="shrink-0 text-muted-foreground italic">{context}</span>
-        {isMissing && <TriangleAlert aria-label="Missing" className="size-3.5 text-warning" />}
+        {isOpen && (
+          <TriangleAlert
+            aria-label={isMissing ? 'Missing' : 'Reworded'}
+            className="size-3.5 text-warning"
+          />
+        )}
       </p>
       <div className="mt-2 grid gap-3 sm:grid-cols-2">
         <div>
@@ -41,6 +50,21 @@ export function TranslationRow(props: TranslationRowProps) {
           <p dir={from.isRTL ? 'rtl' : 'ltr'} className="wrap-anywhere whitespace-pre-line py-1.5">
             {defaultValue}
           </p>
+          {former && (
+            <p className="wrap-anywhere text-muted-foreground text-xs">
+              Translated when it was “{former}”.{' '}
+              {onChange && (
+                <Button
+                  variant="link"
+                  size="sm"
+                  className="h-auto px-0"
+                  onClick={() => onChange(key, text)}
+                >
+                  Still right
+                </Button>
+              )}
+            </p>
+          )}
         </div>
         <div>
           <p className="mb-1 flex items-center gap-1.5 text-muted-foreground text-xs">

@@ -15,5 +15,13 @@ export function completion(
   return { done, total: own.length, percent }
 }
 
+/** Whether its original says something else by now than what was translated. */
+export const isReworded = (
+  string: TranslatableString,
+  text: string | undefined,
+  original: string | null | undefined,
+): boolean =>
+  !isOurs(string) && Boolean(text?.trim() && original && original !== string.defaultValue)
+
 export const isMissing = (string: TranslatableString, text: string | undefined): boolean =>
   !isOurs(string) && !text?.trim()

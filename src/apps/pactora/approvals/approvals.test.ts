@@ -266,3 +266,21 @@ it('hands requests over, and admins those of people who left', async () => {
   expect(await decide(id, ann)).toBeUndefined()
   expect((await contractOf(id)).status).toBe('approved')
 })
+
+it('has an admin stand in for each who left, where all of a step are needed', async () => {
+  const approver_ids = [cleo.id, eve.id]
+  const steps = [{ approval_type: 'all', approver_ids }]
+  const row = { workspace_id: workspaceId, name: 'Two pairs of eyes', steps }
+  const rules = { trigger_rules: { contract_types: ['nda'] } }
+  const { error } = await ann.client.from('pactora_approval_chains').insert({ ...row, ...rules })
+  expect(error).toBeNull()
+  const id = await drawUp({ contract_type: 'nda' })
+  expect(await ask(id)).toBeUndefined()
+  expect(await answers(id)).toEqual({ cleo: 'pending', ann: 'pending' })
+  expect(await decide(id, cleo)).toBeUndefined()
+  expect((await contractOf(id)).status).toBe('pending_approval')
+
+  // Ann is the only admin, and nobody decides about what they ask for.
+  const own = await drawUp({ contract_type: 'nda' })
+  expect(await ask(own, [], ann)).toMatch(/has left.*Have the route changed/)
+})

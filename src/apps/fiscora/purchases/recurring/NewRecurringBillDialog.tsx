@@ -35,22 +35,23 @@ export function NewRecurringBillDialog({ onCreate, onClose }: NewRecurringBillDi
       title="New Recurring Bill"
       submitLabel="Create"
       // A bill without a vendor or an amount could never be posted.
-      canSubmit={name.trim() !== '' && toNumber(amount) > 0 && vendor !== null}
-      onSubmit={async () =>
-        void (await onCreate({
+      canSubmit={name.trim() !== '' && toNumber(amount) > 0}
+      onSubmit={async () => {
+        if (!vendor) return { vendor: 'Choose who sends the bill.' }
+        await onCreate({
           name: name.trim(),
           contact_id: vendor,
           amount,
           frequency,
           start_date: day ?? today(),
-        }))
-      }
+        })
+      }}
       onClose={onClose}
     >
       <Field label="Name" className="col-span-2">
         <Input value={name} placeholder="e.g. Office rent" onValueChange={setName} />
       </Field>
-      <Field label="Vendor">
+      <Field label="Vendor" name="vendor">
         <ContactPicker
           kind="vendor"
           value={vendor}
