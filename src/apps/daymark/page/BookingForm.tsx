@@ -4,6 +4,7 @@ import { OutsideArea, OutsideLine } from '#core/outside/OutsideField.tsx'
 import { useTyped } from '#core/outside/useTyped.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { GuestQuestion, GuestType } from '#lib/booking/guestPage.ts'
+import { parseAddresses } from '#lib/mail/addresses.ts'
 import { callBooking } from './callBooking.ts'
 
 interface BookingFormProps {
@@ -61,7 +62,7 @@ export function BookingForm({
         guestName,
         guestEmail,
         answers,
-        attendees: others.split(/[\s,;]+/).filter(Boolean),
+        attendees: addressesIn(others),
       })
       forget()
       onBooked(token)
@@ -130,6 +131,12 @@ export function BookingForm({
       </OutsideButton>
     </form>
   )
+}
+
+/** Also as mail programs copy them, "Ann Lee <ann@example.com>", and with blanks alone between them. */
+function addressesIn(text: string): string[] {
+  const { people, wrong } = parseAddresses(text)
+  return [...people.map(({ email }) => email), ...wrong.flatMap((piece) => piece.split(/\s+/))]
 }
 
 interface QuestionFieldProps {
