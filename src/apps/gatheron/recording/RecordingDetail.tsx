@@ -16,7 +16,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
-import { Toolbar } from '#core/ui/Page.tsx'
+import { Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
@@ -270,6 +270,12 @@ function Words({ recording, at, canEdit, onSeek }: WordsProps) {
           )
         }
       </QueryView>
+      {/* Nobody needs a service for speech to keep what was promised. */}
+      {query.data === null && (
+        <Section title="Action items">
+          <RecordedItems recordingId={recording.id} />
+        </Section>
+      )}
     </>
   )
 }
