@@ -318,6 +318,7 @@ it('removes whatever was deleted a day ago, with its files, and goes on with wha
     (await backend.context.engine.asOwner((db) => db.query<{ n: number }>(text))).rows
   await sql(`update gatheron_recordings set status = 'transcribing' where id = '${back.id}'`)
   await ann.client.rpc('delete_recordings', { p_ids: [gone.id, back.id] }).throwOnError()
+  await backend.service.rpc('gatheron_care').throwOnError()
   await ann.client.rpc('restore_recordings', { p_ids: [back.id] }).throwOnError()
   await sql(`insert into gatheron_recordings (workspace_id, title, file_url, created_by)
     select '${workspace_id}', 'Old', '${ann.id}/old' || i, '${ann.id}' from generate_series(1, 120) i`)
