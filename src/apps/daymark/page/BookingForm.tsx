@@ -4,6 +4,7 @@ import { OutsideArea, OutsideLine } from '#core/outside/OutsideField.tsx'
 import { useTyped } from '#core/outside/useTyped.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { GuestQuestion, GuestType } from '#lib/booking/guestPage.ts'
+import { isEmail } from '#lib/email.ts'
 import { parseAddresses } from '#lib/mail/addresses.ts'
 import { callBooking } from './callBooking.ts'
 
@@ -136,7 +137,11 @@ export function BookingForm({
 /** Also as mail programs copy them, "Ann Lee <ann@example.com>", and with blanks alone between them. */
 function addressesIn(text: string): string[] {
   const { people, wrong } = parseAddresses(text)
-  return [...people.map(({ email }) => email), ...wrong.flatMap((piece) => piece.split(/\s+/))]
+  const others = wrong.flatMap((piece) => {
+    const parts = piece.split(/\s+/)
+    return parts.every(isEmail) ? parts : [piece]
+  })
+  return [...people.map(({ email }) => email), ...others]
 }
 
 interface QuestionFieldProps {
