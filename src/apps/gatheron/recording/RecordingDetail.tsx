@@ -26,6 +26,7 @@ import { RecordedItems } from '../actions/RecordedItems.tsx'
 import { writeLength } from '../parts/length.ts'
 import { RecordingStatus } from '../parts/RecordingStatus.tsx'
 import { useGatheron } from '../parts/useGatheron.ts'
+import { useSound } from '../parts/useSound.ts'
 import {
   changeRecordings,
   deleteRecordings,
@@ -99,17 +100,16 @@ function ReadyRecording({
   const player = useRef<HTMLAudioElement>(null)
   const [at, setAt] = useState(0)
   const [isSharing, setSharing] = useState(false)
-  const sound = useQuery(soundOf(recording))
+  const address = useQuery(soundOf(recording))
+  const { sound, seek, failure } = useSound(
+    player,
+    async () => (await address.refetch({ throwOnError: true })).data,
+  )
   const title = useDraft(recording.title, (text) => {
     if (text.trim()) void changeRecordings([recording.id], { title: text.trim() })
   })
   const isMine = recording.created_by === userId
   const mayShare = isMine || (isAdmin && !recording.is_private)
-  const seek = (seconds: number) => {
-    if (!player.current) return
-    player.current.currentTime = seconds
-    void player.current.play().catch(() => {})
-  }
   const start = Number(params.get('at')) || 0
   // Another sentence was found in the recording that is open.
   useEffect(() => {
@@ -148,26 +148,27 @@ function ReadyRecording({
         {moment(recording.recorded_at)}
         {recording.duration_seconds ? ` · ${writeLength(recording.duration_seconds)}` : ''}
       </p>
-      {sound.error && (
+      {failure && <Notice tone="destructive">{failure}</Notice>}
+      {address.error && !failure && (
         <Notice
           tone="destructive"
           title="It can’t be played"
           actions={
-            <Button size="sm" variant="outline" onClick={() => sound.refetch()}>
+            <Button size="sm" variant="outline" onClick={() => address.refetch()}>
               Try again
             </Button>
           }
         >
-          {sound.error.message}
+          {address.error.message}
         </Notice>
       )}
-      {sound.data && (
-        // biome-ignore lint/a11y/useMediaCaption: its words stand below.
+      {address.data && (
         <audio
           ref={player}
+          {...sound}
           controls
           preload="metadata"
-          src={sound.data}
+          src={address.data}
           className="w-full shrink-0"
           onLoadedMetadata={({ currentTarget }) => {
             if (start > 0) currentTarget.currentTime = start
