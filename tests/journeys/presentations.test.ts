@@ -144,4 +144,9 @@ it('lets two people make slides, one of them without a connection, and shows the
   await guest.page.getByText('We grew').first().waitFor()
   await guest.page.keyboard.press('ArrowRight')
   await guest.page.getByText('The quarter at a glance').first().waitFor()
+
+  // And the way back to all others is open.
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'All presentations' }).click()
+  await page.getByRole('button', { name: 'More for Quarterly Report' }).waitFor()
 })

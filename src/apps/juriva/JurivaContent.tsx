@@ -20,7 +20,13 @@ import { views } from './views.ts'
 const waiting = (workspaceId: string | undefined, canRead: boolean) =>
   tableQuery({
     key: ['juriva-waiting', workspaceId ?? null],
-    tables: ['juriva_events', 'juriva_conflicts', 'juriva_threads', 'juriva_thread_marks'],
+    tables: [
+      'juriva_matters',
+      'juriva_events',
+      'juriva_conflicts',
+      'juriva_threads',
+      'juriva_thread_marks',
+    ],
     enabled: Boolean(workspaceId) && canRead,
     read: async () =>
       readObject(await callDatabase('juriva_waiting', { p_workspace_id: workspaceId ?? '' })),

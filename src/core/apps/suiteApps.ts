@@ -66,9 +66,12 @@ export function appOf(id: string): SuiteApp {
 export const ownApp = (): SuiteApp | undefined =>
   registered.find(({ id }) => id === pageSettings().target)
 
-/** Runs something in a quiet moment of the page. */
-export const whenIdle: (work: () => void) => void =
-  globalThis.requestIdleCallback ?? ((work) => setTimeout(work, 0))
+const later = globalThis.requestIdleCallback ?? ((work: () => void) => setTimeout(work, 0))
+
+/** Runs something in a quiet moment of the page. Answers with nothing, since an effect takes an answer for its clean-up. */
+export function whenIdle(work: () => void): void {
+  later(work)
+}
 
 const requested = new Set<string>()
 

@@ -41,7 +41,8 @@ export async function uploadInParts(
   file: Blob,
   { contentType, onProgress, signal }: PartsOptions,
 ): Promise<{ publicUrl: string; key: string }> {
-  const path = `${place.workspaceId}/${place.app}/${place.key}`
+  // Parts of two files that only share their name would make a broken one.
+  const path = `${place.workspaceId}/${place.app}/${place.key} ${file.size}`
   const again = <Answer>(work: () => Promise<Answer>) => patiently(work, signal)
   let uploadId = begun.read(path)
   const known =

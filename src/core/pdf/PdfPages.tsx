@@ -22,10 +22,16 @@ export function PdfPages({ pdf, zoom = 1, renderPageOverlay }: PdfPagesProps) {
 
   useEffect(() => {
     let ended = false
-    void pdf.getPage(1).then((page) => {
-      const { width, height } = page.getViewport({ scale: 1 })
-      if (!ended) setFirst({ width, height })
-    })
+    pdf.getPage(1).then(
+      (page) => {
+        const { width, height } = page.getViewport({ scale: 1 })
+        if (!ended) setFirst({ width, height })
+      },
+      (error) => {
+        // The document was closed meanwhile.
+        if (!ended) throw error
+      },
+    )
     return () => {
       ended = true
     }

@@ -164,6 +164,37 @@ it('asks one host after the other, or needs all of them', () => {
   expect(offered('collective', [ann, { id: 'new', state: undefined }])).toEqual([])
 })
 
+it('offers the same times whatever part of them is asked for, and in whichever order hosts stand', () => {
+  // Twenty minutes on either side of midnight.
+  const late = host({
+    hours: everyDay('00:00', '24:00'),
+    busy: [
+      [berlin('00:00') - 86_400_000, berlin('23:40')],
+      [berlin('23:40') + 50 * 60_000, berlin('23:40') + 86_400_000],
+    ],
+  })
+  const midnight = berlin('23:00') + 3_600_000
+  const offered = (from: number, until: number) =>
+    freeStarts(type, [{ id: 'ann', state: late }], { ...wish('2027-01-12'), from, until })
+  expect(offered(berlin('00:00'), midnight)).toEqual([])
+  expect(offered(midnight, midnight + 1).map(({ start }) => start)).toEqual([midnight])
+
+  const team = [
+    { id: 'ann', state: host({ step: 60 }) },
+    {
+      id: 'raj',
+      state: host({ step: 60, zone: 'Asia/Kolkata', hours: everyDay('14:00', '15:00') }),
+    },
+  ]
+  for (const scheduling_mode of ['round_robin', 'collective']) {
+    const [one, other] = [team, team.toReversed()].map((hosts) =>
+      freeStarts({ ...type, scheduling_mode }, hosts, wish('2027-01-12')).map(({ start }) => start),
+    )
+    expect(one).toEqual(other)
+    expect(one).not.toEqual([])
+  }
+})
+
 it('lets several guests into one meeting until it is full', () => {
   const guests = (count: number): HostState['bookings'] =>
     Array.from({ length: count }, () => [berlin('09:30'), berlin('10:00'), 0, 0, 'intro'])

@@ -51,6 +51,8 @@ interface Wish {
   until: number
   minutes: number
   now: number
+  /** Begins on any of these minutes, whatever its hosts have chosen. */
+  step?: number
 }
 
 export interface FreeStart {
@@ -190,25 +192,47 @@ export function freeStarts(
 ): FreeStart[] {
   const needsAll = type.scheduling_mode === 'collective'
   if (needsAll && hosts.some(({ state }) => !state)) return []
+  // A little beyond both ends: a stretch that midnight cuts off would offer other times than the whole of it.
+  const wide = { ...wish, from: wish.from - longestStep, until: wish.until + longestStep }
   const own = hosts.flatMap(({ id, state }) =>
-    state ? [{ id, state, ...startsWith(type, state, wish) }] : [],
+    state ? [{ id, state, ...startsWith(type, state, wide) }] : [],
   )
-  const [first] = own
-  if (!first) return []
-  const ranges = needsAll
-    ? own.map((host) => host.ranges).reduce(common)
-    : joined(own.flatMap((host) => host.ranges))
-  const step = first.state.step ?? usualStep(wish.minutes)
+  if (own.length === 0) return []
+  const stepOf = ({ step }: HostState) => wish.step ?? step ?? usualStep(wish.minutes)
+  // Each host begins when they like to. Those who come together go by one of them, always the same: their order changes
+  // with each booking, and a time that was offered would be gone.
+  const { state: steady } = own.reduce((one, other) => (other.id < one.id ? other : one))
+  const asked = needsAll
+    ? [
+        {
+          ids: own.map(({ id }) => id),
+          ranges: own.map(({ ranges }) => ranges).reduce(common),
+          state: steady,
+        },
+      ]
+    : own.map(({ id, ranges, state }) => ({ ids: [id], ranges, state }))
+  const free = new Map<number, string[]>()
+  for (const { ids, ranges, state } of asked) {
+    for (const start of onTheClock(ranges, stepOf(state), state.zone))
+      free.set(start, [...(free.get(start) ?? []), ...ids])
+  }
+  const round = [...free.keys()]
+  for (const range of joined(asked.flatMap(({ ranges }) => ranges))) {
+    // Where no round time fits in, its own beginning is offered.
+    const start = Math.ceil(range[0] / (5 * minute)) * 5 * minute
+    if (start > range[1] || round.some((each) => holds([range], each))) continue
+    free.set(
+      start,
+      asked.flatMap(({ ids, ranges }) => (holds(ranges, start) ? ids : [])),
+    )
+  }
   const starts = new Map<number, FreeStart>()
-  for (const start of onTheClock(ranges, step, first.state.zone)) {
-    const free = own.filter((host) => holds(host.ranges, start)).map(({ id }) => id)
-    if (free.length > 0) {
-      starts.set(start, {
-        start,
-        hosts: free,
-        ...(type.is_group_booking && { spotsLeft: type.spots_per_slot }),
-      })
-    }
+  for (const [start, ids] of free) {
+    starts.set(start, {
+      start,
+      hosts: ids,
+      ...(type.is_group_booking && { spotsLeft: type.spots_per_slot }),
+    })
   }
   for (const { id, shared } of own) {
     for (const { start, spotsLeft } of shared) {
@@ -220,12 +244,15 @@ export function freeStarts(
       }
     }
   }
-  return [...starts.values()].sort((a, b) => a.start - b.start)
+  return [...starts.values()]
+    .filter(({ start }) => wish.from <= start && start < wish.until)
+    .sort((a, b) => a.start - b.start)
 }
 
+const longestStep = 60 * minute
 const usualStep = (minutes: number): number => (minutes % 30 === 0 ? 30 : 15)
 
-/** Round times within each range; one without any offers its own beginning. */
+/** The round times within each range. */
 function onTheClock(ranges: readonly Range[], minutes: number, zone: string): number[] {
   const step = minutes * minute
   return ranges.flatMap(([from, to]) => {
@@ -233,8 +260,7 @@ function onTheClock(ranges: readonly Range[], minutes: number, zone: string): nu
     const past = (Number(timeIn(zone, from).slice(3)) * minute + (from % minute)) % step
     const starts: number[] = []
     for (let at = past === 0 ? from : from + step - past; at <= to; at += step) starts.push(at)
-    const own = Math.ceil(from / (5 * minute)) * 5 * minute
-    return starts.length > 0 || own > to ? starts : [own]
+    return starts
   })
 }
 

@@ -124,3 +124,27 @@ it('counts an exercise that was taken back later as it stood before', () => {
   const [grant] = recordsOn('2027-04-01', now, [...ledger, taken]).grants
   expect(grant).toMatchObject({ shares_exercised: 10 })
 })
+
+it('still counts whoever was put away once their shares had gone', () => {
+  const archived_at = '2027-04-01T09:00:00Z'
+  const left = { id: 'leo', name: 'Leo', type: 'founder', shares: 0, archived_at }
+  // Put away with the shares on it, since the list had her twice.
+  const twice = { ...left, id: 'twin', name: 'Maya', shares: 900 }
+  const warrant = { id: 'w', holder_name: 'Bank', shares: 50, expiration_date: '2027-02-15' }
+  const now = {
+    ...records,
+    shareholders: [left, twice],
+    grants: [{ ...records.grants[0]!, archived_at }],
+    warrants: [{ ...warrant, status: 'expired' }],
+    safes: [{ ...records.safes[0]!, archived_at }],
+  }
+  const buyBack = { ...entry, transaction_type: 'repurchase', from_shareholder_id: 'leo' }
+  const then = recordsOn('2027-02-15', now, [...ledger, { ...buyBack, id: '5', shares: 700 }])
+  expect(then).toMatchObject({
+    shareholders: [{ shares: 700, archived_at: null }, { archived_at }],
+    grants: [{ shares_exercised: 0, archived_at: null }],
+    warrants: [{ status: 'outstanding' }],
+    safes: [{ status: 'outstanding', archived_at: null }],
+  })
+  expect(recordsOn('2027-02-16', now, []).warrants).toMatchObject([{ status: 'expired' }])
+})

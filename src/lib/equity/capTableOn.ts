@@ -60,6 +60,9 @@ export function recordsOn<Given extends Records>(
     add(given, source.instrument_id, Math.round(shares * used) * (source === entry ? 1 : -1))
   }
   const isThere = (start: unknown) => (readDay(start) ?? day) <= day
+  /** What was put away once its shares had gone still had them before. */
+  const kept = <Row extends { archived_at?: string | null }>(row: Row, wasInUse: boolean) =>
+    row.archived_at && wasInUse ? { ...row, archived_at: null } : row
 
   const undone = records.rounds.filter(
     (round) =>
@@ -70,10 +73,10 @@ export function recordsOn<Given extends Records>(
     .flatMap((round) => effectsOf(round) ?? [])
 
   const then: Records = {
-    shareholders: records.shareholders.map((holder) => ({
-      ...holder,
-      shares: Math.max(0, toNumber(holder.shares) - (moved.get(holder.id) ?? 0)),
-    })),
+    shareholders: records.shareholders.map((holder) => {
+      const shares = Math.max(0, toNumber(holder.shares) - (moved.get(holder.id) ?? 0))
+      return { ...kept(holder, toNumber(holder.shares) === 0 && shares > 0), shares }
+    }),
     shareClasses: records.shareClasses.map((row) => {
       const before = effects
         .flatMap(({ conversion_prices: prices }) => prices)
@@ -97,7 +100,7 @@ export function recordsOn<Given extends Records>(
         const stayed = !isThere(grant.termination_date)
         const isOpen = isClosed(grant) && !isThere(grant.closed_on)
         return {
-          ...grant,
+          ...kept(grant, exercised > 0),
           shares_exercised: Math.max(0, toNumber(grant.shares_exercised) - exercised),
           ...((isOpen || (grant.status === 'exercised' && exercised > 0)) && {
             status: 'vesting',
@@ -108,13 +111,22 @@ export function recordsOn<Given extends Records>(
     warrants: records.warrants
       .filter((warrant) => isThere(warrant.issue_date))
       .map((warrant) => {
-        const exercised = toNumber(warrant.shares_exercised) - (given.get(warrant.id) ?? 0)
-        const status = warrantStatus(warrant.status, toNumber(warrant.shares), exercised)
-        return { ...warrant, shares_exercised: exercised, status }
+        const since = given.get(warrant.id) ?? 0
+        const exercised = toNumber(warrant.shares_exercised) - since
+        // It could be exercised on its last day.
+        const ranLater = warrant.status === 'expired' && (warrant.expiration_date ?? '') >= day
+        const status = ranLater ? 'outstanding' : warrant.status
+        return {
+          ...kept(warrant, since > 0),
+          shares_exercised: exercised,
+          status: warrantStatus(status, toNumber(warrant.shares), exercised),
+        }
       }),
     safes: records.safes
       .filter((safe) => isThere(safe.issue_date))
-      .map((safe) => ((given.get(safe.id) ?? 0) > 0 ? { ...safe, status: 'outstanding' } : safe)),
+      .map((safe) =>
+        (given.get(safe.id) ?? 0) > 0 ? { ...kept(safe, true), status: 'outstanding' } : safe,
+      ),
     rounds: records.rounds.map((round) =>
       undone.includes(round) ? { ...round, status: 'open' } : round,
     ),

@@ -5,7 +5,7 @@
  */
 import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
-import { toNumber } from '#lib/number.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
 import { PeopleIndex, type Person } from './holders.ts'
 import type { EquityTransaction, Numeric, ShareClass, Shareholder, Stored } from './records.ts'
 
@@ -142,6 +142,8 @@ export interface Holdings {
   shareClasses: readonly Stored<ShareClass>[]
   /** Decimals of the company's money, where it isn't paid in cents. */
   digits?: number
+  /** Holders who passed on all that they had. Their rows tell of which class that was. */
+  emptied?: ReadonlySet<string>
 }
 
 export type NewId = () => string
@@ -169,10 +171,15 @@ export class CapTableDraft {
   readonly #people: PeopleIndex<ShareholderWrite>
   readonly #changed = new Set<Write>()
   readonly #newId: NewId
+  readonly #emptied: ReadonlySet<string>
   readonly digits: number
 
-  constructor({ shareholders, shareClasses, digits = 2 }: Holdings, newId: NewId) {
+  constructor(
+    { shareholders, shareClasses, digits = 2, emptied = new Set() }: Holdings,
+    newId: NewId,
+  ) {
     this.#newId = newId
+    this.#emptied = emptied
     this.digits = digits
     const living = shareholders.filter((holder) => !holder.archived_at)
     this.#holders = new Map(living.map((holder) => [holder.id, holderWrite(holder)]))
@@ -190,14 +197,14 @@ export class CapTableDraft {
 
   /**
    * The row that takes a person's shares of a class. A row holds one class, so someone who
-   * already holds another gets a second row.
+   * already holds another, or once did, gets a second row.
    */
   holderFor(person: Taker, shareClassId: string | null): ShareholderWrite {
     const itself = this.holder(person.id)
     const rows = [...(itself ? [itself] : []), ...this.#people.find(person)]
     const row =
       rows.find((holder) => holder.share_class_id === shareClassId) ??
-      rows.find((holder) => holder.shares === 0)
+      rows.find((holder) => holder.shares === 0 && !this.#emptied.has(holder.id))
     if (row) {
       row.share_class_id = shareClassId
       return row
@@ -221,7 +228,8 @@ export class CapTableDraft {
   move(holder: ShareholderWrite, shares: number, invested = 0): void {
     holder.shares += shares
     if (invested !== 0) {
-      holder.invested_amount = Math.max(0, (holder.invested_amount ?? 0) + invested)
+      const amount = roundTo((holder.invested_amount ?? 0) + invested, this.digits)
+      holder.invested_amount = Math.max(0, amount)
     }
     this.#changed.add(holder)
     const shareClass = this.shareClass(holder.share_class_id)

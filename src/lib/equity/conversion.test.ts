@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { convertAtRound, estimateSafeConversions } from './conversion.ts'
+import { convertAtRound, estimateSafeConversions, inOwnCurrency } from './conversion.ts'
 import { accrueInterest, noteConversionAmount } from './noteInterest.ts'
 import { previewSafeConversion } from './previewSafeConversion.ts'
 import type { SafeInstrument } from './records.ts'
@@ -183,6 +183,16 @@ describe('conversion at a round', () => {
       { id: 'capped', shares: 1_000_000, priceSource: 'cap' },
       { id: 'dollars', shares: 1_000_000 },
     ])
+  })
+
+  it('converts euros like any money once the company keeps its books in euros', () => {
+    const instruments = inOwnCurrency([safe('A', { currency: 'EUR' })], 'EUR')
+    const round = convertAtRound(instruments, {
+      sharesBefore: 8_000_000,
+      preMoney: 5_000_000,
+      asOf,
+    })
+    expect(round?.conversions).toMatchObject([{ shares: 2_000_000, priceSource: 'round' }])
   })
 
   it('has no answer without a price', () => {

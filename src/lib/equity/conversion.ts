@@ -24,6 +24,13 @@ export const isOutstanding = (
   instrument: Pick<SafeInstrument, 'status' | 'archived_at'>,
 ): boolean => instrument.status === 'outstanding' && !instrument.archived_at
 
+/** An instrument that names the currency which the company has come to keep its books in needs no rate. */
+export const inOwnCurrency = <Instrument extends Pick<SafeInstrument, 'currency'>>(
+  instruments: readonly Instrument[],
+  currency: string,
+): Instrument[] =>
+  instruments.map((one) => (one.currency === currency ? { ...one, currency: null } : one))
+
 export type PriceSource = 'cap' | 'discount' | 'round'
 
 /** A term that is empty or 0 was not agreed. */

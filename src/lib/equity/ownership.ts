@@ -1,5 +1,5 @@
 import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
-import { holderType } from './holders.ts'
+import { holderType, withoutEmptied } from './holders.ts'
 import type { ShareClass, Shareholder } from './records.ts'
 
 export interface OwnershipEntry {
@@ -35,7 +35,7 @@ export function ownershipBreakdown(
     shares,
     percentage: percentOfWhole(shares, totalShares),
   })
-  const holders = shareholders.filter((holder) => !holder.archived_at)
+  const holders = withoutEmptied(shareholders.filter((holder) => !holder.archived_at))
   const warrants = warrantShares > 0 ? [entry(`Warrants (FD, ${warrantCount})`, warrantShares)] : []
   const largestFirst = (entries: OwnershipEntry[]) => entries.sort((a, b) => b.shares - a.shares)
 

@@ -1,5 +1,5 @@
 import { exactSum, roundTo, sum } from '../number.ts'
-import { writeClock } from '../projects/hours.ts'
+import { readHours, writeClock } from '../projects/hours.ts'
 import { worthByLine } from '../projects/worthByLine.ts'
 
 /** One recorded piece of work on a matter. */
@@ -30,9 +30,17 @@ export const worthOfAll = (entries: readonly LegalTimeEntry[], currency: string)
     billed ? invoice_line_id : id,
   )
 
+const clock = (minutes: number) => writeClock(Math.round(minutes) * 60)
+
 /** "1:30 h" */
-export const writeDuration = (minutes: number): string =>
-  `${writeClock(Math.round(minutes) * 60)} h`
+export const writeDuration = (minutes: number): string => `${clock(minutes)} h`
+
+/** How long an entry took, as people change it: "1:30". */
+export const clockOf = ({ duration_minutes }: LegalTimeEntry): string => clock(duration_minutes)
+
+/** The hours of an entry once somebody went over it. Left as they were shown, they keep their parts of a minute. */
+export const hoursAfter = (entry: LegalTimeEntry, typed: string): number | undefined =>
+  typed === clockOf(entry) ? roundTo(entry.duration_minutes / 60, 2) : readHours(typed)
 
 interface Sums {
   count: number

@@ -2,10 +2,11 @@ import { format as formatDay, parseISO } from 'date-fns'
 import { readDay } from '#lib/day.ts'
 import { isObject, readFilled } from '#lib/read.ts'
 import type { TemplateVariable, VariableKind } from './variable.ts'
+import { yesOrNo } from './yesAndNo.ts'
 
 export interface FormatOptions {
   locale?: string
-  /** In which months are named, where the locale is only how figures are written. */
+  /** In which months are named and switches say yes or no, where the locale is only how figures are written. */
   language?: string
   currencyCode?: string
   /** How the company writes days, such as "dd/MM/yyyy", where a text doesn't ask for the long form. */
@@ -129,7 +130,7 @@ export function formatVariableValue(
     case 'duration':
       return formatDuration(value, locale)
     case 'boolean':
-      return isYes(value) ? 'Yes' : 'No'
+      return yesOrNo(isYes(value), language)
     case 'address':
       // As one line, since it stands within a sentence.
       return plain(value)

@@ -103,17 +103,20 @@ function replacePlaceholders(text: string, write: (placeholder: Placeholder) => 
   return parts.join('') + text.slice(end)
 }
 
-/** The fields that a document uses, each once, in the order in which they appear. */
-export function collectVariableKeys(document: RichNode): string[] {
-  const keys = new Set<string>()
-  const visit = (node: RichNode) => {
-    const key = isVariable(node) && textAttribute(node, 'key')
-    if (key) keys.add(key)
-    if (node.type === 'text') {
-      for (const { key: named } of findPlaceholders(node.text ?? '')) keys.add(named)
-    }
-    node.content?.forEach(visit)
-  }
-  visit(document)
-  return [...keys]
+/** Where a document names a field, and in which form it wants it there. */
+export type FieldPlace = Pick<Placeholder, 'key' | 'format'>
+
+/** Every place where a document names a field, in order. */
+export function fieldPlaces(node: RichNode): FieldPlace[] {
+  const key = isVariable(node) && textAttribute(node, 'key')
+  return [
+    ...(key ? [{ key, format: textAttribute(node, 'format') }] : []),
+    ...(node.type === 'text' ? findPlaceholders(node.text ?? '') : []),
+    ...(node.content ?? []).flatMap(fieldPlaces),
+  ]
 }
+
+/** The fields that a document uses, each once, in the order in which they appear. */
+export const collectVariableKeys = (document: RichNode): string[] => [
+  ...new Set(fieldPlaces(document).map(({ key }) => key)),
+]

@@ -1,6 +1,6 @@
 import { modelsOf } from '../_shared/ai/models.ts'
 import type { FunctionHost } from '../_shared/host.ts'
-import { mailServer } from '../_shared/mail/smtp.ts'
+import { mailState } from '../_shared/mail/mailState.ts'
 import { reply } from '../_shared/reply.ts'
 import { superAdmin } from '../_shared/rights/superAdmin.ts'
 
@@ -15,18 +15,11 @@ const bySetting = {
 /** Which outside services the system is connected to, and whether the mail server answers. */
 export default async function checkIntegrations(request: Request, host: FunctionHost) {
   await superAdmin(request, host)
-  const server = mailServer(host.env)
-  const [mail, models] = await Promise.all([
-    server?.check().then(
-      () => ({ status: 'connected', detail: 'The mail server answers.' }),
-      (error: Error) => ({ status: 'failing', detail: error.message }),
-    ),
-    modelsOf(host),
-  ])
+  const [mail, models] = await Promise.all([mailState(host.env), modelsOf(host)])
   const state = (isSet: boolean) => ({ status: isSet ? 'connected' : 'missing', detail: '' })
   return reply({
     integrations: [
-      { name: 'Mail', ...(mail ?? state(false)) },
+      { name: 'Mail', ...mail },
       { name: 'AI models', ...state(models.length > 0) },
       ...Object.entries(bySetting).map(([name, key]) => ({ name, ...state(!!host.env(key)) })),
     ],

@@ -247,6 +247,13 @@ it('moves the booking whose answer was lost once its guest presses for another h
   const again = await book(type.slug, '2027-06-21T12:00:00Z', { requestId })
   expect(again.token).toBe(token)
   expect((await call({ action: 'booking', token })).starts_at).toBe('2027-06-21T12:00:00+00:00')
+  // It came to nothing meanwhile: the next press is a new booking.
+  await call({ action: 'cancel', token })
+  const anew = await book(type.slug, '2027-06-21T14:00:00Z', { requestId })
+  expect(await call({ action: 'booking', token: anew.token })).toMatchObject({
+    status: 'confirmed',
+    starts_at: '2027-06-21T14:00:00+00:00',
+  })
 }, 60_000)
 
 it('takes a phone number for what it is', async () => {
@@ -335,6 +342,32 @@ it('shows nothing to whom it doesn’t belong', async () => {
   expect(added.error?.message).toMatch(/saved their hours/)
 }, 60_000)
 
+it('has a team take turns, also with requests, and after one is cancelled', async () => {
+  const team = await ann.client
+    .from('daymark_teams')
+    .insert({ workspace_id, name: 'Sales' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const team_id = team.data.id
+  await ann.client
+    .from('daymark_team_members')
+    .insert([ann, ben].map(({ id }) => ({ team_id, user_id: id })))
+    .throwOnError()
+  const mode = { scheduling_mode: 'round_robin', requires_confirmation: true }
+  const type = await addType({ title: 'Turns', team_id, ...mode })
+  const hostOn = async (day: number) => {
+    const { token } = await book(type.slug, `2027-07-0${day}T10:00:00Z`)
+    const { hosts } = await call({ action: 'booking', token })
+    return { token, host: String(hosts) }
+  }
+  const first = await hostOn(5)
+  const second = await hostOn(6)
+  expect([first.host, second.host].sort()).toEqual(['ann', 'ben'])
+  await call({ action: 'cancel', token: second.token })
+  expect((await hostOn(7)).host).toBe(second.host)
+}, 60_000)
+
 it('hands the guests of somebody who leaves to a colleague who is free', async () => {
   const type = await addType({ title: 'Team', scheduling_mode: 'round_robin' })
   await ann.client
@@ -345,16 +378,27 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
     ])
     .throwOnError()
   // Nobody's hours are given away without their knowing.
-  const { data: told } = await ben.client.from('notices').select('title').eq('event', 'hosting')
+  const { data: told } = await ben.client
+    .from('notices')
+    .select('title')
+    .eq('event', 'hosting')
+    .contains('record_ids', [type.id])
   expect(told).toEqual([{ title: 'Guests can book you now' }])
   await ben.client.from('profiles').update({ username: 'ben' }).eq('user_id', ben.id).throwOnError()
-  const own = { workspace_id, title: 'With Ben' }
+  // Both have one of the same name.
+  const own = { workspace_id, title: 'Team', description: 'With Ben' }
   await ben.client.from('meeting_types').insert(own).throwOnError()
-  const ownPage = () => call({ action: 'open', name: 'ben', slug: 'with-ben' })
+  const ownPage = () => call({ action: 'open', name: 'ben', slug: 'team' })
   expect((await ownPage()).name).toBe('ben')
   const { token } = await book(type.slug, '2027-08-02T10:00:00Z')
   const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
   expect(await hostOf()).toBe('ben')
+  await ann.client
+    .from('meeting_types')
+    .update({ requires_confirmation: true })
+    .eq('id', type.id)
+    .throwOnError()
+  await book(type.slug, '2027-08-02T12:00:00Z')
   await ann.client
     .rpc('remove_from_workspace', { p_workspace_id: workspace_id, p_user_id: ben.id })
     .throwOnError()
@@ -362,8 +406,18 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
   // Also where she took him out herself.
   const { data: hers } = await ann.client.from('notices').select('title').eq('event', 'handed_on')
   expect(hers?.map(({ title }) => title)).toContain('You take over a booking')
+  // A request is still one, and would lapse if she took it for a booking.
+  const { data: asked } = await ann.client
+    .from('notices')
+    .select('message')
+    .eq('event', 'requested')
+    .like('message', 'Team%')
+  expect(asked).toHaveLength(1)
   // His links go on, and say who is there now.
-  expect((await ownPage()).name).toBe('ann')
+  expect(await ownPage()).toMatchObject({ name: 'ann', types: [{ description: 'With Ben' }] })
+  const day = { from: '2027-08-03', to: '2027-08-03', timezone: 'UTC', minutes: 30 }
+  const times = await call({ action: 'times', name: 'ben', slug: 'team', ...day })
+  expect(times.code).toBe(200)
 }, 60_000)
 
 it('tells guests that nobody will be there once the whole workspace is deleted', async () => {

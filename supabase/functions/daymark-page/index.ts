@@ -87,7 +87,11 @@ export default openToOutsiders(async (request, host) => {
     const found = (await readPage(host, asked.name, asked.slug)).types[0]!
     const type = await readType(host, found.id)
     if (!takes(type, asked.minutes))
-      throw new Refusal(422, 'invalid', 'This meeting doesn’t come in this length.')
+      throw new Refusal(
+        422,
+        'invalid',
+        'This meeting has another length by now. Please load the page anew.',
+      )
     if (asked.action === 'times') {
       await limit(`times ${found.id}`, 3000)
       const { starts } = await readFree(host, type, { ...stretchOf(asked), minutes: asked.minutes })

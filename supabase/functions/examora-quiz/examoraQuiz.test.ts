@@ -355,6 +355,72 @@ it('mends a wrong key for everybody who has taken the test', async () => {
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
+it('gives the points to whoever could choose one answer alone, once two are right', async () => {
+  const { id } = await assessment([choice])
+  const chosen = await Promise.all(['3', '4', '5'].map(async () => invite(id)))
+  let question = {} as Shown
+  for (const [i, { token }] of chosen.entries()) {
+    question = (await begin(token))[0]!
+    await take(token, [entry(question.id, [question.options[i]!.id])], true)
+  }
+  const percentages = async () =>
+    Promise.all(chosen.map(async (each) => (await result(each.id))?.[0]?.percentage))
+  expect(await percentages()).toEqual([0, 100, 0])
+  const options = question.options.map((option, i) => ({ ...option, is_correct: i > 0 }))
+  await max.client
+    .rpc('examora_save_questions', {
+      p_workspace_id: workspace_id,
+      p_questions: [{ id: question.id, options }] as never,
+    })
+    .throwOnError()
+  await max.client.rpc('examora_score_again', { p_assessment_id: id }).throwOnError()
+  await backend.service.rpc('examora_score_on', { p_assessment_id: id }).throwOnError()
+  expect(await percentages()).toEqual([0, 100, 100])
+})
+
+it('measures a question by what it counted for each, and not by what it counts now', async () => {
+  const { id } = await assessment([choice])
+  for (const points of [1, 5]) {
+    const { token } = await invite(id)
+    const question = (await begin(token))[0]!
+    await take(token, [entry(question.id, [optionOf(question, '4')])], true)
+    const heavier = { id: question.id, points: points + 4 }
+    await max.client
+      .rpc('examora_save_questions', {
+        p_workspace_id: workspace_id,
+        p_questions: [heavier] as never,
+      })
+      .throwOnError()
+  }
+  await backend.service.rpc('examora_count_figures', { p_assessment_id: id }).throwOnError()
+  const { data } = await max.client
+    .from('examora_question_figures')
+    .select('asked, answered, share')
+    .eq('assessment_id', id)
+  expect(data).toEqual([{ asked: 2, answered: 2, share: 1 }])
+})
+
+it('takes no points for an answer that changed, or was graded, since its grader opened it', async () => {
+  const { id } = await assessment([essay])
+  const { token, id: invitationId } = await invite(id)
+  const question = (await begin(token))[0]!
+  await take(token, [entry(question.id, 'Because')], true)
+  const { data: waiting } = await max.client
+    .from('examora_responses')
+    .select('id')
+    .eq('invitation_id', invitationId)
+    .single()
+    .throwOnError()
+  const grade = (p_points: number, answer: string, points: number | null) =>
+    max.client.rpc('examora_grade', { p_id: waiting.id, p_points, p_seen: { answer, points } })
+  expect((await grade(1, 'Becau', null)).error?.message).toContain('Another answer counts')
+  await grade(3, 'Because', null).throwOnError()
+  expect((await grade(1, 'Because', null)).error?.message).toContain('has 3 points by now')
+  expect(await result(invitationId)).toMatchObject([{ total_score: 3 }])
+  await grade(1, 'Because', 3).throwOnError()
+  expect(await result(invitationId)).toMatchObject([{ total_score: 1 }])
+})
+
 it('keeps the key of a question that was worded anew, and finds options that changed places', async () => {
   const half = { type: 'numeric', content: { text: 'Half of 25?' }, options: [right('12.5')] }
   const { id } = await assessment([choice, half])

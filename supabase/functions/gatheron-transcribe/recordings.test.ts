@@ -246,12 +246,14 @@ it('keeps a file whole that came in parts, and writes down all of it, also after
 
 it('finds a word in a language that puts no blanks between them', async () => {
   const recording = await record(ann)
-  said = ['来週の取締役会で提案書を送ります。', '']
+  said = ['来週の取締役会で提案書とAPIの資料を送ります。', '']
   await transcribe(ann, recording.id)
-  const found = await ann.client
-    .rpc('gatheron_search_transcripts', { search_query: '提案書 取締役' })
-    .throwOnError()
-  expect(found.data.map(({ recording_id }) => recording_id)).toEqual([recording.id])
+  for (const search_query of ['提案書 取締役', '提案書　取締役', 'api', 'ＡＰＩ']) {
+    const found = await ann.client
+      .rpc('gatheron_search_transcripts', { search_query })
+      .throwOnError()
+    expect(found.data.map(({ recording_id }) => recording_id)).toEqual([recording.id])
+  }
 }, 60_000)
 
 it('lets nobody hear, read or find what its author keeps, until they share it', async () => {

@@ -108,3 +108,49 @@ it('refuses a plan that was worked out from older rows, whole', async () => {
   expect(error?.code).toBe('PT409')
   expect((await holdings()).map((row) => row.shares)).toEqual([ada!.shares, bo!.shares])
 })
+
+it('leaves past days and entries with the class of their shares when somebody comes back for another', async () => {
+  const own = { company_id: await backend.company(ann, await backend.workspace(ann)) }
+  const db = ann.client
+  const { data: classes } = await db
+    .from('sharewick_share_classes')
+    .insert([
+      { ...own, name: 'Common', class_type: 'common' },
+      { ...own, name: 'Series A', class_type: 'preferred' },
+    ])
+    .select('id')
+  const [common, preferred] = classes!.map(({ id }) => id)
+  const { data: holders } = await db
+    .from('sharewick_shareholders')
+    .insert([
+      { ...own, name: 'Ada', shares: 600, share_class_id: common },
+      { ...own, name: 'Fund', shares: 900, share_class_id: preferred },
+    ])
+    .select('id')
+  const [ada, fund] = holders!.map(({ id }) => id)
+  const sell = (sellerId?: string, buyerId?: string) =>
+    db.functions.invoke('sharewick-change-cap-table', {
+      body: {
+        companyId: own.company_id,
+        change: {
+          type: 'transfer',
+          mode: 'transfer',
+          sellerId,
+          buyerId,
+          shares: 600,
+          pricePerShare: 1,
+        },
+      },
+    })
+  await sell(ada, fund)
+  await sell(fund, ada)
+  const { data: rows } = await db
+    .from('sharewick_shareholders')
+    .select()
+    .match({ ...own, name: 'Ada' })
+    .order('shares')
+  expect(rows!.map(({ share_class_id, shares }) => [share_class_id, shares])).toEqual([
+    [common, 0],
+    [preferred, 600],
+  ])
+})

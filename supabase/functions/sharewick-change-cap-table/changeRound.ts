@@ -1,13 +1,12 @@
 import { z } from 'zod'
 import { localToday } from '#lib/day.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
+import { inOwnCurrency } from '#lib/equity/conversion.ts'
 import type {
   EquityTransaction,
   FundingRound,
   OptionGrant,
   SafeInstrument,
-  ShareClass,
-  Shareholder,
   Stored,
   Warrant,
 } from '#lib/equity/records.ts'
@@ -24,7 +23,7 @@ import type { RoundCloseRequest } from '#lib/equity/roundClose.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import type { Client } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
-import { companyDigits } from '../_shared/equity/companyDigits.ts'
+import { companyHoldings } from '../_shared/equity/companyHoldings.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
@@ -89,41 +88,27 @@ const newId = () => crypto.randomUUID()
 
 async function readRecords(db: Client, companyId: string): Promise<ClosingRecords> {
   const rows = companyRows(db, companyId)
-  const [
-    shareholders,
-    shareClasses,
-    rounds,
-    safes,
-    grants,
-    warrants,
-    conversionRequests,
-    ledger,
-    company,
-    digits,
-  ] = await Promise.all([
-    rows<Stored<Shareholder>>('shareholders'),
-    rows<Stored<ShareClass>>('share_classes'),
-    rows<Stored<FundingRound>>('funding_rounds'),
-    rows<Stored<SafeInstrument>>('safes'),
-    rows<OptionGrant & { notes: string | null }>('option_grants'),
-    rows<Warrant>('warrants'),
-    rows<Stored<ConversionRequest>>('safe_conversion_requests'),
-    rows<EquityTransaction>('transactions'),
-    db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
-    companyDigits(db, companyId),
-  ])
+  const [holdings, rounds, safes, grants, warrants, conversionRequests, ledger, company] =
+    await Promise.all([
+      companyHoldings(db, companyId),
+      rows<Stored<FundingRound>>('funding_rounds'),
+      rows<Stored<SafeInstrument>>('safes'),
+      rows<OptionGrant & { notes: string | null }>('option_grants'),
+      rows<Warrant>('warrants'),
+      rows<Stored<ConversionRequest>>('safe_conversion_requests'),
+      rows<EquityTransaction>('transactions'),
+      db.from('sharewick_companies').select('option_pool_authorized').eq('id', companyId).single(),
+    ])
   if (company.error) throw company.error
   return {
-    shareholders,
-    shareClasses,
+    ...holdings,
     rounds,
-    safes,
+    safes: inOwnCurrency(safes, holdings.currency),
     grants: grants.map(withTerms),
     warrants,
     conversionRequests,
     ledger,
     optionPoolAuthorized: company.data.option_pool_authorized,
-    digits,
     today: localToday(),
   }
 }

@@ -6,8 +6,6 @@ import type {
   FundingRound,
   OptionGrant,
   SafeInstrument,
-  ShareClass,
-  Shareholder,
   Stored,
   Warrant,
 } from '#lib/equity/records.ts'
@@ -17,7 +15,7 @@ import { planTransfer } from '#lib/equity/transferShares.ts'
 import { planWarrantExercise } from '#lib/equity/warrants.ts'
 import type { Client } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
-import { companyDigits } from '../_shared/equity/companyDigits.ts'
+import { companyHoldings } from '../_shared/equity/companyHoldings.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
 import type { FunctionHost } from '../_shared/host.ts'
@@ -75,12 +73,7 @@ const newId = () => crypto.randomUUID()
 /** Works a change out from the rows as the caller sees them. */
 async function plan(change: Movement, db: Client, companyId: string): Promise<Planned> {
   const rows = companyRows(db, companyId)
-  const [shareholders, shareClasses, digits] = await Promise.all([
-    rows<Stored<Shareholder>>('shareholders'),
-    rows<Stored<ShareClass>>('share_classes'),
-    companyDigits(db, companyId),
-  ])
-  const holdings = { shareholders, shareClasses, digits }
+  const holdings = await companyHoldings(db, companyId)
   const today = localToday()
   const instruments = async (): Promise<Omit<ReopeningRecords, 'transactions'>> => {
     const [safes, warrants, grants, rounds, company] = await Promise.all([

@@ -2,19 +2,13 @@ import { z } from 'zod'
 import { localToday } from '#lib/day.ts'
 import { normalizeEmail } from '#lib/email.ts'
 import { type ExerciseRequest, planExerciseDecision } from '#lib/equity/exerciseGrant.ts'
-import type {
-  FundingRound,
-  OptionGrant,
-  ShareClass,
-  Shareholder,
-  Stored,
-} from '#lib/equity/records.ts'
+import type { FundingRound, OptionGrant, Stored } from '#lib/equity/records.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import { readFilled, readObject, readText } from '#lib/read.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
 import { askForExercise, exerciseWish } from '../_shared/equity/askForExercise.ts'
-import { companyDigits } from '../_shared/equity/companyDigits.ts'
+import { companyHoldings } from '../_shared/equity/companyHoldings.ts'
 import { companyRows } from '../_shared/equity/companyRows.ts'
 import { settleSnapshot } from '../_shared/equity/settleSnapshot.ts'
 import { writePlan } from '../_shared/equity/writePlan.ts'
@@ -131,17 +125,15 @@ export default async function decideExercise(request: Request, host: FunctionHos
   }
 
   const rows = companyRows(person.db, companyId)
-  const [shareholders, shareClasses, rounds, grants, digits] = await Promise.all([
-    rows<Stored<Shareholder>>('shareholders'),
-    rows<Stored<ShareClass>>('share_classes'),
+  const [holdings, rounds, grants] = await Promise.all([
+    companyHoldings(person.db, companyId),
     rows<FundingRound>('funding_rounds'),
     rows<Stored<OptionGrant> & { notes: string | null }>('option_grants'),
-    companyDigits(person.db, companyId),
   ])
   const { plan, problem } = planExerciseDecision(
     decision,
     asked,
-    { shareholders, shareClasses, rounds, grants: grants.map(withTerms), digits },
+    { ...holdings, rounds, grants: grants.map(withTerms) },
     { today: localToday(), newId: () => crypto.randomUUID() },
   )
   if (!plan) throw new Refusal(422, 'not_possible', problem)

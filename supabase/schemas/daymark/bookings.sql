@@ -47,11 +47,14 @@ declare
   v_data constant jsonb := jsonb_build_object('id', p.id, 'event_type', p.title, 'status', p.status, 'starts_at', p.starts_at, 'ends_at', p.ends_at,
     'location', p.location, 'meeting_url', p.meeting_url, 'cancellation_reason', p.cancellation_reason, 'reschedule_count', p.reschedule_count);
 begin
-  perform public.schedule_work('daymark-letters',
-    jsonb_build_object('booking_id', p.id, 'sequence', p.sequence, 'event', p_event, 'by_guest', p_by is not null, 'starts_at', p.starts_at),
-    now(), p_event || ' ' || p.id || ' ' || p.sequence);
+  -- Nobody gets a letter that says they didn't come.
+  if p_event <> 'no_show' then
+    perform public.schedule_work('daymark-letters',
+      jsonb_build_object('booking_id', p.id, 'sequence', p.sequence, 'event', p_event, 'by_guest', p_by is not null, 'starts_at', p.starts_at),
+      now(), p_event || ' ' || p.id || ' ' || p.sequence);
+  end if;
   perform app.happened(p, p_event, p.host_ids, jsonb_build_object('by', p_by, 'notice', case p_event
-    when 'created' then 'New booking' when 'requested' then 'Somebody asks for a meeting' when 'rescheduled' then 'Booking moved'
+    when 'created' then 'New booking' when 'requested' then 'Somebody asks for a meeting' when 'rescheduled' then case p.status when 'pending' then 'Another time is asked for' else 'Booking moved' end
     when 'cancelled' then 'Booking cancelled' when 'expired' then 'A request has lapsed' when 'handed_on' then 'You take over a booking' else null end,
     'message', p.title || ' · ' || p.guest_name));
   for v in
@@ -118,6 +121,8 @@ language plpgsql security definer set search_path = '' as $$
 declare v public.bookings;
 begin
   update public.bookings b set status = p_status, sequence = sequence + 1, was_confirmed = was_confirmed or p_status = 'confirmed',
+    -- Whoever never got an answer to their press, and heard by letter that it came to nothing, books anew with the next one.
+    request_id = case when p_status not in ('cancelled', 'rejected', 'expired') then request_id end,
     cancellation_reason = case when p_status in ('cancelled', 'rejected') then nullif(trim(p_reason), '') else cancellation_reason end
   where id = p.id and case p_status
     when 'confirmed' then status = 'pending' and ends_at > now() or status = 'no_show'
@@ -239,6 +244,17 @@ create or replace function app.is_free_for(p_user_id uuid, p public.bookings) re
       where a.user_id = p_user_id and (p.starts_at at time zone coalesce(s.timezone, 'UTC'))::date between a.start_date and a.end_date)
 $$;
 
+-- Whether a booking lies within somebody's hours, by their own clock.
+create or replace function app.works_at(p_user_id uuid, p public.bookings) returns boolean language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.daymark_settings s
+      cross join lateral (select p.starts_at at time zone coalesce(s.timezone, 'UTC') as begins, p.ends_at at time zone coalesce(s.timezone, 'UTC') as ends) l
+      join public.daymark_hours h on h.user_id = s.user_id and h.weekday = extract(dow from l.begins)
+      cross join lateral jsonb_array_elements(h.slots) slot
+    where s.user_id = p_user_id and slot ->> 'start' <= to_char(l.begins, 'HH24:MI')
+      and slot ->> 'end' >= case when l.ends::date > l.begins::date then '24:00' else to_char(l.ends, 'HH24:MI') end)
+$$;
+
 -- Where a host leaves, a colleague who is free then meets the guests, and keeps the pages that lead to them.
 create or replace function app.hand_on_bookings(p_workspace_id uuid, p_user_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
@@ -256,7 +272,8 @@ begin
     v_next := (
       select h from public.meeting_types t, unnest(app.hosts_of(t)) with ordinality u (h, n)
       where t.id = v.meeting_type_id and h <> p_user_id and h <> all (v.host_ids) and app.is_free_for(h, v)
-      order by n limit 1);
+      -- Nobody gets up at night for it while a colleague elsewhere is at work.
+      order by app.works_at(h, v) desc, n limit 1);
     if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.heir_of(p_workspace_id, p_user_id); end if;
     if v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
     update public.bookings set host_ids = ids, host_user_id = ids[1], sequence = sequence + 1,
@@ -265,10 +282,11 @@ begin
     from (select case when v_next is null then array_remove(v.host_ids, p_user_id) else array_replace(v.host_ids, p_user_id, v_next) end as ids) i
     where id = v.id returning bookings.* into v;
     perform app.plan_booking(v);
-    perform app.tell_of_booking(v, 'handed_on');
+    -- What was only asked for still needs an answer, now from somebody else.
+    perform app.tell_of_booking(v, case v.status when 'pending' then 'requested' else 'handed_on' end);
   end loop;
   for v_type in
-    update public.meeting_types t set former_owners = former_owners || created_by, created_by = n.next
+    update public.meeting_types t set former_owners = former_owners || created_by, former_slugs = former_slugs || slug, created_by = n.next
     from (select app.heir_of(p_workspace_id, p_user_id) as next) n
     where t.workspace_id = p_workspace_id and t.created_by = p_user_id and n.next is not null returning t.*
   loop

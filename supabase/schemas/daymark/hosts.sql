@@ -153,6 +153,15 @@ create or replace function public.booking_state(
 $$;
 select app.offer('public.booking_state(uuid[],uuid,timestamp with time zone,timestamp with time zone,uuid)', 'service_role');
 
+-- By which clock somebody's whole days elsewhere are read, and for how many days ahead: as far as guests can book them.
+create or replace function public.calendar_reach(p_user_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('zone', (select timezone from public.daymark_settings where user_id = p_user_id), 'days', greatest(120, (
+    select max(case max_days_ahead when 0 then 730 else max_days_ahead end) + 2 from public.meeting_types
+    where is_active and (created_by = p_user_id or id in (select meeting_type_id from public.team_meeting_members where user_id = p_user_id)
+      or team_id in (select team_id from public.daymark_team_members where user_id = p_user_id)))))
+$$;
+select app.offer('public.calendar_reach(uuid)', 'service_role');
+
 -- What a calendar elsewhere says, in place of what it said before.
 create or replace function public.note_busy_times(p_connection_id uuid, p_times jsonb, p_error text default null) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -1,5 +1,11 @@
 -- What can be booked, and with whom.
 
+-- Whether a link of somebody who had this event type before leads here. Its short name may be another one by now, where its new
+-- owner had one of the same name.
+create or replace function app.was_at(p public.meeting_types, p_owner uuid, p_slug text) returns boolean language sql immutable set search_path = '' as $$
+  select exists (select from unnest(p.former_owners, p.former_slugs) f (owner, slug) where f.owner = p_owner and f.slug = p_slug)
+$$;
+
 create or replace function app.booking_slug() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_slug constant text := coalesce(nullif(trim('-' from left(regexp_replace(lower(coalesce(nullif(trim(new.slug), ''), new.title)), '[^a-z0-9]+', '-', 'g'), 60)), ''), 'meeting');
@@ -8,8 +14,8 @@ begin
   if tg_op = 'UPDATE' and new.slug = old.slug and new.created_by = old.created_by then return new; end if;
   new.slug := v_slug;
   while exists (
-    select from public.meeting_types
-    where slug = new.slug and id <> new.id and (created_by = new.created_by or former_owners @> array[new.created_by])) loop
+    select from public.meeting_types t
+    where id <> new.id and (created_by = new.created_by and slug = new.slug or former_owners @> array[new.created_by] and app.was_at(t, new.created_by, new.slug))) loop
     v_n := v_n + 1;
     new.slug := v_slug || '-' || v_n;
   end loop;
@@ -20,6 +26,7 @@ create or replace function app.guard_meeting_type() returns trigger language plp
 begin
   -- Links of others would lead here.
   new.former_owners := case when tg_op = 'INSERT' then '{}' else old.former_owners end;
+  new.former_slugs := case when tg_op = 'INSERT' then '{}' else old.former_slugs end;
   if new.calendar_id is not null and not exists (select from public.user_calendars where id = new.calendar_id and user_id = new.created_by)
     and (tg_op = 'INSERT' or new.calendar_id is distinct from old.calendar_id) then
     raise exception 'This calendar belongs to somebody else.' using errcode = '42501';
@@ -80,10 +87,10 @@ create or replace function app.hosts_of(p_type public.meeting_types) returns uui
 language sql stable security definer set search_path = '' as $$
   select case when p_type.scheduling_mode = 'individual' or hosts = '{}' then array[p_type.created_by] else hosts end
   from (
-    -- Of those with the same priority, whoever has met the fewest guests lately.
+    -- Of those with the same priority, whoever has given the fewest guests an hour lately: also where they have still to answer, or nobody came.
     select coalesce(array_agg(user_id order by place, (
       select count(*) from public.bookings b
-      where b.host_ids @> array[h.user_id] and b.meeting_type_id = p_type.id and b.status = 'confirmed' and b.starts_at > now() - interval '30 days'), user_id), '{}') as hosts
+      where b.host_ids @> array[h.user_id] and b.meeting_type_id = p_type.id and b.status in ('pending', 'confirmed', 'no_show') and b.starts_at > now() - interval '30 days'), user_id), '{}') as hosts
     from (
       select h.user_id, min(h.priority) as place
       from (
@@ -115,11 +122,13 @@ language sql stable security definer set search_path = '' as $$
     'branding', (select to_jsonb(b) - '{id,user_id,document_font,document_company_name,created_at,updated_at}'::text[]
       from public.booking_page_branding b where b.user_id = p.user_id),
     'types', (
-      select coalesce(jsonb_agg(app.type_for_guests(t) order by t.duration_minutes, t.title, t.id), '[]') from public.meeting_types t
-      where (t.created_by = n.user_id or t.former_owners @> array[n.user_id] and p_slug is not null) and t.is_active and (p_slug is null or t.slug = p_slug)
+      -- By the name under which it was asked for, since the page goes on asking by it.
+      select coalesce(jsonb_agg(app.type_for_guests(t) || jsonb_build_object('slug', coalesce(p_slug, t.slug)) order by t.duration_minutes, t.title, t.id), '[]')
+      from public.meeting_types t
+      where (t.created_by = n.user_id and coalesce(t.slug = p_slug, true) or t.former_owners @> array[n.user_id] and app.was_at(t, n.user_id, p_slug)) and t.is_active
         and exists (select from public.daymark_hours where user_id = any (app.hosts_of(t)))))
   from app.booking_names n join public.profiles p on p.user_id = coalesce((
-    select created_by from public.meeting_types where slug = p_slug and former_owners @> array[n.user_id] limit 1), n.user_id)
+    select created_by from public.meeting_types t where former_owners @> array[n.user_id] and app.was_at(t, n.user_id, p_slug) limit 1), n.user_id)
   where n.name = lower(p_name)
 $$;
 select app.offer('public.find_booking_page(text,text)', 'service_role');

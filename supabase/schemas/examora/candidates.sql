@@ -76,6 +76,26 @@ begin
 end $$;
 select app.offer('public.examora_add_candidates(uuid,jsonb)', 'authenticated');
 
+-- The end of the day that is so many days away, by the workspace's clock: letters name the day alone, and the hour stays where it
+-- is when clocks change.
+create or replace function app.examora_until(p_workspace_id uuid, p_days int) returns timestamptz language sql stable set search_path = '' as $$
+  select (date_trunc('day', now() at time zone zone) + (p_days + 1) * interval '1 day' - interval '1 second') at time zone zone
+  from app.workspace_zone(p_workspace_id) zone
+$$;
+
+-- The questions of an assessment, and those that were copied from them or they from: a translated test asks the same.
+create or replace function app.examora_known_questions(a public.examora_assessments) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  with recursive kin (id, copied_from) as (
+    select id, copied_from from public.examora_questions where test_id in (select app.as_id(t ->> 'test_id') from jsonb_array_elements(a.tests) t)
+    union
+    -- Two tests that share a question of the bank are no copies of each other.
+    select q.id, q.copied_from from kin k join public.examora_questions q on q.id = k.copied_from or q.copied_from = k.id
+    where q.test_id is not null and q.workspace_id = a.workspace_id
+  )
+  select coalesce(array_agg(id), '{}') from kin
+$$;
+
 -- Invites people to an assessment: those without an open invitation to it, and only where it is wished for also those who know
 -- its questions, since they have taken one of its tests here or in another assessment. Its letter comes along, with names in
 -- double braces.
@@ -86,6 +106,7 @@ create or replace function public.examora_invite(
 declare
   a public.examora_assessments;
   v_gaps text[];
+  v_asked uuid[];
   v_known uuid[];
   v public.examora_invitations[];
 begin
@@ -94,13 +115,14 @@ begin
   v_gaps := app.examora_gaps(a);
   if a.status in ('closed', 'archived') then raise exception 'This assessment is closed. Open it again to invite people.' using errcode = 'PT422';
   elsif v_gaps <> '{}' then raise exception 'Nobody can be invited yet. %', v_gaps[1] using errcode = 'PT422';
+  elsif a.scheduled_end <= now() then raise exception 'This assessment closed on its last day. Let it close later to invite people.' using errcode = 'PT422';
   elsif p_expires_at <= now() then raise exception 'The invitation would end before it arrives.' using errcode = 'PT422';
   elsif cardinality(p_candidate_ids) > 1000 then raise exception 'Invite no more than 1,000 people at once.' using errcode = 'PT422'; end if;
   update public.examora_assessments set status = 'active' where id = a.id and status = 'draft';
   if not p_again then
+    v_asked := app.examora_known_questions(a);
     v_known := array(select i.candidate_id from public.examora_invitations i join public.examora_papers p on p.id = i.paper_id
-      where i.candidate_id = any (p_candidate_ids) and i.status = 'completed' and (i.assessment_id = a.id or p.question_ids && array(
-        select id from public.examora_questions where test_id::text in (select t ->> 'test_id' from jsonb_array_elements(a.tests) t))));
+      where i.candidate_id = any (p_candidate_ids) and i.status = 'completed' and (i.assessment_id = a.id or p.question_ids && v_asked));
   end if;
   with added as (
     insert into public.examora_invitations (workspace_id, assessment_id, candidate_id, candidate_name, candidate_email, assessment_title, expires_at, created_by)
@@ -143,13 +165,19 @@ create or replace function public.examora_resend_invitation(p_id uuid, p_subject
 language plpgsql security definer set search_path = '' as $$
 declare
   i public.examora_invitations := app.examora_open_invitation(p_id, '{sent,opened,expired}', 'This invitation was taken up or withdrawn. Invite them anew.');
+  v_zone constant text := app.workspace_zone(i.workspace_id);
 begin
-  if i.status = 'expired' and exists (select from public.examora_invitations
+  if exists (select from public.examora_assessments where id = i.assessment_id and (status <> 'active' or scheduled_end <= now())) then
+    raise exception 'This assessment is closed. Open it again to invite people.' using errcode = 'PT422';
+  elsif i.status = 'expired' and exists (select from public.examora_invitations
     where assessment_id = i.assessment_id and candidate_id = i.candidate_id and status in ('sent', 'opened', 'started')) then
     raise exception 'They have a newer invitation to this assessment.' using errcode = 'PT409';
   end if;
-  update public.examora_invitations set status = 'sent', reminded_at = null,
-    expires_at = case when expires_at < now() + interval '1 day' then now() + greatest(expires_at - created_at, interval '1 day') else expires_at end
+  if i.expires_at < now() + interval '1 day' then
+    i.expires_at := app.examora_until(i.workspace_id, greatest((i.expires_at at time zone v_zone)::date - (coalesce(i.renewed_at, i.created_at) at time zone v_zone)::date, 1));
+    i.renewed_at := now();
+  end if;
+  update public.examora_invitations set status = 'sent', reminded_at = null, expires_at = i.expires_at, renewed_at = i.renewed_at
   where id = i.id returning * into i;
   perform app.examora_write(i.workspace_id, array[i.candidate_id], 'assessment_invite', p_subject, p_body, i.assessment_id);
   perform app.happened(i, 'invited_again');

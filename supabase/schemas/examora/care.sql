@@ -19,13 +19,15 @@ begin
   update public.examora_requests r set status = 'expired' from public.examora_invitations n
   where n.id = r.invitation_id and r.status = 'pending' and n.status in ('completed', 'expired', 'revoked');
 
-  -- Once, so many days before the end, and never right after the invitation itself.
+  -- Once, so many days before the end, and never right after the invitation itself, nor to a door that is closed.
   for i in
-    select n.* from public.examora_invitations n
-    where n.status in ('sent', 'opened') and n.expires_at between now() and now() + interval '31 days' and n.reminded_at is null
+    select n.* from public.examora_invitations n join public.examora_assessments a on a.id = n.assessment_id
+    where n.status in ('sent', 'opened') and a.status = 'active' and n.reminded_at is null
+      and least(n.expires_at, a.scheduled_end) between now() and now() + interval '31 days'
+      and greatest(n.created_at, n.sent_at) < now() - interval '1 day'
       and app.examora_setting(n.workspace_id, 'sendReminders') = 'true'
-      and n.expires_at <= now() + coalesce(app.days(app.examora_setting(n.workspace_id, 'reminderDays')), interval '3 days')
-      and n.created_at < now() - interval '1 day' limit 1000 for update skip locked
+      and least(n.expires_at, a.scheduled_end) <= now() + coalesce(app.days(app.examora_setting(n.workspace_id, 'reminderDays')), interval '3 days')
+    limit 1000 for update of n skip locked
   loop
     update public.examora_invitations set reminded_at = now() where id = i.id;
     insert into public.examora_messages (workspace_id, candidate_id, invitation_id, kind, subject, body, created_by)
@@ -68,12 +70,14 @@ begin
       (select count(*) from done where paper_id = p.id) as asked
     from public.examora_papers p, jsonb_each(p.key -> 'questions') q where p.assessment_id = p_assessment_id
   ), answer as (
-    select r.question_id, count(*) filter (where not app.examora_is_blank(r.answer)) as answered, sum(r.points) as points, bool_and(r.points is not null) as is_judged, corr(r.points::float8, d.score::float8) as discrimination
-    from done d join public.examora_responses r on r.invitation_id = d.id group by 1
+    -- A question may have counted more for some than for others: each answer is measured by what it could reach.
+    select r.question_id, count(*) filter (where not app.examora_is_blank(r.answer)) as answered, sum(r.points / nullif(q.most, 0)) as shares,
+      bool_and(r.points is not null) as is_judged, corr((r.points / nullif(q.most, 0))::float8, d.score::float8) as discrimination
+    from done d join public.examora_responses r on r.invitation_id = d.id join question q on q.paper_id = d.paper_id and q.id = r.question_id group by 1
   )
   select q.id, p_assessment_id, min(q.workspace_id::text)::uuid, (array_agg(q.text order by q.created_at desc))[1], min(q.type), sum(q.asked), coalesce(max(a.answered), 0),
     -- Whoever left it out has no points for it.
-    case when max(q.most) > 0 and bool_and(coalesce(a.is_judged, true)) then round(max(a.points) / nullif(sum(q.asked), 0) / max(q.most), 4) end,
+    case when bool_and(coalesce(a.is_judged, true)) then round(coalesce(max(a.shares), 0) / sum(q.asked) filter (where q.most > 0), 4) end,
     case when max(a.answered) >= 10 then round(max(a.discrimination)::numeric, 3) end
   from question q left join answer a on a.question_id = q.id group by q.id having sum(q.asked) > 0;
 end $$;

@@ -40,7 +40,8 @@ begin
 end $$;
 select app.offer('public.examora_take_up(uuid)', 'authenticated');
 
-create or replace function public.examora_grade(p_id uuid, p_points numeric, p_note text default null) returns void
+-- With what the grader has seen, its answer and points: another window or a colleague may have changed them meanwhile.
+create or replace function public.examora_grade(p_id uuid, p_points numeric, p_note text default null, p_seen jsonb default null) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   r constant public.examora_responses := app.examora_answer(p_id);
@@ -53,12 +54,17 @@ begin
     raise exception 'Enter between 0 and % points.', v_most using errcode = 'PT422';
   elsif r.graded_at is not null and r.graded_by is distinct from auth.uid() and r.workspace_id <> all (app.my_exam_workspaces()) then
     raise exception '% has graded this answer already.', app.person_label(r.graded_by) using errcode = 'PT409';
+  elsif r.answer <> p_seen -> 'answer' then
+    raise exception 'Another answer counts here by now. Read it before you grade it.' using errcode = 'PT409';
+  elsif p_seen is not null and coalesce(abs(r.points - (p_seen ->> 'points')::numeric) > 0.005, r.points is distinct from (p_seen ->> 'points')::numeric) then
+    raise exception 'This answer has % points by now, from %. Look at it again before you change them.',
+      coalesce(trim_scale(round(r.points, 2))::text, 'no'), coalesce(app.person_label(r.graded_by), 'its key') using errcode = 'PT409';
   end if;
   update public.examora_responses set points = p_points, grade_note = nullif(trim(p_note), ''), awaits_grade = false, graded_by = auth.uid(), graded_at = now(),
     claimed_by = null, claimed_at = null where id = r.id;
   perform app.examora_score(r.invitation_id);
 end $$;
-select app.offer('public.examora_grade(uuid,numeric,text)', 'authenticated');
+select app.offer('public.examora_grade(uuid,numeric,text,jsonb)', 'authenticated');
 
 -- An answer for the server, which has a model propose points: what was written and what counts, and nobody's name.
 create or replace function public.examora_answer_text(p_id uuid) returns jsonb language plpgsql security definer set search_path = '' as $$

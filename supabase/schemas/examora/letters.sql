@@ -37,7 +37,7 @@ begin
   if p_act = 'star' then update public.examora_messages set is_starred = not is_starred where id = m.id;
   elsif p_act = 'cancel' and m.status = 'scheduled' then delete from public.examora_messages where id = m.id;
   elsif p_act = 'retry' and m.status in ('failed', 'bounced', 'scheduled') then
-    update public.examora_messages set status = 'scheduled', due_at = now(), problem = null, letter_id = null where id = m.id;
+    update public.examora_messages set status = 'scheduled', due_at = now(), problem = null, letter_id = null, written = null where id = m.id;
     perform app.wake_work('examora-letters');
   else raise exception 'This letter is on its way already.' using errcode = 'PT409'; end if;
 end $$;
@@ -55,14 +55,17 @@ create or replace function public.examora_due_letters(p_most int default 50) ret
   from (select * from public.examora_messages where status = 'scheduled' and due_at <= now() order by due_at, id limit p_most) m
   join public.examora_candidates c on c.id = m.candidate_id join public.workspaces w on w.id = m.workspace_id
   left join public.examora_invitations i on i.id = m.invitation_id left join public.examora_assessments a on a.id = i.assessment_id
-  left join auth.users u on u.id = m.created_by
+  -- Answers to the letters of somebody who has left go to who is there.
+  left join auth.users u on u.id = app.first_here(m.workspace_id, m.created_by)
 $$;
 select app.offer('public.examora_due_letters(integer)', 'service_role');
 
--- Hands a written letter over to be sent. One too many for today waits for tomorrow.
-create or replace function public.examora_hand_over(p_id uuid, p_mail jsonb) returns void language plpgsql security definer set search_path = '' as $$
+-- Hands a written letter over to be sent, and keeps its words as they went out. One too many for today waits for tomorrow.
+create or replace function public.examora_hand_over(p_id uuid, p_mail jsonb, p_written jsonb) returns void language plpgsql security definer set search_path = '' as $$
 declare
   m public.examora_messages;
+  i public.examora_invitations;
+  a public.examora_assessments;
   v_email text;
   v_letter uuid;
   v_hint text;
@@ -70,6 +73,16 @@ declare
 begin
   select * into m from public.examora_messages where id = p_id and status = 'scheduled' for update;
   if m.id is null then return; end if;
+  -- While a letter waited for its turn, its test may have been taken, or have closed.
+  select * into i from public.examora_invitations where id = m.invitation_id;
+  select * into a from public.examora_assessments where id = i.assessment_id;
+  if m.kind = 'reminder' and i.status not in ('sent', 'opened') then
+    delete from public.examora_messages where id = m.id;
+    return;
+  elsif m.body like '%{{assessment_link}}%' and app.examora_closed(i, a) is not null then
+    update public.examora_messages set status = 'failed', problem = 'Its link leads to a test that has closed. Invite them anew.' where id = m.id;
+    return;
+  end if;
   select email into v_email from public.examora_candidates where id = m.candidate_id;
   if app.is_suppressed(m.workspace_id, v_email) then
     update public.examora_messages set status = 'failed', problem = 'This address can’t be written to: its mail came back, or its owner asked for no more.' where id = m.id;
@@ -84,9 +97,9 @@ begin
     return;
   end;
   v_letter := app.send_letter('examora', m.workspace_id, v_email, p_mail);
-  update public.examora_messages set status = 'handed_over', letter_id = v_letter, problem = null where id = m.id;
+  update public.examora_messages set status = 'handed_over', letter_id = v_letter, written = p_written, problem = null where id = m.id;
 end $$;
-select app.offer('public.examora_hand_over(uuid,jsonb)', 'service_role');
+select app.offer('public.examora_hand_over(uuid,jsonb,jsonb)', 'service_role');
 
 create or replace function public.examora_next_letter() returns timestamptz language sql stable security definer set search_path = '' as $$
   select min(due_at) from public.examora_messages where status = 'scheduled'

@@ -20,7 +20,7 @@ begin
       perform public.examora_write(i.workspace_id, array[i.candidate_id], p_settings ->> 'letter', l ->> 'subject', l ->> 'body')
       from app.examora_letter(i.workspace_id, p_settings ->> 'letter') l;
     when 'invite' then
-      perform public.examora_invite(app.as_id(p_settings ->> 'assessment'), array[i.candidate_id], now() + interval '14 days', l ->> 'subject', l ->> 'body')
+      perform public.examora_invite(app.as_id(p_settings ->> 'assessment'), array[i.candidate_id], app.examora_until(i.workspace_id, 14), l ->> 'subject', l ->> 'body')
       from app.examora_letter(i.workspace_id, 'assessment_invite') l;
     else raise exception 'Nobody knows the action “%” here.', p_action;
   end case;

@@ -3,7 +3,7 @@
 
 -- A question that was only marked to look at again, or whose answer was taken back.
 create or replace function app.examora_is_blank(p_answer jsonb) returns boolean language sql immutable set search_path = '' as $$
-  select p_answer is null or p_answer in ('null', '""', '[]', '{}') or coalesce(p_answer ->> 'text' = '', false) or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = ''
+  select p_answer is null or p_answer in ('null', '""', '[]', '{}') or coalesce(p_answer ->> 'text' !~ '\S', false) or jsonb_typeof(p_answer) = 'string' and trim(p_answer #>> '{}') = ''
 $$;
 
 -- The points of an answer. Null: a person has to say.
@@ -14,7 +14,8 @@ create or replace function app.examora_points(p_key jsonb, p_answer jsonb) retur
       when 'scale' then 0
       when 'written' then null
       -- All that is right and nothing else, or whoever ticks everything would be right.
-      when 'choice' then case when p_answer @> (p_key -> 'right') and (p_key -> 'right') @> p_answer then points else 0 end
+      when 'choice' then case when p_answer @> (p_key -> 'right') and (p_key -> 'right') @> p_answer
+        or p_key ->> 'isAnyRight' = 'true' and exists (select from jsonb_array_elements(p_key -> 'right') r where p_answer = jsonb_build_array(r)) then points else 0 end
       -- What can't be read as a number may be one all the same.
       when 'number' then case when p_answer ->> 'number' is null then null when exists (
         select from jsonb_array_elements(p_key -> 'numbers') n where abs((p_answer ->> 'number')::numeric - (n ->> 'value')::numeric) <= (n ->> 'off')::numeric)
@@ -80,7 +81,8 @@ begin
   update public.examora_invitations set score = v_result.percentage, passed = v_result.passed where id = i.id returning * into i;
   update public.examora_candidates set average_score = (select round(avg(score), 1) from public.examora_invitations where candidate_id = i.candidate_id) where id = i.candidate_id;
   -- A result that was taken back for an answer to be graded anew was told of before, and a team's rules have followed it.
-  perform app.happened(i, case when exists (select from public.history where record_id = i.id and event = 'completed') then 'scored_again' else 'completed' end, array[i.created_by],
+  perform app.happened(i, case when exists (select from public.history where record_id = i.id and event = 'completed') then 'scored_again' else 'completed' end,
+    array[app.first_here(i.workspace_id, i.created_by)],
     jsonb_build_object('percentage', v_result.percentage, 'passed', v_result.passed, 'assessment_id', i.assessment_id, 'score_band', floor(coalesce(v_result.percentage, 0) / 10) * 10,
       'notice', format('%s: %s', i.called, coalesce(v_result.percentage || ' %', 'finished'))));
   perform app.examora_tell('result.graded', i);
@@ -104,7 +106,9 @@ begin
     where s ->> 'label' = o.label or s ->> 'id' = o.id::text order by s ->> 'label' = o.label desc limit 1))
   into v_places from public.examora_question_options o where o.question_id = q.id;
   v_mended := case v_kind
-    when 'choice' then jsonb_build_object('right', (select jsonb_agg(distinct v_places -> id) from jsonb_array_elements_text(v -> 'right') id))
+    -- Whoever could choose one alone is right with each that is right by now.
+    when 'choice' then jsonb_build_object('right', (select jsonb_agg(distinct v_places -> id) from jsonb_array_elements_text(v -> 'right') id),
+      'isAnyRight', p_shown ->> 'isMultiple' = 'false')
     when 'ranking' then jsonb_build_object('order', (select jsonb_agg(v_places -> id order by n) from jsonb_array_elements_text(v -> 'order') with ordinality e (id, n)))
     else jsonb_build_object('rows', (select jsonb_object_agg(coalesce(v_places ->> id, ''), place) from jsonb_each_text(v -> 'rows') e (id, place))) end;
   if v_mended -> 'right' @> 'null' or v_kind <> 'choice' and (select array_agg(s ->> 'id' order by s ->> 'id') from jsonb_array_elements(p_shown -> 'options') s)

@@ -88,12 +88,20 @@ begin
 end $$;
 
 create or replace function public.restore_recordings(p_ids uuid[]) returns int language plpgsql security definer set search_path = '' as $$
-declare v_count int;
+declare
+  v_count int;
+  v_begun int;
 begin
-  update public.gatheron_recordings set deleted_at = null
-  where id = any (p_ids) and deleted_at is not null
-    and (created_by = auth.uid() and workspace_id = any (app.my_workspaces()) or not is_private and workspace_id = any (app.my_workspaces('admin')));
-  get diagnostics v_count = row_count;
+  with back as (
+    update public.gatheron_recordings set deleted_at = null
+    where id = any (p_ids) and deleted_at is not null
+      and (created_by = auth.uid() and workspace_id = any (app.my_workspaces()) or not is_private and workspace_id = any (app.my_workspaces('admin')))
+    returning id, status
+  )
+  -- What was being written down stopped with the recording, and goes on with it.
+  select count(*), count(case when status in ('processing', 'transcribing') then
+    public.schedule_work('gatheron-transcribe', jsonb_build_object('recording_id', id, 'user_id', auth.uid(), 'lane', id)) end)
+  into v_count, v_begun from back;
   return v_count;
 end $$;
 select app.offer('public.restore_recordings(uuid[])', 'authenticated');
@@ -104,7 +112,9 @@ create or replace function public.gatheron_care() returns void language sql secu
   where status in ('processing', 'transcribing') and not exists (
     select from public.due_work where kind = 'gatheron-transcribe' and status in ('waiting', 'running') and payload ->> 'recording_id' = r.id::text);
   delete from public.gatheron_recordings where id in (
-    select id from public.gatheron_recordings where deleted_at < now() - interval '1 day' order by deleted_at limit 50)
+    select id from public.gatheron_recordings where deleted_at < now() - interval '1 day' order by deleted_at limit 50);
+  -- Somebody has cleared out hundreds: they don't wait for the next hours.
+  select public.schedule_work('gatheron-care') where exists (select from public.gatheron_recordings where deleted_at < now() - interval '1 day')
 $$;
 select app.offer('public.gatheron_care()', 'service_role');
 

@@ -22,6 +22,26 @@ language sql stable security definer set search_path = '' as $$
   where at > p_after and at < p_event.due_at
 $$;
 
+-- What is late, and what is due within a week. Closing a matter settles its dates, but not those that were entered for its end, such as
+-- the last bill.
+create or replace function app.juriva_count_dates(p_workspace_id uuid) returns table (late int, due_soon int) language sql stable set search_path = '' as $$
+  select count(*) filter (where due_at < now())::int,
+    count(*) filter (where due_at >= now() and starts_on <= (select app.workspace_day(p_workspace_id)) + 7)::int
+  from public.juriva_events e left join public.juriva_matters m on m.id = e.matter_id
+  where e.workspace_id = p_workspace_id and e.done_at is null and e.due_at < now() + interval '10 days'
+    and (m.status is distinct from 'closed' or e.created_at >= m.closed_on::timestamp at time zone e.zone)
+$$;
+
+-- The next dates of all matters, after what has been late for less than a week.
+create or replace function public.juriva_coming_dates(p_workspace_id uuid, p_limit int) returns setof public.juriva_events
+language sql stable set search_path = '' as $$
+  select e.* from public.juriva_events e left join public.juriva_matters m on m.id = e.matter_id
+  where e.workspace_id = p_workspace_id and e.done_at is null and e.due_at >= now() - interval '7 days'
+    and (m.status is distinct from 'closed' or e.created_at >= m.closed_on::timestamp at time zone e.zone)
+  order by e.due_at, e.id limit least(p_limit, 100)
+$$;
+select app.offer('public.juriva_coming_dates(uuid,integer)', 'authenticated');
+
 create or replace function app.juriva_plan_reminders() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform app.wake_work('juriva-remind', min(remind_at)) from new_rows;

@@ -19,8 +19,7 @@ create or replace function public.juriva_figures(p_workspace_id uuid) returns js
     'opened', (select coalesce(sum(n) filter (where is_new), 0) from counted),
     'openedBefore', (select coalesce(sum(n) filter (where was_new), 0) from counted),
     'late', (select count(*) from late),
-    'dueSoon', (select count(*) from public.juriva_events, today
-      where workspace_id = p_workspace_id and done_at is null and due_at >= now() and starts_on <= day + 7),
+    'dueSoon', (select due_soon from app.juriva_count_dates(p_workspace_id)),
     'conflicts', (select count(*) from public.juriva_conflicts where workspace_id = p_workspace_id and resolved_at is null and waived_at is null),
     'byMonth', (select jsonb_agg(jsonb_build_object('month', to_char(m, 'YYYY-MM'), 'opened', coalesce(opened, 0), 'closed', coalesce(closed, 0)) order by m)
       from today cross join generate_series(month - interval '11 months', month, interval '1 month') m
@@ -34,7 +33,7 @@ select app.offer('public.juriva_figures(uuid)', 'authenticated');
 -- What waits in the app's places.
 create or replace function public.juriva_waiting(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object(
-    'late', (select count(*) from public.juriva_events where workspace_id = p_workspace_id and done_at is null and due_at < now()),
+    'late', (select late from app.juriva_count_dates(p_workspace_id)),
     'conflicts', (select count(*) from public.juriva_conflicts where workspace_id = p_workspace_id and resolved_at is null and waived_at is null),
     'unread', (select count(*) from public.juriva_threads t left join public.juriva_thread_marks k on k.thread_id = t.id and k.user_id = auth.uid()
       where t.workspace_id = p_workspace_id and t.last_by is distinct from auth.uid() and t.last_at > coalesce(k.read_at, '-infinity')

@@ -6,13 +6,26 @@ create or replace function app.juriva_books(p_workspace_id uuid) returns uuid la
   where workspace_id = p_workspace_id and id = any (app.my_finance_companies('sales.view')) order by created_at, id limit 1
 $$;
 
--- Whoever may enter hours there, in which currency, and what an hour of theirs cost last.
+-- Whoever may enter hours there, in which currency, and what an hour of theirs costs: as the books say of a matter, else as it
+-- cost there last, else as it cost last anywhere. So no client's hours are entered at the price of another.
 create or replace function public.juriva_books(p_workspace_id uuid) returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object('company', c.id, 'currency', c.base_currency,
     'canBill', c.id = any (app.my_finance_companies('sales.edit')),
     -- With nobody there to approve them, hours can be billed at once.
     'isAlone', c.id = any (app.companies_of_one()),
-    'rate', (select rate from public.ledgra_time_entries where user_id = auth.uid() and company_id = c.id and rate > 0 order by date desc, id limit 1))
+    'rate', (select rate from public.ledgra_time_entries where user_id = auth.uid() and company_id = c.id and rate > 0
+      order by date desc, created_at desc limit 1),
+    'rates', (
+      with lately as materialized (
+        select distinct on (project_id) project_id, rate from public.ledgra_time_entries
+        where user_id = auth.uid() and company_id = c.id and rate > 0 and date > current_date - 400 order by project_id, date desc, created_at desc
+      ), agreed as materialized (
+        select project_id, hourly_rate as rate from public.ledgra_project_members where user_id = auth.uid() and company_id = c.id and hourly_rate > 0
+      )
+      select coalesce(jsonb_object_agg(m.id, coalesce(a.rate, nullif(p.default_rate, 0), l.rate)), '{}')
+      from public.juriva_matters m join public.ledgra_projects p on p.id = m.project_id and p.company_id = c.id
+      left join agreed a on a.project_id = p.id left join lately l on l.project_id = p.id
+      where m.workspace_id = p_workspace_id and (a.rate > 0 or p.default_rate > 0 or l.rate > 0)))
   from public.ledgra_companies c where c.id = (select app.juriva_books(p_workspace_id))
 $$;
 select app.offer('public.juriva_books(uuid)', 'authenticated');
@@ -114,30 +127,35 @@ language sql stable set search_path = '' set work_mem = '64MB' as $$
   select jsonb_build_object(
     'count', coalesce(sum(n), 0), 'minutes', coalesce(sum(hours), 0) * 60, 'billable_minutes', coalesce(sum(billable), 0) * 60,
     'value', coalesce(sum(value), 0), 'unbilled', coalesce(sum(unbilled), 0),
-    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id), '[]')
+    'entries', (select coalesce(jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.created_at desc, e.id), '[]')
       from newest join worked using (project_id) join public.ledgra_time_entries e using (id)),
     'matters', (select coalesce(jsonb_agg(jsonb_build_object('id', matter_id, 'title', title, 'count', n, 'minutes', hours * 60, 'value', value,
-        'entries', (select jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.id) from (
+        'entries', (select jsonb_agg(app.juriva_time(e, matter_id, title) order by e.date desc, e.created_at desc, e.id) from (
           select * from public.ledgra_time_entries t where t.project_id = matters.project_id and t.date between p_from and p_to
-            and t.timer_started_at is null order by t.date desc, t.id limit 5) e)) order by latest desc, title, matter_id), '[]')
+            and t.timer_started_at is null order by t.date desc, t.created_at desc, t.id limit 5) e)) order by latest desc, title, matter_id), '[]')
       from matters))
   from worked
 $$;
 select app.offer('public.juriva_hours(uuid,date,date)', 'authenticated');
 
--- Invoices that bill a matter, newest first. One for several matters stands there once, with the first of them.
+-- Invoices that bill a matter, newest first. One for several matters stands there once, with the first of them. What was credited
+-- afterwards nobody paid.
 create or replace function public.juriva_invoices(p_workspace_id uuid, p_matter_id uuid default null, p_status text default null, p_limit int default 60)
-returns table (id uuid, invoice_number text, client text, matter_id uuid, matter text, status text, total numeric, paid numeric, due_date date, currency text)
+returns table (id uuid, invoice_number text, client text, matter_id uuid, matter text, status text, total numeric, paid numeric, credited numeric, due_date date,
+  currency text)
 language sql stable set search_path = '' as $$
   with billed as materialized (
     select l.invoice_id, min(m.id::text)::uuid as matter_id from public.juriva_matters m join public.ledgra_invoice_lines l on l.project_id = m.project_id
     where m.workspace_id = p_workspace_id and (p_matter_id is null or m.id = p_matter_id) group by 1
+  ), credits as materialized (
+    select invoice_id, sum(amount) as amount from public.ledgra_credit_uses
+    where credit_note_id is not null and invoice_id in (select invoice_id from billed) group by 1
   )
-  select i.id, i.invoice_number, c.name, m.id, m.title, s.status, i.total, i.amount_paid, i.due_date, i.currency
+  select i.id, i.invoice_number, c.name, m.id, m.title, s.status, i.total, i.amount_paid - coalesce(n.amount, 0), coalesce(n.amount, 0), i.due_date, i.currency
   from billed b join public.ledgra_invoices i on i.id = b.invoice_id join public.juriva_matters m on m.id = b.matter_id
-  left join public.ledgra_contacts c on c.id = i.contact_id
+  left join public.ledgra_contacts c on c.id = i.contact_id left join credits n on n.invoice_id = i.id
   cross join lateral (select case when i.amount_due > 0 and i.status in ('sent', 'viewed', 'partial') and i.due_date < app.workspace_day(p_workspace_id)
-    then 'overdue' else i.status end as status) s
+    then 'overdue' when i.status = 'paid' and n.amount >= i.total then 'credited' else i.status end as status) s
   where p_status is null or s.status = p_status
   order by i.issue_date desc, i.invoice_number desc limit least(p_limit, 1000)
 $$;
@@ -160,10 +178,12 @@ select app.offer('public.juriva_workload(uuid)', 'authenticated');
 -- A matter's log also says what became of its invoices. Amounts stay in the books, which not everybody may read.
 create or replace function app.juriva_tell_of_invoice() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
-  v_is_payment constant boolean := tg_table_name = 'ledgra_invoice_payments';
-  v_invoice constant uuid := to_jsonb(new) ->> case when v_is_payment then 'invoice_id' else 'id' end;
+  v_row constant jsonb := to_jsonb(new);
+  v_is_invoice constant boolean := tg_table_name = 'ledgra_invoices';
+  v_invoice constant uuid := v_row ->> case when v_is_invoice then 'id' else 'invoice_id' end;
 begin
-  perform app.happened(m, case when v_is_payment then 'payment_received' else 'invoice_' || (to_jsonb(new) ->> 'status') end,
+  perform app.happened(m, case when v_is_invoice then 'invoice_' || (v_row ->> 'status')
+    when v_row ->> 'credit_note_id' is not null then 'invoice_credited' else 'payment_received' end,
     p_details => jsonb_build_object('message', (select invoice_number from public.ledgra_invoices where id = v_invoice)))
   from public.juriva_matters m
   where project_id in (select project_id from public.ledgra_invoice_lines where invoice_id = v_invoice);

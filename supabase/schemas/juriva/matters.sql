@@ -160,10 +160,13 @@ returns table (matter_id uuid, next_title text, next_on date, late int, done int
 language sql stable set search_path = '' as $$
   select m.id, n.title, n.starts_on, e.late, e.done, e.steps, (select count(*)::int from public.juriva_documents d where d.matter_id = m.id)
   from public.juriva_matters m
+  -- What closing a matter settled is neither late nor still to come.
+  cross join lateral (select case when m.status = 'closed' then m.closed_on::timestamp else '-infinity' end as settled_at) s
   left join lateral (
-    select title, starts_on from public.juriva_events where matter_id = m.id and done_at is null and due_at >= now() order by due_at, id limit 1) n on true
+    select title, starts_on from public.juriva_events
+    where matter_id = m.id and done_at is null and due_at >= now() and created_at >= s.settled_at at time zone zone order by due_at, id limit 1) n on true
   left join lateral (
-    select count(*) filter (where done_at is null and due_at < now())::int as late,
+    select count(*) filter (where done_at is null and due_at < now() and created_at >= s.settled_at at time zone zone)::int as late,
       count(*) filter (where event_type = 'milestone' and done_at is not null)::int as done,
       count(*) filter (where event_type = 'milestone')::int as steps
     from public.juriva_events where matter_id = m.id) e on true

@@ -19,8 +19,11 @@ begin
   update public.juriva_thread_marks set is_archived = false where thread_id = p_thread.id and is_archived and user_id is distinct from v.sender_id;
   select array_agg(user_id) into v_people from (
     select unnest(p_thread.participants || p_thread.created_by) as user_id union select unnest(app.people_named(p_thread.workspace_id, v.body))) p;
-  -- Where nobody of them is left, whoever runs the workspace answers.
-  if v.sender_id is null then v_people := v_people || app.juriva_first_here(p_thread.workspace_id, variadic v_people); end if;
+  -- What comes from outside is for whoever has the matter by now. Where nobody of them is left, whoever runs the workspace answers.
+  if v.sender_id is null then
+    v_people := v_people || app.juriva_first_here(p_thread.workspace_id,
+      variadic (select responsible_id from public.juriva_matters where id = p_thread.matter_id) || v_people);
+  end if;
   perform app.notify(p_thread, 'message', v_people, jsonb_build_object('notice', format('%s wrote: %s', v.sender_name, p_thread.subject), 'message', left(v.body, 300)));
   -- The log says who wrote and when. The words stay in the conversation.
   perform app.happened(p_thread, 'written', p_details => jsonb_build_object('by', v.sender_name));

@@ -9,7 +9,8 @@ language sql stable security definer set search_path = '' as $$
     'progress', (select case when p_matter.status = 'closed' then 100 else coalesce(round(100.0 * count(done_at) / nullif(count(*), 0)), 0) end from steps),
     'milestones', (select coalesce(jsonb_agg(jsonb_build_object('label', title, 'done', done_at is not null) order by position, starts_on, created_at), '[]') from steps),
     'nextDeadline', (select starts_on from public.juriva_events
-      where matter_id = p_matter.id and for_client and done_at is null and due_at > now() order by due_at, id limit 1),
+      where matter_id = p_matter.id and for_client and done_at is null and due_at > now()
+        and (p_matter.status <> 'closed' or created_at >= p_matter.closed_on::timestamp at time zone zone) order by due_at, id limit 1),
     'lastUpdate', greatest(p_matter.updated_at, (select max(updated_at) from public.juriva_events where matter_id = p_matter.id and for_client)))
 $$;
 

@@ -16,7 +16,7 @@ begin
     when 'add_deadline', 'add_milestone' then
       insert into public.juriva_events (workspace_id, matter_id, event_type, title, starts_on, owner_id, for_client)
       values (v.workspace_id, v.id, case p_action when 'add_deadline' then 'deadline' else 'milestone' end, app.filled(p_settings ->> 'title', v_known),
-        app.workspace_day(v.workspace_id) + app.whole(p_settings ->> 'days'), v.responsible_id, p_action = 'add_milestone');
+        app.workspace_day(v.workspace_id) + coalesce(app.whole(p_settings ->> 'days'), 0), v.responsible_id, p_action = 'add_milestone');
     else raise exception 'Nobody knows the action “%” here.', p_action;
   end case;
 end $$;

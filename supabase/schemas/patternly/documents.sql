@@ -21,7 +21,8 @@ begin
 end $$;
 select app.offer('public.patternly_template_to_fill(uuid,uuid)', 'authenticated');
 
--- Begins a document for each row: [{"row_data": {}, "context_values": {}, "document_title": ""}]. Due work makes them.
+-- Begins a document for each row: [{"row": 2, "row_data": {}, "context_values": {}, "document_title": ""}]. Due work makes them. Rows are
+-- counted as their file does, so that whoever reads of one that failed finds it there.
 create or replace function public.start_patternly_run(p_template_id uuid, p_workspace_id uuid, p_run jsonb, p_rows jsonb) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -41,7 +42,7 @@ begin
     app.patternly_own_variables(v_template), coalesce(p_run -> 'notation', '{}'), v_template.is_personal, v_rows, auth.uid())
   returning * into v_run;
   insert into public.patternly_bulk_run_items (bulk_run_id, row_index, row_data, context_values, document_title)
-  select v_run.id, n, coalesce(r -> 'row_data', '{}'), coalesce(r -> 'context_values', '{}'),
+  select v_run.id, coalesce(app.whole(r ->> 'row'), n), coalesce(r -> 'row_data', '{}'), coalesce(r -> 'context_values', '{}'),
     left(coalesce(nullif(trim(r ->> 'document_title'), ''), v_template.title), 500)
   from jsonb_array_elements(p_rows) with ordinality e (r, n);
   perform public.schedule_work('patternly-run', jsonb_build_object('run_id', v_run.id, 'lane', v_run.id));

@@ -31,7 +31,7 @@ $$;
 -- Adds what the company doesn't have yet, and answers how many records that were ("inserted") and how
 -- many it had ("skipped"). A holding is known by its person and its class: the e-mail address decides,
 -- else the name where the addresses don't speak against it. An item that says "duplicate" itself has been
--- decided by the person who imports: true skips it, false adds a holder of the same name.
+-- decided by the person who imports: true skips it, false adds a holder of the same name, or another grant.
 create or replace function public.sharewick_import_records(p_company_id uuid, p_payload jsonb) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
@@ -156,7 +156,7 @@ begin
   ), by_name as (
     select distinct on (name_key) * from holders order by name_key, created_at, id
   ), given as (
-    select e.n, g.*, app.name_key(g.recipient_name) as name_key, coalesce(lower(trim(g.recipient_email)), '') as email_key,
+    select e.n, (e.item ->> 'duplicate')::boolean as is_duplicate, g.*, app.name_key(g.recipient_name) as name_key, coalesce(lower(trim(g.recipient_email)), '') as email_key,
       row_number() over (partition by app.name_key(g.recipient_name), g.grant_date, g.shares_granted, g.strike_price
         order by e.n) as copy
     from jsonb_array_elements(app.list(p_payload -> 'grants')) with ordinality e (item, n),
@@ -182,7 +182,7 @@ begin
   left join by_name w on w.name_key = g.name_key and (w.email_key = '' or g.email_key = '')
   left join known k on k.name_key = g.name_key and k.grant_date = g.grant_date
     and k.shares_granted = g.shares_granted and k.strike_price = coalesce(g.strike_price, 0)
-  where g.copy > coalesce(k.copies, 0)
+  where coalesce(not g.is_duplicate, g.copy > coalesce(k.copies, 0))
   order by g.n;
   get diagnostics v_count = row_count;
   v_inserted := v_inserted + v_count;

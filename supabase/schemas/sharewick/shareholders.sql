@@ -157,6 +157,16 @@ begin
 end $$;
 select app.offer('public.sharewick_holders(uuid)', 'authenticated');
 
+-- Whoever passed on all of their shares. Their rows keep the class that they had, or past days would tell of another.
+create or replace function public.sharewick_emptied_holders(p_company_id uuid) returns uuid[]
+language sql stable set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from public.sharewick_shareholders
+  where company_id = p_company_id and shares = 0 and archived_at is null and id in (
+    select from_shareholder_id from public.sharewick_transactions
+    where company_id = p_company_id and reversed_transaction_id is null)
+$$;
+select app.offer('public.sharewick_emptied_holders(uuid)', 'authenticated');
+
 -- The same for its rounds, whose notes also say of which type they are.
 create or replace function public.sharewick_rounds(p_company_id uuid) returns setof public.sharewick_funding_rounds
 language plpgsql stable security definer set search_path = '' as $$

@@ -117,7 +117,14 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
   const navigate = useNavigate()
   /** The hour whose form is open. It stands in the window's history, for the way back and for a reload. */
   const chosen = readObject(useLocation().state)
-  const [minutes, setMinutes] = useState(() => readNumber(chosen.minutes, type.duration_minutes))
+  const lengths = [...new Set([type.duration_minutes, ...(type.available_durations ?? [])])].sort(
+    (a, b) => a - b,
+  )
+  const [minutes, setMinutes] = useState(() => {
+    const before = readNumber(chosen.minutes, type.duration_minutes)
+    // Its host may have changed the lengths since.
+    return lengths.includes(before) ? before : type.duration_minutes
+  })
   const zones = type.allowed_timezones?.length ? type.allowed_timezones : null
   const [ownZone] = useState(() => Intl.DateTimeFormat().resolvedOptions().timeZone)
   const isOffered = isOfferedIn(ownZone, zones)
@@ -141,9 +148,6 @@ function BookType({ name, type }: { name: string; type: GuestType }) {
         })
       ).slots,
     [name, slug, minutes],
-  )
-  const lengths = [...new Set([type.duration_minutes, ...(type.available_durations ?? [])])].sort(
-    (a, b) => a - b,
   )
   const end = startsAt && new Date(Date.parse(startsAt) + minutes * 60_000).toISOString()
   return (

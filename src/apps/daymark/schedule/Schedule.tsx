@@ -107,7 +107,7 @@ export default function Schedule() {
             open: () => setShown(event),
           }),
         ),
-      ].sort((a, b) => a.starts_at.localeCompare(b.starts_at)),
+      ].sort((a, b) => Date.parse(a.starts_at) - Date.parse(b.starts_at)),
     [bookings.data, occurrences, google, microsoft, open],
   )
   const items = useMemo(
@@ -134,9 +134,11 @@ export default function Schedule() {
           const day = addDays(first, i)
           if (entry.isAllDay) return { ...shown, title: entry.title, day, minute: 0 }
           // What goes on through the night begins anew with each day.
-          const midnight = new Date(`${day}T00:00:00`).getTime()
-          const start = Math.max(Date.parse(entry.starts_at), midnight)
-          const end = Math.min(Date.parse(entry.ends_at), midnight + 86_400_000)
+          const [midnight, next] = [day, addDays(day, 1)].map((each) =>
+            new Date(`${each}T00:00:00`).getTime(),
+          )
+          const start = Math.max(Date.parse(entry.starts_at), midnight!)
+          const end = Math.min(Date.parse(entry.ends_at), next!)
           const at = new Date(start)
           return {
             ...shown,

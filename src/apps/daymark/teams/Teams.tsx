@@ -18,7 +18,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Switch } from '#core/ui/Switch.tsx'
 import { plural } from '#lib/text.ts'
 import { useDaymark } from '../parts/useDaymark.ts'
-import { type DaymarkTeam, nextPriority, teamMembers, teams } from '../records/eventTypes.ts'
+import { type DaymarkTeam, teamMembers, teams } from '../records/eventTypes.ts'
 import { eventColors } from '../types/choices.ts'
 import { AddColleague } from '../types/Hosts.tsx'
 
@@ -148,7 +148,8 @@ function TeamListItem({ team, isOpen, onToggle, onEdit }: TeamListItemProps) {
               without={rows.map(({ user_id }) => user_id)}
               onAdd={(user_id) => {
                 setAdding(false)
-                void teamMembers.add({ team_id: team.id, user_id, priority: nextPriority(rows) })
+                // All alike, so that they take turns.
+                void teamMembers.add({ team_id: team.id, user_id })
               }}
             />
           )}

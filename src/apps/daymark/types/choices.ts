@@ -53,7 +53,11 @@ export const durationOptions = [15, 20, 30, 45, 60, 90, 120].map((value) => ({
 
 export const schedulingModes = [
   { value: 'individual', label: 'You alone', detail: 'Guests meet whoever has this event type' },
-  { value: 'round_robin', label: 'Whoever is free', detail: 'The first of the hosts with time' },
+  {
+    value: 'round_robin',
+    label: 'Whoever is free',
+    detail: 'A team takes turns, hosts go by their order',
+  },
   { value: 'collective', label: 'Everybody', detail: 'Only hours that suit all hosts' },
 ]
 

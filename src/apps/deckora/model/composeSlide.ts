@@ -49,9 +49,13 @@ export interface SlideWords {
   notes?: string
 }
 
+/** What stands beside the title of a cover. */
+export type CoverMotif = 'orbs' | 'ripples' | 'bars' | 'tiles' | 'slope'
+
 export interface Look {
   theme: DeckTheme
   style: DeckStyle
+  motif?: CoverMotif
 }
 
 type Place = readonly [x: number, y: number, width: number, height: number]
@@ -106,7 +110,14 @@ function openSlide(look: Look, kind: SlideKind) {
   const { theme } = look
   const colors = dress(look)
   const elements: NewElement[] = []
-  const add = (type: string, slot: string, place: Place, content: Values, style: Values) => {
+  const add = (
+    type: string,
+    slot: string,
+    place: Place,
+    content: Values,
+    style: Values,
+    rotation = 0,
+  ) => {
     const [x, y, width, height] = place.map(Math.round) as [number, number, number, number]
     elements.push({
       type,
@@ -114,7 +125,7 @@ function openSlide(look: Look, kind: SlideKind) {
       y,
       width,
       height,
-      rotation: 0,
+      rotation,
       locked: false,
       content: { ...content, slot: `${kind}.${slot}` },
       style,
@@ -149,8 +160,8 @@ function openSlide(look: Look, kind: SlideKind) {
         },
       )
     },
-    shape(place: Place, fill: string, style: Values = {}, shapeType = 'rectangle') {
-      add('shape', 'decor', place, { shapeType }, { fill, opacity: 1, ...style })
+    shape(place: Place, fill: string, style: Values = {}, shapeType = 'rectangle', rotation = 0) {
+      add('shape', 'decor', place, { shapeType }, { fill, opacity: 1, ...style }, rotation)
     },
   }
 }
@@ -201,7 +212,46 @@ function heading({ colors, text, shape }: Open, { style }: Look, words: SlideWor
   return subtitle ? 320 : 270
 }
 
-function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWords): void {
+const motifs: Record<CoverMotif, (open: Open) => void> = {
+  orbs({ colors, shape }) {
+    shape([1290, -180, 980, 980], colors.primary, { opacity: 0.28 }, 'circle')
+    shape([1560, 520, 620, 620], '#ffffff', { opacity: 0.07 }, 'circle')
+  },
+  ripples({ colors, shape }) {
+    for (const size of [1240, 900, 560]) {
+      const place: Place = [1640 - size / 2, 540 - size / 2, size, size]
+      shape(place, size > 600 ? '#ffffff' : colors.primary, { opacity: 0.06 + 40 / size }, 'circle')
+    }
+    shape([1540, 440, 200, 200], colors.accent, {}, 'circle')
+  },
+  bars({ colors, shape }) {
+    const heights = [130, 210, 180, 330, 460, 640, 800]
+    heights.forEach((height, i) => {
+      const isLast = i === heights.length - 1
+      shape([1120 + i * 112, 1080 - height, 84, height], isLast ? colors.accent : colors.primary, {
+        opacity: isLast ? 1 : 0.35 + i * 0.09,
+      })
+    })
+  },
+  tiles({ colors, shape }) {
+    const shares = [0.5, 0.2, 0, 0.7, 0.35, 1, 0.15, 0.45, 0.6, 0]
+    shares.forEach((opacity, i) => {
+      const place: Place = [1440 + (i % 2) * 240, -60 + Math.floor(i / 2) * 240, 240, 240]
+      if (opacity) shape(place, opacity === 1 ? colors.accent : colors.primary, { opacity })
+    })
+  },
+  slope({ colors, shape }) {
+    shape([1460, -320, 560, 1720], colors.primary, { opacity: 0.45 }, 'rectangle', 24)
+    shape([1700, -320, 560, 1720], '#ffffff', { opacity: 0.08 }, 'rectangle', 24)
+    shape([1424, -320, 16, 1720], colors.accent, {}, 'rectangle', 24)
+  },
+}
+
+function cover(
+  open: Open,
+  { style, motif = 'orbs' }: Look,
+  { title, subtitle, kind }: SlideWords,
+): void {
   const { colors, text, shape } = open
   const { ink, quietInk } = colors
   const size = kind === 'title' ? 120 : 104
@@ -234,8 +284,7 @@ function cover(open: Open, { style }: Look, { title, subtitle, kind }: SlideWord
     write(margin, 1260, 640, { size: size + 24 })
     text('subtitle', [margin, 690, 1200, 140], subtitle, { size: 40, color: quietInk })
   } else {
-    shape([1290, -180, 980, 980], colors.primary, { opacity: 0.28 }, 'circle')
-    shape([1560, 520, 620, 620], '#ffffff', { opacity: 0.07 }, 'circle')
+    motifs[motif](open)
     write(margin, 1240, 540)
     shape([margin, 584, 120, 10], colors.accent, { borderRadius: 5 })
     text('subtitle', [margin, 634, 1100, 130], subtitle, { size: 40, color: quietInk })
@@ -281,7 +330,9 @@ type Arrange = (open: Open, look: Look, words: SlideWords) => void
 
 /** Content ends here, and what is lower than its room stands a little above the middle of it. */
 const bottom = 990
-const centred = (top: number, height: number) => top + Math.max(0, (bottom - top - height) * 0.42)
+const centred = (top: number, height: number) => top + Math.max(0, (bottom - top - height) * 0.36)
+/** Cards with few words are still as high as a slide deserves. */
+const leastCard = 500
 
 const arrangements: Record<SlideKind, Arrange> = {
   title: cover,
@@ -289,15 +340,39 @@ const arrangements: Record<SlideKind, Arrange> = {
   closing: cover,
 
   bullets(open, look, words) {
-    const top = heading(open, look, words)
-    const lines = (words.items ?? []).map(({ title, text }) =>
-      [title, text].filter(Boolean).join(': '),
-    )
-    const place: Place = [margin, top + 10, inner, bottom - top - 10]
-    // Few points are large, and fill their slide.
-    const size = lines.length > 5 ? 46 : 60
-    const lineHeight = lines.length > 4 ? 1.9 : 2.3
-    open.text('body', place, lines.join('\n'), { size, isList: true, lineHeight })
+    const lines = (words.items ?? [])
+      .map(({ title, text }) => [title, text].filter(Boolean).join(': '))
+      .join('\n')
+    const count = lines.split('\n').length
+    const isSplit = countLines(lines, 940, 44) <= 10
+    const size = count > 5 ? 46 : 56
+    const isWrapped = countLines(lines, isSplit ? 940 : inner - 40, size) > count
+    const lineHeight = isWrapped ? 1.5 : count > 4 ? 1.9 : 2.3
+    const options = { size, isList: true, lineHeight }
+    if (!isSplit) {
+      const top = heading(open, look, words) + 10
+      open.text('body', [margin, top, inner, bottom - top], lines, options)
+      return
+    }
+    // A few points stand beside their title, and have a slide to themselves.
+    const { colors, shape, text } = open
+    if (look.style === 'minimal') {
+      shape([680, 140, 3, 800], colors.text, { opacity: 0.16 })
+    } else {
+      shape([0, 0, 680, 1080], colors.primary, { opacity: 0.1 })
+      shape([-180, 760, 520, 520], colors.primary, { opacity: 0.12 }, 'circle')
+      if (look.style === 'bold') shape([0, 0, 36, 1080], colors.primary)
+      else shape([100, 150, 96, 8], colors.accent, { borderRadius: 4 })
+    }
+    text('title', [100, 190, 500, 400], words.title, {
+      size: 64,
+      isBold: true,
+      isHeading: true,
+      level: 'h2',
+      color: look.style === 'creative' ? colors.primary : colors.text,
+    })
+    text('subtitle', [100, 620, 500, 160], words.subtitle, { size: 34, color: colors.quiet })
+    text('body', [780, 130, 1000, 820], lines, { ...options, vertical: 'middle' })
   },
 
   'two-column'(open, look, words) {
@@ -337,7 +412,7 @@ const arrangements: Record<SlideKind, Arrange> = {
     const titles = items.map(({ title }) => title)
     const below = 250 + Math.min(2, mostLines(titles, wide, 40, true)) * 48 + 16
     const texts = items.map(({ text }) => text)
-    const height = below + Math.min(4, mostLines(texts, wide, 34)) * 48 + 44
+    const height = Math.max(leastCard, below + Math.min(4, mostLines(texts, wide, 34)) * 48 + 44)
     columns(items.length, centred(top, height), height).forEach((place, i) => {
       const { value, title, text } = items[i]!
       const [x, y] = place
@@ -364,6 +439,10 @@ const arrangements: Record<SlideKind, Arrange> = {
 
   'full-image'(open, look, words) {
     const { subtitle, items = [], title } = words
+    // Without a picture the slide looks finished all the same.
+    open.shape([960, 0, 960, 1080], open.colors.primary, { opacity: 0.14 })
+    open.shape([1240, 520, 900, 900], open.colors.primary, { opacity: 0.16 }, 'circle')
+    open.shape([1500, 130, 220, 220], open.colors.accent, { opacity: 0.5 }, 'circle')
     open.add(
       'placeholder',
       'image',
@@ -427,7 +506,7 @@ const arrangements: Record<SlideKind, Arrange> = {
     const wide = (inner - 60) / 2 - 2 * inset
     const texts = items.map(({ text }) => text)
     const lines = Math.max(2, mostLines(texts, wide - 40, size)) + 0.5
-    const height = Math.min(bottom - top, 196 + lines * size * lineHeight)
+    const height = Math.min(bottom - top, Math.max(leastCard, 196 + lines * size * lineHeight))
     columns(2, centred(top, height), height, 60).forEach((place, i) => {
       const { title, text } = items[i] ?? {}
       const [x, y] = place
@@ -451,16 +530,28 @@ const arrangements: Record<SlideKind, Arrange> = {
   timeline(open, look, words) {
     const top = heading(open, look, words)
     const items = (words.items ?? []).slice(0, 6)
-    const wide = columns(items.length, 0, 0, 36)[0]?.[2] ?? inner
+    // Where there is room, each step has a card of its own.
+    const isCarded = items.length <= 4 && look.style !== 'minimal'
+    const inset = isCarded ? 32 : 0
+    const wide = (columns(items.length, 0, 0, 36)[0]?.[2] ?? inner) - 2 * inset
+    const size = isCarded ? 38 : 42
     const titles = items.map(({ title }) => title)
-    const below = 64 + Math.min(2, mostLines(titles, wide, 42, true)) * 52 + 14
+    const titleHigh = Math.min(2, mostLines(titles, wide, size, true)) * size * 1.25
     const texts = items.map(({ text }) => text)
-    const y = centred(top, 130 + below + mostLines(texts, wide, 34) * 48) + 130
+    const textHigh = mostLines(texts, wide, 34) * 48
+    const high = Math.max(isCarded ? 260 : 0, titleHigh + textHigh + 14 + 2 * inset)
+    const y = centred(top, 130 + 64 + high) + 130
     open.shape([margin, y - 3, inner, 6], open.colors.primary, { opacity: 0.3, borderRadius: 3 })
     columns(items.length, top, 600, 36).forEach(([x, , width], i) => {
       const { value, title, text } = items[i]!
       const color = open.colors.pair[i % 2]!
+      const from = y + 64
       open.shape([x, y - 22, 44, 44], color, {}, 'circle')
+      if (isCarded) {
+        const { primary, accent, radius: borderRadius } = open.colors
+        const fill = color === accent ? accent : primary
+        open.shape([x, from, width, high], fill, { opacity: 0.1, borderRadius })
+      }
       open.text(`${i}.value`, [x, y - 130, width, 80], value, {
         size: 48,
         isBold: true,
@@ -468,12 +559,13 @@ const arrangements: Record<SlideKind, Arrange> = {
         color,
         vertical: 'bottom',
       })
-      open.text(`${i}.title`, [x, y + 60, width, below - 68], title, {
-        size: 42,
+      open.text(`${i}.title`, [x + inset, from + inset, wide, titleHigh + 8], title, {
+        size,
         isBold: true,
         lineHeight: 1.2,
       })
-      open.text(`${i}.text`, [x, y + below, width, 240], text, {
+      const below = from + inset + titleHigh + 14
+      open.text(`${i}.text`, [x + inset, below, wide, Math.max(textHigh + 8, 120)], text, {
         size: 34,
         color: open.colors.quiet,
       })
@@ -492,7 +584,10 @@ const arrangements: Record<SlideKind, Arrange> = {
     const wide = columns(across, 0, 0)[0]![2] - left - inset
     const texts = items.map(({ text }) => text)
     const lines = Math.max(2, mostLines(texts, wide, 36))
-    const high = Math.min((bottom - top - 40) / rows, upper + 96 + lines * 51 + 40)
+    const high = Math.min(
+      (bottom - top - 40) / rows,
+      Math.max(isFlat ? 0 : leastCard, upper + 96 + lines * 51 + 40),
+    )
     const from = centred(top, rows * high + (rows - 1) * 40)
     items.forEach(({ icon = 'lucide:star', title, text }, i) => {
       const [x, , width] = columns(across, top, high)[i % across]!
@@ -544,7 +639,10 @@ const arrangements: Record<SlideKind, Arrange> = {
     const from = centred(top, some.length * high)
     some.forEach(({ value, title, text }, i) => {
       const y = from + i * high
-      const [x, width] = [margin + 1130, inner - 1130]
+      const [x, width] = [margin + 1150, inner - 1150]
+      if (look.style !== 'minimal') {
+        open.shape([x - 34, y + 14, 6, high - 60], open.colors.accent, { borderRadius: 3 })
+      }
       open.text(`${i}.value`, [x, y, width, 90], value ?? title, {
         size: value ? 72 : 42,
         isBold: true,
@@ -565,9 +663,9 @@ const arrangements: Record<SlideKind, Arrange> = {
     const wide = inner / Math.max(1, ...rows.map((row) => row.length))
     const heightAt = (size: number) =>
       rows.reduce((sum, row) => sum + mostLines(row, wide - 44, size) * size * 1.3 + 44, 0)
-    const sizes = [34, 30, 26, 22, 19, 16, 14, 12]
+    const sizes = [38, 34, 30, 26, 22, 19, 16, 14, 12]
     const fontSize = sizes.find((size) => heightAt(size) <= bottom - top) ?? 12
-    const height = Math.min(bottom - top, Math.max(rows.length * 128, heightAt(fontSize)))
+    const height = Math.min(bottom - top, Math.max(rows.length * 140, heightAt(fontSize)))
     open.add(
       'table',
       'table',

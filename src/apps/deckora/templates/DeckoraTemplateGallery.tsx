@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { fonts as knownFonts, useFonts } from '#core/fonts/fonts.ts'
 import { cn } from '#core/ui/cn.ts'
 import { IconButton } from '#core/ui/IconButton.tsx'
+import { useNear } from '#core/ui/useNear.ts'
 import { ScaledSlide, SlideDrawing } from '../elements/SlideDrawing.tsx'
 import type { SlideElement, SlidePlan } from '../model/slide.ts'
 import { type DeckTheme, defaultTheme } from '../model/theme.ts'
@@ -28,6 +29,28 @@ function PlanDrawing({ plan }: { plan: SlidePlan }) {
   return <SlideDrawing slide={slide} />
 }
 
+/** The first slide large, and below it what follows. */
+function TemplatePictures({ slides: [first, ...others] }: { slides: readonly SlidePlan[] }) {
+  const [place, isNear] = useNear()
+  return (
+    <span ref={place} className="block w-full">
+      <ScaledSlide className="w-full bg-muted">
+        {first && isNear && <PlanDrawing plan={first} />}
+      </ScaledSlide>
+      {others.length > 2 && (
+        <span className="grid grid-cols-3 gap-px border-y bg-border">
+          {others.slice(0, 3).map((plan, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a template's slides have an order and no names
+            <ScaledSlide key={i} className="bg-muted">
+              {isNear && <PlanDrawing plan={plan} />}
+            </ScaledSlide>
+          ))}
+        </span>
+      )}
+    </span>
+  )
+}
+
 /** Decks to begin with: an empty one, those that come with the system, and one's own. */
 export function DeckoraTemplateGallery({
   onChoose,
@@ -42,7 +65,7 @@ export function DeckoraTemplateGallery({
     key: string,
     name: string,
     description: string,
-    first: SlidePlan | undefined,
+    slides: readonly SlidePlan[],
     onPress: () => void,
     onDelete?: () => void,
   ) => (
@@ -52,9 +75,7 @@ export function DeckoraTemplateGallery({
         onClick={onPress}
         className="flex h-full w-full flex-col overflow-hidden rounded-xl border text-left hover:border-primary"
       >
-        <ScaledSlide className="w-full bg-muted">
-          {first && <PlanDrawing plan={first} />}
-        </ScaledSlide>
+        <TemplatePictures slides={slides} />
         <span className="p-3">
           <span className="block truncate font-medium">{name}</span>
           <span className="mt-0.5 line-clamp-2 text-muted-foreground text-xs">{description}</span>
@@ -100,12 +121,12 @@ export function DeckoraTemplateGallery({
             Blank presentation
           </button>
         </li>
-        {own.templates.filter(isShown).map(({ id, name, description, theme, slides: [first] }) =>
+        {own.templates.filter(isShown).map(({ id, name, description, theme, slides }) =>
           card(
             id,
             name,
             description || 'Your template',
-            first,
+            slides,
             async () => onChoose({ name, theme, slides: await own.readSlides(id) }),
             () => void own.deleteTemplate(id),
           ),
@@ -113,7 +134,7 @@ export function DeckoraTemplateGallery({
         {builtInTemplates
           .filter(isShown)
           .map(({ name, description, theme, slides }) =>
-            card(name, name, description, slides[0], () => onChoose({ name, theme, slides })),
+            card(name, name, description, slides, () => onChoose({ name, theme, slides })),
           )}
       </ul>
     </>

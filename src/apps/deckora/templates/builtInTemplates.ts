@@ -1,4 +1,5 @@
 import {
+  type CoverMotif,
   composeSlide,
   type DeckStyle,
   type SlideItem,
@@ -87,15 +88,20 @@ const template = (
   look: DeckTheme,
   style: DeckStyle,
   words: readonly SlideWords[],
-): BuiltInTemplate => ({
-  name,
-  description,
-  category,
-  theme: look,
-  get slides() {
-    return words.map((each) => composeSlide(each, { theme: look, style }))
-  },
-})
+  motif?: CoverMotif,
+): BuiltInTemplate => {
+  let slides: SlidePlan[] | undefined
+  return {
+    name,
+    description,
+    category,
+    theme: look,
+    get slides() {
+      slides ??= words.map((each) => composeSlide(each, { theme: look, style, motif }))
+      return slides
+    },
+  }
+}
 
 /** Plain texts in the fonts of the plain theme, and nothing besides. */
 const words = (
@@ -261,6 +267,7 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
       },
       { kind: 'closing', title: 'Shall we begin?', subtitle: 'Your name, your number' },
     ],
+    'slope',
   ),
   template(
     'Quarterly Report',
@@ -329,6 +336,7 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
         ],
       },
     ],
+    'bars',
   ),
   {
     name: 'Minimal',
@@ -404,6 +412,7 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
         ],
       },
     ],
+    'tiles',
   ),
   template('Portfolio', 'Your work in large pictures', 'creative', violet, 'creative', [
     { kind: 'title', title: 'Selected work', subtitle: 'Your name' },
@@ -522,6 +531,7 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
       { kind: 'section', title: 'Break', subtitle: 'We go on at 14:00' },
       { kind: 'closing', title: 'Thank you for coming', subtitle: 'See you next year' },
     ],
+    'ripples',
   ),
   template(
     'Product Launch',
@@ -665,6 +675,7 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
         ],
       },
     ],
+    'ripples',
   ),
   template('Investor Update', 'Figures, news and what you need help with', 'pitch', navy, 'bold', [
     { kind: 'title', title: 'Investor update', subtitle: 'Company and month' },
@@ -786,6 +797,7 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
       },
       { kind: 'closing', title: 'What can we do for you?', subtitle: 'name@company.com' },
     ],
+    'slope',
   ),
   template('Photo Story', 'A few words and many pictures', 'creative', night, 'minimal', [
     { kind: 'title', title: 'A journey', subtitle: 'Where and when' },
@@ -847,5 +859,6 @@ export const builtInTemplates: readonly BuiltInTemplate[] = [
       },
       { kind: 'closing', title: 'Until next month', subtitle: 'Who to tell your news' },
     ],
+    'tiles',
   ),
 ]

@@ -152,7 +152,7 @@ function RequestCard({ request, onDecide }: RequestCardProps) {
       )}
       {request.status === 'pending' && (
         <footer className="flex gap-2">
-          <Button size="sm" onClick={() => onDecide(true)}>
+          <Button size="sm" variant="outline" onClick={() => onDecide(true)}>
             Approve
           </Button>
           <Button size="sm" variant="outline" onClick={() => onDecide(false)}>

@@ -1,5 +1,8 @@
+import { useQuery } from '@tanstack/react-query'
 import { Bell, Briefcase, CalendarDays, type LucideIcon, Mail, Table2, Users } from 'lucide-react'
 import { useState } from 'react'
+import { callFunction } from '#core/data/functions.ts'
+import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -69,6 +72,19 @@ const own: {
   },
 ]
 
+const mailStatus = tableQuery({
+  key: ['mail-status'],
+  tables: [],
+  staleTime: 5 * 60_000,
+  read: (signal) => callFunction('mail-status', {}, signal),
+})
+
+const states = {
+  connected: { tone: 'success', label: 'Connected' },
+  failing: { tone: 'destructive', label: 'Doesn’t answer' },
+  missing: { tone: 'warning', label: 'Not set up' },
+} as const
+
 const filters: { value: Kind | 'all'; label: string }[] = [
   { value: 'all', label: 'All' },
   ...Object.entries(kinds).map(([value, { label }]) => ({ value: value as Kind, label })),
@@ -78,6 +94,7 @@ const filters: { value: Kind | 'all'; label: string }[] = [
 export default function IntegrationsHub() {
   const { open } = useFrame()
   const [chosen, setChosen] = useState<Kind | 'all'>('all')
+  const mail = useQuery(mailStatus).data?.status as keyof typeof states | undefined
   const shown = own.filter(({ kind }) => chosen === 'all' || kind === chosen)
   return (
     <>
@@ -85,24 +102,33 @@ export default function IntegrationsHub() {
       {shown.length > 0 && (
         <div className="@container">
           <div className="grid @2xl:grid-cols-2 gap-3">
-            {shown.map(({ name, kind, description, icon: Mark, place }) => (
-              <Card key={name} className="flex items-center gap-4">
-                <Mark aria-hidden className="size-5 shrink-0 text-primary" />
-                <span className="min-w-0 flex-1">
-                  <span className="flex flex-wrap items-center gap-2">
-                    <span className="font-medium">{name}</span>
-                    <HueChip color={kinds[kind].color}>{kinds[kind].label}</HueChip>
-                    <StatusBadge tone="success">Connected</StatusBadge>
+            {shown.map(({ name, kind, description, icon: Mark, place }) => {
+              const state = name === 'Mail' ? mail : 'connected'
+              return (
+                <Card key={name} className="flex items-center gap-4">
+                  <Mark aria-hidden className="size-5 shrink-0 text-primary" />
+                  <span className="min-w-0 flex-1">
+                    <span className="flex flex-wrap items-center gap-2">
+                      <span className="font-medium">{name}</span>
+                      <HueChip color={kinds[kind].color}>{kinds[kind].label}</HueChip>
+                      {state && (
+                        <StatusBadge tone={states[state].tone}>{states[state].label}</StatusBadge>
+                      )}
+                    </span>
+                    <span className="block text-muted-foreground">
+                      {state === 'missing' || state === 'failing'
+                        ? 'Letters wait until whoever runs this server has seen to its mail server'
+                        : description}
+                    </span>
                   </span>
-                  <span className="block text-muted-foreground">{description}</span>
-                </span>
-                {place && (
-                  <Button size="sm" variant="outline" onClick={() => open(place)}>
-                    Open
-                  </Button>
-                )}
-              </Card>
-            ))}
+                  {place && (
+                    <Button size="sm" variant="outline" onClick={() => open(place)}>
+                      Open
+                    </Button>
+                  )}
+                </Card>
+              )
+            })}
           </div>
         </div>
       )}

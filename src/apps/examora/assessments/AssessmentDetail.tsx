@@ -92,6 +92,7 @@ function Shown({ assessment }: { assessment: Assessment }) {
           }}
         />
         <CommandButton
+          variant="default"
           command={{
             id: 'assessment.invite',
             label: 'Invite',
@@ -162,7 +163,7 @@ function Shown({ assessment }: { assessment: Assessment }) {
         <Figure
           label="Passed"
           value={spread?.count ? `${Math.round((100 * spread.passed) / spread.count)}%` : 'No data'}
-          detail={`From ${assessment.passing_score}% on`}
+          detail={`Now from ${assessment.passing_score}% on`}
         />
       </FigureRow>
       <div className="@container">

@@ -50,7 +50,7 @@ export function InvitationHistoryCard({ entry, onOpen }: InvitationHistoryCardPr
           )}
         </span>
       )}
-      {status === 'completed' && typeof score !== 'number' && (
+      {status === 'completed' && totalScore === undefined && (
         <p className="text-muted-foreground">No result yet: some answers wait to be graded.</p>
       )}
       <p className="text-muted-foreground text-xs">

@@ -3,6 +3,7 @@ import { PenLine, Undo2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AiButton } from '#core/ai/AiButton.tsx'
 import { AiNotice } from '#core/ai/AiNotice.tsx'
+import type { Json } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
@@ -123,14 +124,14 @@ interface GradeFormProps {
     question: string
     content: unknown
     points: number
-    answer: unknown
+    answer: Json
     type: string
     assessment: string
   }
   given?: Graded
   onDone: (graded: Graded) => void
   onLeave: () => void
-  /** A colleague was a moment faster. */
+  /** A colleague was a moment faster, or another window. */
   onTaken?: () => void
 }
 
@@ -159,7 +160,13 @@ function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) 
     typed ??
     (rubric && isJudged ? String(roundTo(rubricShare(rubric.criteria, levels) * most, 2)) : '')
   const save = async () => {
-    await grade(id, Number(points), note)
+    const seen = { id, answer: answer.answer, points: given && Number(given.points) }
+    try {
+      await grade(seen, Number(points), note)
+    } catch (error) {
+      onTaken?.()
+      throw error
+    }
     onDone({ answer, points, note })
     onLeave()
   }

@@ -90,7 +90,7 @@ function MessageLog() {
             {row.is_starred && (
               <Star aria-label="Starred" className="size-3.5 fill-warning text-warning" />
             )}
-            <span className="truncate">{filled(row, row.subject)}</span>
+            <span className="truncate">{filled(row, 'subject')}</span>
           </span>
         ),
       },
@@ -175,9 +175,9 @@ function MessageLog() {
       )}
       {isWriting && <WriteDialog onClose={() => setWriting(false)} />}
       {shown && (
-        <Dialog open onOpenChange={() => setShown(undefined)} title={filled(shown, shown.subject)}>
+        <Dialog open onOpenChange={() => setShown(undefined)} title={filled(shown, 'subject')}>
           <DialogBody className="pb-5">
-            <p className="whitespace-pre-wrap">{filled(shown, shown.body)}</p>
+            <p className="whitespace-pre-wrap">{filled(shown, 'body')}</p>
           </DialogBody>
         </Dialog>
       )}

@@ -29,7 +29,10 @@ const invitationsOf = (ids: readonly string[]) =>
       ),
   })
 
-/** Writes a letter's text as its reader gets it. The link alone is left out: whoever has it answers in their name. */
+/**
+ * Writes a letter's subject or text as its reader gets it, or got it, whatever has changed since. The link alone is left
+ * out: whoever has it answers in their name.
+ */
 export function useFilledLetters(
   letters: readonly HubMessage[],
   names: ReadonlyMap<string, string>,
@@ -41,7 +44,10 @@ export function useFilledLetters(
   const ids = [...new Set(letters.flatMap(({ invitation_id }) => invitation_id ?? []))].sort()
   const { data } = useQuery(invitationsOf(ids))
   return useCallback(
-    ({ candidate_id, invitation_id }: HubMessage, text: string) => {
+    (letter: HubMessage, part: 'subject' | 'body') => {
+      const { candidate_id, invitation_id } = letter
+      const sent = readObject(letter.written)[part]
+      if (typeof sent === 'string') return sent
       const found = data?.find(({ id }) => id === invitation_id)
       const assessment = found?.examora_assessments
       // Without a limit of its own an assessment takes as long as its tests.
@@ -66,7 +72,7 @@ export function useFilledLetters(
         deadline: deadline ? longDay(deadline) : 'it ends',
         assessment_link: '[their own link]',
       }
-      return fillIn(text, fields, String)
+      return fillIn(letter[part], fields, String)
     },
     [data, names, company, tests],
   )

@@ -110,6 +110,23 @@ export default function QuizPage() {
   }
 }
 
+const readPlace = () => Math.max(0, (Number.parseInt(location.hash.slice(1), 10) || 1) - 1)
+
+/** The address says which question is open: it is there again after a reload, and the browser's "Back" leads to the one before. */
+function usePlace() {
+  const [place, setPlace] = useState(readPlace)
+  useEffect(() => {
+    const goBack = () => setPlace(readPlace())
+    addEventListener('popstate', goBack)
+    return () => removeEventListener('popstate', goBack)
+  }, [])
+  const goTo = (next: number) => {
+    history.pushState(history.state, '', `#${next + 1}`)
+    setPlace(next)
+  }
+  return [place, goTo] as const
+}
+
 interface TakingProps {
   token: string
   visit: Running
@@ -121,6 +138,7 @@ function Taking({ token, visit, onEnd }: TakingProps) {
   const { answers, clock, endTime, state, refusal, replaced } = taking
   const { give, note, submit, sendNow } = taking
   const [isSubmitting, setSubmitting] = useState(false)
+  const at = usePlace()
   useSignals(visit.notes, note)
   const handIn = () => {
     setSubmitting(true)
@@ -162,6 +180,7 @@ function Taking({ token, visit, onEnd }: TakingProps) {
       onSubmit={handIn}
       isSubmitting={isSubmitting && !refusal}
       modes={modesFor(visit.granted)}
+      at={at}
       clock={
         <Clock
           endsAt={clock.endsAt}

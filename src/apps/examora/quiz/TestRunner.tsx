@@ -22,6 +22,8 @@ interface TestRunnerProps {
   clock?: ReactNode
   notice?: ReactNode
   modes?: readonly string[]
+  /** Which question is open, where more than this page has to know it. */
+  at?: readonly [place: number, goTo: (place: number) => void]
   /** In a view of the app, in place of a page of its own. */
   className?: string
 }
@@ -34,7 +36,8 @@ export function TestRunner(props: TestRunnerProps) {
   const questions = paper.sections.flatMap((section) =>
     section.questions.map((question) => ({ ...question, section: section.title })),
   )
-  const [place, setPlace] = useState(0)
+  const inPage = useState(0)
+  const [place, setPlace] = props.at ?? inPage
   const [own, setOwn] = useState<readonly string[]>(granted)
   const heading = useRef<HTMLHeadingElement>(null)
   // A view of the app stands in a main part already, and takes nobody there by itself.

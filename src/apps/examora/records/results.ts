@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { type Row, supabase } from '#core/data/client.ts'
+import { type Json, type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { inParts } from '#core/data/inParts.ts'
@@ -76,10 +76,23 @@ export const keepSummary = (id: string, summary: string) =>
     failure: 'Failed to update result',
   })
 
+/** An answer as its grader has it before them. Points are missing where nobody has graded it. */
+interface Seen {
+  id: string
+  answer: Json
+  points?: number | null
+}
+
 /** Gives an answer its points, or other ones: its grader and the managers may think again. */
-export const grade = (answerId: string, points: number, note: string) =>
+export const grade = ({ id, answer, points: former = null }: Seen, points: number, note: string) =>
   write({
-    run: () => callDatabase('examora_grade', { p_id: answerId, p_points: points, p_note: note }),
+    run: () =>
+      callDatabase('examora_grade', {
+        p_id: id,
+        p_points: points,
+        p_note: note,
+        p_seen: { answer, points: former },
+      }),
     changes: ['examora_responses', 'examora_results', 'examora_invitations'],
     success: 'Graded',
   })

@@ -149,7 +149,8 @@ export async function copyTest(test: AssessmentTest) {
   await saveTest(
     workspace_id,
     { title: `${title} (copy)`.slice(0, 300), passing_score, ...values },
-    questions.map(copyOf),
+    // Whoever has taken one of the two knows the other, also in another language.
+    questions.map((question) => ({ ...copyOf(question), copied_from: question.id })),
   )
 }
 

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { supabase } from '#core/data/client.ts'
+import { type Json, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -154,6 +154,7 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
 
 interface Graded {
   id: string
+  answer: Json
   points: number | null
   grade_note: string | null
   question: PaperQuestion
@@ -161,7 +162,7 @@ interface Graded {
 
 /** Somebody was mistaken: a grader, or the key. The result follows at once. */
 function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void }) {
-  const { id, question } = graded
+  const { question } = graded
   const [points, setPoints] = useState(String(roundTo(graded.points ?? 0, 2)))
   const [note, setNote] = useState(graded.grade_note ?? '')
   return (
@@ -171,7 +172,7 @@ function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void
       submitLabel="Save"
       size="sm"
       onClose={onClose}
-      onSubmit={() => grade(id, Number(points), note)}
+      onSubmit={() => grade(graded, Number(points), note)}
     >
       <Field label={`Points, up to ${question.points}`}>
         <Input

@@ -33,7 +33,11 @@ export function ResultDetail({ id }: { id: string }) {
     <QueryView
       query={query}
       isEmpty={(result) => result === null}
-      empty={<p className="text-muted-foreground">This result no longer exists.</p>}
+      empty={
+        <p className="text-muted-foreground">
+          This result no longer exists, or one of its answers waits to be graded anew.
+        </p>
+      }
     >
       {(result) => result && <Shown result={result} />}
     </QueryView>

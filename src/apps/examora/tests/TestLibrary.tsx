@@ -79,6 +79,7 @@ export function Tests({ only }: { only?: TestCategory }) {
         isEmpty={(rows) => !rows.some(fits)}
         empty={
           <EmptyState
+            isSecondOffer
             icon={Library}
             title={search || chosen !== 'all' ? 'No tests found' : 'No tests yet'}
             description="A test is a set of questions. An assessment is made of one or several."

@@ -4,7 +4,7 @@ import { publicLink } from '#core/data/pageSettings.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { useOpenApps } from '#core/workspaces/useOpenApps.ts'
 import { useGatheron } from '../parts/useGatheron.ts'
-import type { ActionItem } from '../records/actionItems.ts'
+import { type ActionItem, updateActionItem } from '../records/actionItems.ts'
 
 /** Makes a task in Workstep of what somebody promised. Nothing where the reader may not, or doesn't use it. */
 export function useMakeTask() {
@@ -24,6 +24,8 @@ export function useMakeTask() {
           description: publicLink(`/gatheron/library/${item.recording_id}`),
         },
       ])
+      // Somebody works with it now: it stays when the recording is written down anew.
+      void updateActionItem(item.id, { text: item.text })
       toast.success('The task stands in Workstep', {
         action: { label: 'Open', onClick: () => void navigate(`/workstep/project/${id}`) },
       })

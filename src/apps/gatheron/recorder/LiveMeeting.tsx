@@ -83,6 +83,8 @@ export function LiveMeeting({ onEnd, onStored }: LiveMeetingProps) {
         bookingId,
         isPrivate,
         recordedAt: take.startedAt,
+        // Whoever looked into another workspace meanwhile doesn't tell it there.
+        workspaceId: take.workspaceId,
         key: `${take.userId}/${take.id}.webm`,
       })
       await forgetTake(take.id).catch(() => {})

@@ -20,6 +20,7 @@ export const historyWords: Readonly<Record<string, string>> = {
   reminded: 'sent a reminder of',
   written: 'wrote a message in',
   invoice_sent: 'sent an invoice for',
+  invoice_credited: 'credited an invoice for',
   invoice_void: 'voided an invoice for',
   payment_received: 'entered a payment for',
 }

@@ -55,6 +55,7 @@ const actions: Record<string, string | undefined> = {
   reminded: 'Reminder Sent',
   written: 'Message Written',
   invoice_sent: 'Invoice Sent',
+  invoice_credited: 'Invoice Credited',
   invoice_void: 'Invoice Voided',
   payment_received: 'Payment Received',
 }
@@ -64,6 +65,7 @@ const entities: Record<string, AuditEntity | undefined> = {
   researched: 'ai',
   analysed: 'ai',
   invoice_sent: 'billing',
+  invoice_credited: 'billing',
   invoice_void: 'billing',
   payment_received: 'billing',
 }

@@ -26,6 +26,9 @@ const periods = [
   { value: '365', label: 'Last 365 days' },
 ]
 
+/** As many as the database lists. */
+const mostMatters = 60
+
 /** The practice's hours: by matter, or one after another. */
 export default function JurivaTimeBilling() {
   const { scopeId, isSample } = useJuriva()
@@ -103,6 +106,11 @@ export default function JurivaTimeBilling() {
               </div>
             ) : (
               <JurivaTimeEntryList entries={time.entries} currency={currency} />
+            )}
+            {by === 'matter' && time.matters.length === mostMatters && (
+              <p className="text-center text-muted-foreground text-xs">
+                The {mostMatters} matters last worked on. The sums above are of all.
+              </p>
             )}
             {by === 'entry' && time.count > time.entries.length && (
               <p className="text-center text-muted-foreground text-xs">

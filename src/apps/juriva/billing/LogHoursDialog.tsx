@@ -6,12 +6,12 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { localToday } from '#lib/day.ts'
-import type { LegalTimeEntry } from '#lib/legal/hours.ts'
+import { clockOf, hoursAfter, type LegalTimeEntry } from '#lib/legal/hours.ts'
 import { numberText, toNumber } from '#lib/number.ts'
-import { readHours, writeClock } from '#lib/projects/hours.ts'
+import { readHours } from '#lib/projects/hours.ts'
 import { MatterInput, useMatterNames } from '../parts/MatterInput.tsx'
 import { useJuriva } from '../parts/useJuriva.ts'
-import { type Books, saveTime } from '../records/hours.ts'
+import { type Books, rateIn, saveTime } from '../records/hours.ts'
 
 interface LogHoursDialogProps {
   books: Books | null | undefined
@@ -26,15 +26,15 @@ export function LogHoursDialog({ books, matterId, entry, onClose }: LogHoursDial
   const names = useMatterNames()
   const [matter, setMatter] = useState(entry?.matter_id ?? matterId ?? '')
   const [date, setDate] = useState<string | null>(entry?.date ?? localToday())
-  const [hours, setHours] = useState(
-    entry ? writeClock(Math.round(entry.duration_minutes) * 60) : '',
-  )
-  const [rate, setRate] = useState(numberText(entry?.rate ?? books?.rate ?? null))
+  const [hours, setHours] = useState(entry ? clockOf(entry) : '')
+  // Until someone types here, the rate follows the matter.
+  const [typedRate, setRate] = useState(entry && numberText(entry.rate))
+  const rate = typedRate ?? numberText(rateIn(books, matter))
   const [isBillable, setBillable] = useState(entry?.billable ?? true)
   const [description, setDescription] = useState(entry?.description ?? '')
 
   const save = async () => {
-    const worked = readHours(hours)
+    const worked = entry ? hoursAfter(entry, hours) : readHours(hours)
     if (!matter) return { matter: 'Choose the matter.' }
     if (!date) return { date: 'Choose a day.' }
     if (!worked || worked > 24) return { hours: 'Enter up to 24 hours, such as 1:30.' }

@@ -10,16 +10,18 @@ interface EventRowProps {
   event: PracticeEvent
   /** Beside the date: whose it is, where several matters are listed. */
   matter?: string
+  /** Nobody has to see to it any more, though nobody did it. */
+  isSettled?: boolean
   onOpen?: () => void
 }
 
 /** A date that can be ticked off. */
-export function EventRow({ event, matter, onOpen }: EventRowProps) {
+export function EventRow({ event, matter, isSettled, onOpen }: EventRowProps) {
   const { canEdit, userId } = useJuriva()
   const write = useNotation()
   const { title, event_type, starts_on, done_at, location, is_urgent } = event
   const { icon: Icon, color } = typeOf(event_type)
-  const late = isLate(event)
+  const late = !isSettled && isLate(event)
   const when = [starts_on ? write.day(starts_on) : 'No day yet', hoursOf(event, write)]
   return (
     <li className="flex items-center gap-3 px-3 py-2">

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarClock } from 'lucide-react'
 import { useMemo } from 'react'
-import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
+import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
@@ -23,20 +22,10 @@ function useComingDates(scopeId: string | undefined) {
   const query = useQuery(
     tableQuery<PracticeEvent[]>({
       key: ['juriva-coming-dates', scopeId ?? null],
-      tables: ['juriva_events'],
+      tables: ['juriva_events', 'juriva_matters'],
       enabled: Boolean(scopeId) && !isSample(scopeId),
-      read: async (signal) =>
-        dataOf(
-          await supabase
-            .from('juriva_events')
-            .select()
-            .eq('workspace_id', scopeId ?? '')
-            .is('done_at', null)
-            .gte('due_at', weekAgo())
-            .order('due_at')
-            .limit(atMost)
-            .abortSignal(signal),
-        ) ?? [],
+      read: () =>
+        callDatabase('juriva_coming_dates', { p_workspace_id: scopeId ?? '', p_limit: atMost }),
     }),
   )
   const made = useMemo(

@@ -22,10 +22,12 @@ interface JurivaInvoiceCardProps {
 
 /** An invoice with how much of it was paid. */
 export function JurivaInvoiceCard({ invoice, onSelect }: JurivaInvoiceCardProps) {
-  const { invoice_number, client, matter, status, total, paid, due_date, currency } = invoice
+  const { invoice_number, client, matter, status, total, paid, credited, due_date, currency } =
+    invoice
   const { label, icon: Icon, tone } = invoiceStatusOf(status)
   const { money, day } = useNotation()
-  const share = total > 0 ? Math.round((paid / total) * 100) : 0
+  const owed = total - credited
+  const share = owed > 0 ? Math.round((paid / owed) * 100) : 0
   const hasPayment = !['draft', 'cancelled', 'void'].includes(status)
   return (
     <Card interactive={Boolean(onSelect)} className="relative flex flex-col gap-3">
@@ -57,7 +59,9 @@ export function JurivaInvoiceCard({ invoice, onSelect }: JurivaInvoiceCardProps)
       {hasPayment && (
         <div>
           <p className="mb-1.5 flex justify-between text-xs">
-            <span className="text-muted-foreground">Payment</span>
+            <span className="text-muted-foreground">
+              Payment{credited > 0 && ` · ${money(credited, currency)} credited`}
+            </span>
             <span className="tabular-nums">
               {money(paid, currency)} / {money(total, currency)}
             </span>

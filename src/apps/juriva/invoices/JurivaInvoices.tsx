@@ -17,6 +17,9 @@ import { useInvoices } from '../records/invoices.ts'
 import { invoiceStatuses } from './invoiceStatuses.ts'
 import { JurivaInvoiceCard } from './JurivaInvoiceCard.tsx'
 
+/** As many as the database gives. */
+const most = 1000
+
 /** What was billed for matters, and how much of it was paid. */
 export default function JurivaInvoices() {
   const { scopeId, isSample } = useJuriva()
@@ -26,7 +29,8 @@ export default function JurivaInvoices() {
   const [status, setStatus] = useState('')
   const [atMost, setAtMost] = useState(60)
   const books = useBooks(scopeId)
-  const query = useInvoices(scopeId, { status, atMost })
+  // Whoever searches looks for one of any age.
+  const query = useInvoices(scopeId, { status, atMost: search.trim() ? most : atMost })
   const shown = query.data?.filter(({ invoice_number, client, matter }) =>
     matchesSearch(search, [invoice_number, client ?? '', matter]),
   )
@@ -77,7 +81,7 @@ export default function JurivaInvoices() {
           </ul>
         )}
       </QueryView>
-      {(query.data?.length ?? 0) >= atMost && atMost < 1000 && (
+      {(query.data?.length ?? 0) >= atMost && atMost < most && !search.trim() && (
         <Button
           variant="outline"
           size="sm"

@@ -7,6 +7,7 @@ import {
   type LucideIcon,
   Send,
   TriangleAlert,
+  Undo2,
 } from 'lucide-react'
 import type { Tone } from '#core/ui/Badge.tsx'
 
@@ -23,6 +24,7 @@ export const invoiceStatuses: Readonly<Record<string, InvoiceStatus>> = {
   partial: { label: 'Part paid', icon: CircleDashed, tone: 'warning' },
   overdue: { label: 'Overdue', icon: TriangleAlert, tone: 'destructive' },
   paid: { label: 'Paid', icon: CircleCheck, tone: 'success' },
+  credited: { label: 'Credited', icon: Undo2, tone: 'neutral' },
   cancelled: { label: 'Cancelled', icon: Ban, tone: 'neutral' },
   void: { label: 'Voided', icon: Ban, tone: 'neutral' },
 }

@@ -7,7 +7,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { EventDialog } from '../calendar/EventDialog.tsx'
 import { EventRow } from '../calendar/EventRow.tsx'
 import { useJuriva } from '../parts/useJuriva.ts'
-import { matterEvents, type PracticeEvent } from '../records/events.ts'
+import { isSettled, matterEvents, type PracticeEvent } from '../records/events.ts'
 import type { MatterTabProps } from './matterTabs.ts'
 
 /** Court dates and deadlines, and the steps that the client sees as well. */
@@ -54,6 +54,7 @@ export default function DatesTab({ matter }: MatterTabProps) {
                   <EventRow
                     key={event.id}
                     event={event}
+                    isSettled={isSettled(event, matter)}
                     onOpen={canEdit ? () => setEdited(event) : undefined}
                   />
                 ))}

@@ -27,7 +27,7 @@ import { JurivaInvoiceCard } from '../invoices/JurivaInvoiceCard.tsx'
 import { lookOf } from '../parts/looks.tsx'
 import { useJuriva } from '../parts/useJuriva.ts'
 import { usePracticePeople } from '../parts/usePracticePeople.ts'
-import { asLegalTime, openProject, removeTime, useBooks } from '../records/hours.ts'
+import { asLegalTime, openProject, rateIn, removeTime, useBooks } from '../records/hours.ts'
 import { useInvoices } from '../records/invoices.ts'
 import type { Matter } from '../records/matters.ts'
 import { isSample, useSampleList } from '../records/sampled.ts'
@@ -42,6 +42,9 @@ const states: Record<string, { label: string; tone: Tone }> = {
   approved: { label: 'Approved', tone: 'primary' },
   billed: { label: 'Billed', tone: 'success' },
 }
+
+/** Of one day, what was entered last stands first. */
+const newness = ({ date, created_at }: StoredEntry) => `${date} ${created_at}`
 
 /** A matter's hours, from the books or from the samples. */
 function useMatterTime(matter: Matter, company: string | undefined) {
@@ -61,6 +64,7 @@ function useMatterTime(matter: Matter, company: string | undefined) {
     const stateOf = (entry: StoredEntry) => (entry.invoice_id ? 'billed' : entry.approval_status)
     return data
       ?.filter(({ timer_started_at }) => !timer_started_at)
+      .toSorted((a, b) => (newness(a) < newness(b) ? 1 : -1))
       .map((entry) => ({
         ...asLegalTime(entry, { id, title }),
         state: stateOf(entry),
@@ -134,7 +138,7 @@ export default function HoursTab({ matter }: MatterTabProps) {
         actions={
           mayAdd && (
             <>
-              {!isSample(id) && <MatterTimer matter={matter} rate={books.data?.rate ?? 0} />}
+              {!isSample(id) && <MatterTimer matter={matter} rate={rateIn(books.data, id) ?? 0} />}
               <Button variant="outline" size="sm" onClick={() => setEdited('new')}>
                 <Plus aria-hidden /> Log hours
               </Button>

@@ -5,14 +5,16 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import { Section } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { EventRow } from '../calendar/EventRow.tsx'
-import { matterEvents } from '../records/events.ts'
+import { isSettled, matterEvents } from '../records/events.ts'
 import type { Matter } from '../records/matters.ts'
 
 /** The next dates of a matter, what is late first. */
 export function NextSteps({ matter }: { matter: Matter }) {
   const { open } = useFrame()
   const { query } = matterEvents.useList(matter.id)
-  const data = query.data?.filter(({ done_at }) => !done_at).slice(0, 8)
+  const data = query.data
+    ?.filter((event) => !event.done_at && !isSettled(event, matter))
+    .slice(0, 8)
   const showAll = () => open(`matter-detail/${matter.id}/dates`)
   return (
     <Section

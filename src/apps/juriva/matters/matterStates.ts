@@ -40,7 +40,7 @@ export function useMatterStates(ids: readonly string[]) {
   const { data } = useQuery(
     tableQuery<MatterState[]>({
       key: ['juriva-matter-states', own],
-      tables: ['juriva_events'],
+      tables: ['juriva_events', 'juriva_matters'],
       enabled: own.length > 0,
       read: async () => {
         const states: MatterState[] = []

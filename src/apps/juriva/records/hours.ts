@@ -21,14 +21,28 @@ export interface Books {
   isAlone: boolean
   /** What an hour of the reader cost last. */
   rate: number | null
+  /** What it costs in each matter where that is known. */
+  rates: Record<string, number>
 }
+
+/** What an hour of the reader costs in a matter. */
+export const rateIn = (books: Books | null | undefined, matterId: string): number | null =>
+  books?.rates[matterId] ?? books?.rate ?? null
 
 /** The workspace's books; null while it has none that the reader may see. */
 export const useBooks = (scopeId: string | undefined) =>
   useQuery(
     tableQuery<Books | null>({
       key: ['juriva-books', scopeId ?? null],
-      tables: ['ledgra_companies', 'ledgra_members', 'workspace_members', 'ledgra_time_entries'],
+      tables: [
+        'ledgra_companies',
+        'ledgra_members',
+        'ledgra_projects',
+        'ledgra_project_members',
+        'ledgra_time_entries',
+        'juriva_matters',
+        'workspace_members',
+      ],
       enabled: Boolean(scopeId) && !isSample(scopeId),
       read: async () =>
         (await callDatabase('juriva_books', {

@@ -14,7 +14,10 @@ export interface LegalInvoice {
   matter: string
   status: string
   total: number
+  /** What came in for it. */
   paid: number
+  /** What was taken off it afterwards. */
+  credited: number
   due_date: Day
   currency: string
 }
@@ -31,7 +34,12 @@ export function useInvoices(scopeId: string | undefined, wish: InvoiceWish = {})
   const query = useQuery(
     tableQuery<LegalInvoice[]>({
       key: ['juriva-invoices', scopeId ?? null, matterId ?? null, status ?? null, atMost],
-      tables: ['ledgra_invoices', 'ledgra_invoice_payments', 'juriva_matters'],
+      tables: [
+        'ledgra_invoices',
+        'ledgra_invoice_payments',
+        'ledgra_credit_uses',
+        'juriva_matters',
+      ],
       enabled: Boolean(scopeId) && !isSample(scopeId),
       read: async () =>
         (await callDatabase('juriva_invoices', {

@@ -251,6 +251,15 @@ it('reminds by the clock at the court, and calls nothing late that is due today'
   await doWork()
   expect((await told()).join()).toContain('“Last bill” is on 12 March 2027')
   expect((await told()).join()).not.toContain('Third hearing')
+  // Nor do they wait anywhere any more: in the menu, at a glance, in the list, or on the client's page.
+  expect(await late()).toMatchObject({ late: 0 })
+  const coming = { p_workspace_id: workspace_id, p_limit: 7 }
+  const next = await ann.client.rpc('juriva_coming_dates', coming)
+  expect(next.data).toMatchObject([{ title: 'Last bill' }])
+  const states = await ann.client.rpc('juriva_matter_states', { p_ids: [matter_id] })
+  expect(states.data).toMatchObject([{ late: 0, next_title: 'Last bill' }])
+  await ann.client.from('juriva_matters').update({ status: 'active' }).eq('id', matter_id)
+  expect(await late()).toMatchObject({ late: 3 })
   vi.setSystemTime(start)
 })
 
@@ -258,6 +267,7 @@ it('shows a client their own matter and what was written to them, and nothing el
   const own = await openMatter('Will of Cy', [{ name: 'Cy Tan', role: 'client' }], {
     description: 'Weak case',
     client_summary: 'We write your will.',
+    responsible_id: ann.id,
   })
   const other = await openMatter('Secret merger', [{ name: 'Umbra Ltd', role: 'client' }])
   const write = (p_thread: object, p_body: string) =>
@@ -308,8 +318,11 @@ it('shows a client their own matter and what was written to them, and nothing el
     content: 'I will.',
     isOwn: true,
   })
-  const notices = await ben.client.from('notices').select('message').eq('event', 'message')
-  expect(notices.data).toEqual([{ message: 'I will.' }])
+  // Also whoever has the matter by now hears of it, though a colleague wrote.
+  for (const { client } of [ben, ann]) {
+    const notices = await client.from('notices').select('message').eq('event', 'message')
+    expect(notices.data).toEqual([{ message: 'I will.' }])
+  }
 
   await ben.client.from('juriva_client_links').update({ is_active: false }).eq('matter_id', own.id)
   // A message doesn't open again what a colleague has closed.
@@ -381,6 +394,8 @@ it('finds in the log what people wrote, and what a rule did by itself', async ()
     event_settings: { to: 'court' },
     steps: [
       { kind: 'act', id: 'a', action: 'send_notification', settings: { message: '{{title}}!' } },
+      // On the day itself.
+      { kind: 'act', id: 'b', action: 'add_deadline', settings: { title: 'File', days: '0' } },
     ],
     is_active: true,
   }
@@ -393,10 +408,15 @@ it('finds in the log what people wrote, and what a rule did by itself', async ()
   await ben.client.from('juriva_matters').update({ status: 'court' }).eq('id', id).throwOnError()
   await doWork()
 
+  const dates = ann.client.from('juriva_events').select('title, starts_on').eq('matter_id', id)
+  expect((await dates).data).toEqual([{ title: 'File', starts_on: '2027-03-01' }])
   const { data } = await ann.client.from('history').select().eq('scope_id', id).throwOnError()
   const found = (category: string) =>
     listActivity(data!.map(readAct), { category }).map(({ action, user }) => [action, user])
-  expect(found('system')).toEqual([['Reminder Sent', 'Rule “On to court”']])
+  expect(found('system')).toEqual([
+    ['Reminder Sent', 'Rule “On to court”'],
+    ['Date Entered', 'Rule “On to court”'],
+  ])
   expect(found('user')).toEqual([['Message Written', 'ben']])
   expect(JSON.stringify(data)).not.toContain('It is dry.')
 })

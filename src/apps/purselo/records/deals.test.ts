@@ -90,7 +90,7 @@ it('counts the days in a stage from the move, logs each, and forgives a slip of 
   // Where it is always a day earlier than there.
   await live('Pacific/Pago_Pago')
   const { id, stage_since } = await addDeal('Cirrus', { stage_id: 'screening' })
-  await live('Pacific/Kiritimati')
+  await live('Pacific/Apia')
   expect((await change(id, { stage_id: 'diligence' })).stage_since > stage_since).toBe(true)
   expect(await change(id, { stage_id: 'screening' })).toMatchObject({ stage_since })
   expect(await change(id, { stage_id: 'no-such-stage' })).toMatchObject({ stage_id: 'sourced' })

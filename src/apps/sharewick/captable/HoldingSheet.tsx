@@ -3,7 +3,7 @@ import { DialogBody, Sheet } from '#core/ui/Dialog.tsx'
 import { Figure, FigureRow } from '#core/ui/Figure.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { allRows } from '#lib/equity/fullyDiluted.ts'
-import { holderType } from '#lib/equity/holders.ts'
+import { holderType, withoutEmptied } from '#lib/equity/holders.ts'
 import { sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { useOfferedViews } from '../frame/navigation/useOfferedViews.ts'
@@ -41,7 +41,7 @@ export function HoldingSheet({ rowId, capital, onClose }: HoldingSheetProps) {
   const { formatNumber, formatDate, formatCurrency } = format
 
   const positions: Position[] = [
-    ...shareholders.filter(isOwn).map((holding) => ({
+    ...withoutEmptied(shareholders.filter(isOwn)).map((holding) => ({
       id: holding.id,
       label: nameOf(holding.share_class_id) ?? 'Shares without a class',
       detail: [

@@ -54,6 +54,40 @@ export function holdingFinder<Holding extends KnownHolding>(holdings: readonly H
   }
 }
 
+/** Finds whoever was archived: people who left, mostly. */
+const archivedFinder = (holdings: readonly KnownHolding[]) =>
+  holdingFinder(
+    holdings
+      .filter(({ archived_at: archived }) => archived)
+      .map((holding) => ({ ...holding, archived_at: null })),
+  )
+
+/**
+ * The same for a list that may be older than the last changes. It names people who left since, and classes
+ * by their former names: added as new, their shares would count twice.
+ */
+export function recordedHoldingFinder<Holding extends KnownHolding & { shares: unknown }>(
+  holdings: readonly Holding[],
+) {
+  const find = holdingFinder(holdings)
+  const findArchived = archivedFinder(holdings)
+  const byId = new Map(holdings.map((holding) => [holding.id, holding]))
+  const withShares = Map.groupBy(holdings, ({ shares }) => Number(shares))
+  return (party: NamedHolding, shares: number): Sameness<Holding> => {
+    const found = find(party)
+    if (found.is !== 'new') return found
+    const archived = findArchived(party)
+    if (archived.is !== 'new') {
+      return { is: 'unsure', holding: byId.get(archived.holding.id)!, reason: 'Was archived' }
+    }
+    const equal = shares > 0 && withShares.get(shares)
+    const other = equal && holdingFinder(equal)({ name: party.name, email: party.email })
+    return other && other.is !== 'new'
+      ? { is: 'unsure', holding: other.holding, reason: 'Has as many of another class' }
+      : found
+  }
+}
+
 /** "Common Stock" and "common" are one class. */
 const classKey = (name: string) =>
   normalizeEntityName(name)

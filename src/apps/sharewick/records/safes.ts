@@ -1,6 +1,9 @@
 import { useMemo } from 'react'
 import type { Row } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
+import type { QueryState } from '#core/ui/QueryView.tsx'
+import { inOwnCurrency } from '#lib/equity/conversion.ts'
+import { useEquitySettings } from '../frame/settings/useEquitySettings.ts'
 
 export type SafeInstrument = Row<'sharewick_safes'>
 
@@ -27,7 +30,11 @@ const writes = {
 }
 
 export function useSafes(companyId: string | null | undefined) {
-  const { rows: allSafes, ...list } = safeRecords.useList(companyId)
+  const { rows, isLoading, query } = safeRecords.useList(companyId)
+  const { currency } = useEquitySettings(companyId).settings
+  const allSafes = useMemo(() => inOwnCurrency(rows, currency), [rows, currency])
   const safes = useMemo(() => allSafes.filter((safe) => !safe.archived_at), [allSafes])
-  return { safes, allSafes, ...list, ...writes }
+  const { data, error, refetch } = query
+  const own: QueryState<SafeInstrument[]> = { data: data && allSafes, error, refetch }
+  return { safes, allSafes, isLoading, query: own, ...writes }
 }

@@ -1,16 +1,29 @@
 import { ArrowRight, Plus, Sparkles } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
-import { TemplateThumbnail } from '../templates/TemplateThumbnail.tsx'
-import { boardTemplates } from '../templates/templates.ts'
+import { toConnectorView } from '../records/connectors.ts'
+import { rowsOf } from '../templates/startBoard.ts'
+import { boardTemplates, type TemplateShape } from '../templates/templates.ts'
 import { boardStarts, startCategories } from './boardStarts.ts'
+import { FittedDrawing } from './FittedDrawing.tsx'
 
 interface NewBoardDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
   onCreateBlank: () => void
   onCreateFromTemplate: (id: string, title: string, aiPrompt: string | undefined) => void
+}
+
+const pictureHeight = 136
+
+/** A template as its board will begin. */
+function TemplatePicture({ shapes }: { shapes: readonly TemplateShape[] }) {
+  const drawn = useMemo(() => {
+    const { elements, connectors } = rowsOf(shapes, '', '')
+    return { elements, connectors: connectors.map(toConnectorView) }
+  }, [shapes])
+  return <FittedDrawing {...drawn} isSketchy={false} height={pictureHeight} />
 }
 
 /** An empty board, or one that has begun already. */
@@ -25,7 +38,7 @@ export function NewBoardDialog({
     (start) => category === 'all' || start.id === 'blank' || start.category === category,
   )
   return (
-    <Dialog open={open} onOpenChange={onOpenChange} size="lg" title="Create New Board">
+    <Dialog open={open} onOpenChange={onOpenChange} size="xl" title="Create New Board">
       <DialogBody className="pb-5">
         <div className="flex flex-wrap gap-1">
           {startCategories.map(({ id, label }) => (
@@ -58,11 +71,12 @@ export function NewBoardDialog({
                   }}
                 >
                   <span
-                    className="grid h-24 w-full place-items-center p-3"
-                    style={{ background: bgGradient }}
+                    // The drawings have the colours of paper.
+                    className={cn('grid w-full place-items-center', template && 'light')}
+                    style={{ background: bgGradient, height: pictureHeight }}
                   >
                     {template ? (
-                      <TemplateThumbnail elements={template.elements} />
+                      <TemplatePicture shapes={template.elements} />
                     ) : (
                       <Plus aria-hidden className="size-7 text-muted-foreground" />
                     )}

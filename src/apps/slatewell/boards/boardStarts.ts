@@ -30,13 +30,17 @@ const descriptions: Record<string, string> = {
   'mind-map': 'From one idea to all that belongs to it',
   brainstorm: 'Room for many ideas at once',
   swot: 'Strengths, weaknesses, opportunities and threats',
+  impact: 'What to do first, and what to leave',
   kanban: 'What is to do, in work and done',
   timeline: 'Steps along a year',
+  week: 'What happens on which day',
+  meeting: 'Agenda, notes, decisions and next steps',
   lean: 'A business on one page',
   retro: 'What went well, and what to change',
   'start-stop': 'What to begin, end and keep',
   process: 'Steps and decisions from start to end',
   organization: 'Who belongs to whom',
+  journey: 'What customers go through, step by step',
 }
 
 /** What a new board can begin with. */

@@ -32,7 +32,8 @@ export function fromTemplate(
       toPort: readOneOf(line.toPort, ports, 'left'),
       style: readText(line.style, 'curved'),
       endArrow: readText(line.endArrow, 'filled'),
-      color: '#64748b',
+      color: readText(line.color, '#64748b'),
+      label: readText(line.label, ''),
     }
   })
   return { elements, connectors }

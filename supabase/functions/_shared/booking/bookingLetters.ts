@@ -151,6 +151,7 @@ export function bookingLetter(
       : (facts.guest_timezone ?? 'UTC')
   const time = writeMeetingTime(facts.starts_at, facts.ends_at, zone)
   const isOver = ['cancelled', 'rejected', 'expired', 'followup'].includes(event)
+  const isAsked = facts.status === 'pending' && !isOver
   const followup = String(
     facts.preferences?.followup_message || 'It was good to talk. Write back if anything is open.',
   )
@@ -161,10 +162,10 @@ export function bookingLetter(
       (reader === 'host' && isPlaceOpen(facts)
         ? `${facts.guest_name} doesn’t know yet how to join. Answer this letter to tell them.`
         : `Where: ${placeForGuest(facts, main?.name ?? 'Your host')}`),
-    event === 'requested' &&
+    isAsked &&
       reader === 'guest' &&
       'You will hear as soon as it is confirmed. The time is kept for you until then.',
-    event === 'requested' &&
+    isAsked &&
       reader === 'host' &&
       'The time is kept free until you answer. Without an answer the request lapses when its time comes.',
     // A guest writes to their host. Others get no words from somebody who may have invited them unasked.

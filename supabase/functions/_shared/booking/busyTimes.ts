@@ -1,6 +1,6 @@
 import { isOwnUid } from '#lib/booking/calendarFile.ts'
 import { addDays, dayOf } from '#lib/day.ts'
-import { isObject, type JsonObject, readList, readObject, readText } from '#lib/read.ts'
+import { isObject, type JsonObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { startOfDayIn } from '#lib/zone.ts'
 import { openAccount } from '../accounts/signIn.ts'
 import { asService } from '../clients.ts'
@@ -38,7 +38,7 @@ export async function googleEvents(
       singleEvents: 'true',
       orderBy: 'startTime',
       maxResults: '2500',
-      fields: `nextPageToken,items(${fields})`,
+      fields: `kind,nextPageToken,items(${fields})`,
       ...(page && { pageToken: page }),
     })
     const response = await outgoingFetch(
@@ -51,6 +51,9 @@ export async function googleEvents(
       const reason = readText(readObject(answer.error).message, '')
       throw new Refusal(502, 'provider_failed', reason || `Google answered ${response.status}.`)
     }
+    // Something on the way answered instead: that isn't an empty calendar.
+    if (!Array.isArray(answer.items) && !answer.kind)
+      throw new Refusal(502, 'provider_failed', 'Google’s answer can’t be read.')
     events.push(...readList(answer.items).filter(isObject))
     page = readText(answer.nextPageToken, '')
     if (!page) break
@@ -124,18 +127,11 @@ async function busyAt(
   })
 }
 
-/** So far ahead, everything is known before anybody asks. */
-const aheadDays = 120
-
 /** Reads a calendar elsewhere anew. Without an answer, what is known of it holds. */
 export async function readCalendar(host: FunctionHost, connection: Connection): Promise<void> {
   const db = asService(host)
-  const settings = dataOf(
-    await db
-      .from('daymark_settings')
-      .select('timezone')
-      .eq('user_id', connection.user_id)
-      .maybeSingle(),
+  const { zone, days } = readObject(
+    dataOf(await db.rpc('calendar_reach', { p_user_id: connection.user_id })),
   )
   const today = Date.parse(`${addDays(dayOf(new Date()), -1)}T00:00:00Z`)
   let times: Busy[] = []
@@ -144,9 +140,9 @@ export async function readCalendar(host: FunctionHost, connection: Connection): 
     times = await busyAt(
       host,
       connection,
-      settings?.timezone ?? 'UTC',
+      readText(zone, 'UTC'),
       today,
-      today + aheadDays * 86_400_000,
+      today + readNumber(days, 120) * 86_400_000,
     )
   } catch (error) {
     failure = reasonOf(error)

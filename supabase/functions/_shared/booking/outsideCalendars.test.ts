@@ -10,14 +10,15 @@ let backend: TestBackend
 let google: Awaited<ReturnType<typeof openJsonServer>>
 let ann: TestUser
 let slug: string
-let events: object[] = []
+let events: Record<'start' | 'end', { dateTime: string }>[] = []
 let isSilent = false
+let isWrong = false
 
 const whole = [{ start: '00:00', end: '24:00' }]
 const day = '2027-04-06'
 
 beforeAll(async () => {
-  google = await openJsonServer(({ path }) => {
+  google = await openJsonServer(({ path, query }) => {
     if (path.endsWith('/token')) {
       const claims = Buffer.from(JSON.stringify({ email: 'ann@gmail.example' })).toString(
         'base64url',
@@ -33,7 +34,9 @@ beforeAll(async () => {
     }
     if (path.endsWith('/spaces')) return { meetingUri: 'https://meet.example/abc' }
     if (isSilent) throw 500
-    return { items: events }
+    if (isWrong) return { message: 'Please sign in to this network.' }
+    const until = query.get('timeMax') ?? ''
+    return { items: events.filter(({ start }) => start.dateTime < until) }
   })
   backend = await openTestBackend({
     PAGE_URL: 'https://page.example.com',
@@ -82,13 +85,13 @@ const call = async (body: object) => {
   const answer: Record<string, unknown> = await response.json()
   return { ...answer, code: response.status } as Record<string, unknown>
 }
-const book = (time: string) =>
+const book = (time: string, on = day) =>
   call({
     action: 'book',
     name: 'ann',
     slug,
     requestId: crypto.randomUUID(),
-    startsAt: `${day}T${time}:00Z`,
+    startsAt: `${on}T${time}:00Z`,
     minutes: 30,
     timezone: 'UTC',
     guestName: 'Gus',
@@ -134,6 +137,17 @@ it('keeps the hours free at which a host is busy elsewhere, also once that calen
   const booked = await book('16:00')
   expect(booked.code).toBe(200)
   isSilent = false
+  // A network that wants a password answers for the calendar: that isn't an empty one.
+  isWrong = true
+  await later()
+  expect((await book('10:00')).code).toBe(409)
+  isWrong = false
+  // Guests of this event type can book as far ahead as they like.
+  const surgery = '2028-01-11'
+  const [start, end] = ['10:00', '11:00'].map((time) => ({ dateTime: `${surgery}T${time}:00Z` }))
+  events.push({ ...event('10:00', '11:00'), start: start!, end: end! })
+  await later()
+  expect((await book('10:30', surgery)).code).toBe(409)
 
   // Our own letter came back as an event: it doesn't keep the booking from moving by half an hour.
   const { data } = await ann.client

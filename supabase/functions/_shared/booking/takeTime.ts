@@ -49,13 +49,14 @@ interface Stretch {
    * a host may agree with theirs on an earlier hour of the same day.
    */
   moved?: { id: string; hosts: string[]; isByGuest: boolean }
+  step?: number
 }
 
 /** When an event type is free, with what this was worked out from. */
 export async function readFree(
   host: FunctionHost,
   type: TypeToBook,
-  { from, until, minutes, moved }: Stretch,
+  { from, until, minutes, moved, step }: Stretch,
 ): Promise<{ starts: FreeStart[]; states: Record<string, HostState> }> {
   const hosts = moved?.hosts ?? type.hosts
   const states = dataOf(
@@ -74,7 +75,7 @@ export async function readFree(
       ...(moved?.isByGuest === false && { min_notice_hours: 0, max_days_ahead: 0 }),
     },
     hosts.map((id) => ({ id, state: states[id] })),
-    { from, until, minutes, now: Date.now() },
+    { from, until, minutes, now: Date.now(), ...(step && { step }) },
   )
   return { starts, states }
 }
@@ -97,10 +98,10 @@ export async function takeTime<Row>(
   }) => PromiseLike<{ data: Row; error: null } | { data: null; error: object }>,
 ): Promise<Row> {
   await askCalendars(host, wish.moved?.hosts ?? type.hosts)
-  // Guests choose among the times that the whole day offers; a host may agree with theirs on any.
-  const around = wish.moved?.isByGuest === false ? 0 : 24 * 3_600_000
+  // Guests choose among the times that are offered; a host may agree with theirs on any.
+  const step = wish.moved?.isByGuest === false ? 5 : undefined
   for (let tries = 1; ; tries += 1) {
-    const stretch = { ...wish, from: start - around, until: start + around + 1 }
+    const stretch = { ...wish, from: start, until: start + 1, step }
     const { starts, states } = await readFree(host, type, stretch)
     const free = starts.find((each) => each.start === start)
     if (!free) {
@@ -109,10 +110,15 @@ export async function takeTime<Row>(
     const hosts =
       type.scheduling_mode === 'collective' || wish.moved ? free.hosts : free.hosts.slice(0, 1)
     const versions = Object.fromEntries(hosts.map((id) => [id, states[id]!.version]))
+    // Of those who come together, each needs their own.
+    const buffers = hosts.map((id) => buffersOf(type, states[id]!))
     const { data, error } = await write({
       hosts,
       versions,
-      buffers: buffersOf(type, states[hosts[0]!]!),
+      buffers: {
+        before: Math.max(...buffers.map(({ before }) => before)),
+        after: Math.max(...buffers.map(({ after }) => after)),
+      },
     })
     if (!error) return data
     const isOvertaken = readObject(error).details === 'changed'

@@ -1,5 +1,6 @@
 import { occurrencesBetween } from '#lib/booking/occurrences.ts'
 import { isObject, readNumber, readObject, readText } from '#lib/read.ts'
+import { plural } from '#lib/text.ts'
 import {
   type BookingEvent,
   type BookingFacts,
@@ -106,7 +107,8 @@ async function remind(_: unknown, host: FunctionHost): Promise<void> {
         break
       }
       const minutes = Math.round((start - now) / 60_000)
-      const when = minutes < 90 ? `In ${minutes} minutes` : `In ${Math.round(minutes / 60)} hours`
+      const when =
+        minutes < 90 ? `In ${plural(minutes, 'minute')}` : `In ${Math.round(minutes / 60)} hours`
       dataOf(
         await db.rpc('remind_of_meeting', {
           p_id: meeting.id,
@@ -141,7 +143,13 @@ export const daymarkHandlers: DueHandlers = {
         .order('tried_at', { nullsFirst: true })
         .limit(500),
     )
-    for (const connection of connections) await readCalendar(host, connection)
+    // Side by side and not for long: all other work waits for the last of them, and some never answer.
+    const end = Date.now() + 30_000
+    const readOn = async () => {
+      while (connections.length > 0 && Date.now() < end)
+        await readCalendar(host, connections.shift()!)
+    }
+    await Promise.all(Array.from({ length: 10 }, readOn))
   },
   'meeting-reminders': remind,
 }

@@ -158,7 +158,9 @@ it('ends a test by the clock, and moves the end of a running one for whoever nee
 it('reminds once before an invitation expires, and ends it then', async () => {
   await invite(await assessment('Care'), ['Zoe'], 2)
   await work()
-  await sql(`update examora_invitations set created_at = now() - interval '2 days'`)
+  await sql(
+    `update examora_invitations set created_at = now() - interval '2 days', sent_at = now() - interval '2 days'`,
+  )
   for (const _ of [1, 2]) {
     await backend.service.rpc('examora_care').throwOnError()
     await work()
@@ -172,6 +174,68 @@ it('reminds once before an invitation expires, and ends it then', async () => {
   expect((await invitation('Zoe')).status).toBe('expired')
   const closed = await begin((await invitation('Zoe')).token)
   expect(closed.data).toMatchObject({ state: 'closed' })
+})
+
+it('gives whoever is invited again as many days as at first, each time, and calls nobody to a closed test', async () => {
+  const id = await assessment('Again')
+  await invite(id, ['Kim'], 7)
+  await work()
+  const resend = async () =>
+    ann.client.rpc('examora_resend_invitation', {
+      p_id: (await invitation('Kim')).id,
+      p_subject: 'Once more',
+      p_body: 'Until {{deadline}}: {{assessment_link}}',
+    })
+  const span = `select extract(day from expires_at - now())::int as days, to_char(expires_at, 'HH24:MI:SS') as hour from examora_invitations where id = $1`
+  for (const _ of [1, 2, 3]) {
+    await sql(`update examora_invitations set status = 'expired', created_at = created_at - interval '30 days',
+      renewed_at = renewed_at - interval '30 days', expires_at = expires_at - interval '30 days' where candidate_name = 'Kim'`)
+    await resend().then(({ error }) => expect(error).toBeNull())
+    expect(await sql(span, [(await invitation('Kim')).id])).toEqual([{ days: 7, hour: '23:59:59' }])
+  }
+  // The last of them still waits when the test closes.
+  await sql(`update examora_assessments set status = 'closed' where id = $1`, [id])
+  await work()
+  expect(letters('kim@outside.example')).toHaveLength(1)
+  expect((await resend()).error?.message).toContain('is closed')
+})
+
+it('keeps the words of a letter as they went out', async () => {
+  const id = await assessment('Former name')
+  await invite(id, ['Eve'])
+  await work()
+  await ann.client.from('examora_assessments').update({ title: 'New name' }).eq('id', id)
+  const { candidate_id } = await invitation('Eve')
+  const { data } = await ann.client
+    .from('examora_messages')
+    .select('written')
+    .eq('candidate_id', candidate_id)
+    .single()
+  expect(data?.written).toEqual({
+    subject: 'Your test: Former name',
+    body: 'Hi Eve,\n\n[their own link]\n\nIt takes 30 minutes.',
+  })
+})
+
+it('asks whoever knows a test from its copy only where that is wished for', async () => {
+  const first = await assessment('English')
+  await invite(first, ['Pia'])
+  const { token, candidate_id } = await invitation('Pia')
+  await begin(token)
+  const answered = { p_token: token, p_answers: [], p_signals: [], p_is_final: true, p_device: '' }
+  await backend.service.rpc('examora_take', answered).throwOnError()
+  const translated = await assessment('Deutsch')
+  // As a copy of a copy has it.
+  await sql(
+    `with original as (select q.id from examora_questions q join examora_tests t on t.id = test_id where title = 'English'), between_them as (
+      insert into examora_questions (workspace_id, test_id, copied_from, type, content)
+      select $1, (select id from examora_tests where title = 'Former name'), id, 'open_ended', '{"text": "?"}' from original returning id)
+    update examora_questions set copied_from = between_them.id from between_them where test_id = (select id from examora_tests where title = 'Deutsch')`,
+    [workspace_id],
+  )
+  const asked = { p_assessment_id: translated, p_candidate_ids: [candidate_id] }
+  expect((await ann.client.rpc('examora_invite', asked)).data).toBe(0)
+  expect((await ann.client.rpc('examora_invite', { ...asked, p_again: true })).data).toBe(1)
 })
 
 it('keeps nobody waiting for what another company has set', async () => {
@@ -189,7 +253,9 @@ it('keeps nobody waiting for what another company has set', async () => {
   await invite(await assessment('Trap', mal, other), ['Tim'], 2, mal, other)
   await invite(await assessment('Later'), ['Una'], 2)
   await work()
-  await sql(`update examora_invitations set created_at = now() - interval '2 days'`)
+  await sql(
+    `update examora_invitations set created_at = now() - interval '2 days', sent_at = now() - interval '2 days'`,
+  )
   await backend.service.rpc('examora_care').throwOnError()
   await work()
   expect(letters('una@outside.example')).toHaveLength(2)

@@ -14,8 +14,9 @@ async function writeLetters(_: unknown, host: FunctionHost): Promise<void> {
     const due = readList(dataOf(await db.rpc('examora_due_letters'))).map(readObject)
     if (due.length === 0) break
     for (const message of due) {
-      const text = (name: string) => readText(message[name], '')
-      dataOf(await db.rpc('examora_hand_over', { p_id: text('id'), p_mail: mailOf(host, message) }))
+      const { mail: p_mail, written: p_written } = mailOf(host, message)
+      const p_id = readText(message.id, '')
+      dataOf(await db.rpc('examora_hand_over', { p_id, p_mail, p_written }))
     }
   }
   const next = dataOf(await db.rpc('examora_next_letter'))
@@ -41,7 +42,7 @@ function mailOf(host: FunctionHost, message: Record<string, unknown>) {
       : 'it ends',
     assessment_link: link,
   }
-  const plain = (written: string) => fillIn(written, fields, (value) => value)
+  const plain = (written: string, facts = fields) => fillIn(written, facts, (value) => value)
   const subject = plain(text('subject')).replace(/\s+/g, ' ').slice(0, 300)
   // The link is a button of its own, so its line in the text goes.
   const hasLink = Boolean(link) && text('body').includes('{{assessment_link}}')
@@ -61,7 +62,7 @@ function mailOf(host: FunctionHost, message: Record<string, unknown>) {
       hasBar: false,
     },
   })
-  return {
+  const mail = {
     from_name: text('sender'),
     reply_to: text('reply_to') || null,
     // What people wrote may hold braces of its own, and nothing fills these in again.
@@ -70,12 +71,15 @@ function mailOf(host: FunctionHost, message: Record<string, unknown>) {
     plain: '{{plain}}',
     fields: { subject, plain: written },
   }
+  // For the team, without the link: whoever has it answers in the candidate's name.
+  const shown = { ...fields, assessment_link: '[their own link]' }
+  return { mail, written: { subject, body: plain(text('body'), shown) } }
 }
 
 /** A letter as a candidate gets it, to the colleague who wrote it. Its button leads to the app, not to a test. */
 async function tryLetter(payload: unknown, host: FunctionHost): Promise<void> {
   const asked = readObject(payload)
-  const p_mail = mailOf(host, {
+  const { mail: p_mail } = mailOf(host, {
     ...asked,
     subject: `Test: ${readText(asked.subject, '')}`,
     candidate_name: 'Ida',

@@ -44,6 +44,9 @@ export function openGraph(host: FunctionHost, token: string) {
       const rows: JsonObject[] = []
       for (let next = `${server}/${path}`; next && rows.length < mostRows; ) {
         const answer = await call(next)
+        // Something on the way answered instead: that isn't an empty list.
+        if (!Array.isArray(answer.value))
+          throw new Refusal(502, 'provider_failed', 'Outlook’s answer can’t be read.')
         rows.push(...readList(answer.value).filter(isObject))
         next = readText(answer['@odata.nextLink'], '')
         // The key goes to nobody else.

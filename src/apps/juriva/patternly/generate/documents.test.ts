@@ -12,7 +12,7 @@ import { fillTemplate, formatsOf, readRegistry } from '#lib/templates/fillTempla
 import { renderTemplateHtml } from '#lib/templates/html.ts'
 import { docToSections, sectionsToDoc } from '#lib/templates/sections.ts'
 import { untouched } from '#lib/templates/variable.ts'
-import { bulkFields, bulkRow } from '../runs/bulkRows.ts'
+import { bulkFields, bulkRow, bulkTitle } from '../runs/bulkRows.ts'
 import { writeDocument } from './writeDocument.ts'
 
 const words = (text: string, ...marks: string[]): RichNode => ({
@@ -188,7 +188,7 @@ it('reads a list as German spreadsheets write it', () => {
   const list = 'Name;Salary;Begins;Hours\nJörg;"72.500,50";31.12.2027;"38,5"\nEva;;;40'
   const table = readTableFile(new TextEncoder().encode(list), 'liste.csv')
   const [sheet] = table.sheets
-  const fields = bulkFields(['name', 'salary', 'begins', 'hours'], registry)
+  const fields = bulkFields(letter, registry, 'EUR')
   const match = matchColumns(sheet!.rows[0]!.map(String), fields)
   const { records, problems } = readRecords(sheet!.rows, {
     fields,
@@ -199,14 +199,57 @@ it('reads a list as German spreadsheets write it', () => {
   expect(problems).toEqual([])
   expect(records.map((record) => bulkRow(record, registry, 'Offer – {{name}}', german))).toEqual([
     {
+      row: 2,
       row_data: { name: 'Jörg', salary: 72500.5, begins: '2027-12-31', hours: 38.5 },
       context_values: { name: 'Jörg', salary: 72500.5, begins: '2027-12-31', hours: 38.5 },
       document_title: 'Offer – Jörg',
     },
     {
+      row: 3,
       row_data: { name: 'Eva', hours: 40 },
       context_values: { name: 'Eva', hours: 40 },
       document_title: 'Offer – Eva',
     },
+  ])
+})
+
+it('refuses amounts of another currency in a list, and leaves no switch or choice open', () => {
+  const fields = readRegistry([
+    { key: 'pay', label: 'Pay', variable_type: 'currency' },
+    { key: 'fee', label: 'Fee', variable_type: 'currency' },
+    { key: 'car', label: 'Car', variable_type: 'boolean' },
+    {
+      key: 'site',
+      label: 'Site',
+      variable_type: 'enum',
+      enum_options: [{ value: 'zrh', label: 'Zürich' }],
+    },
+  ])
+  const text = doc(p(words('{{pay}} {{car}} {{site}} '), field('fee', 'currency:usd')))
+  const rows = [
+    ['Pay', 'Fee', 'Car', 'Site'],
+    ['€ 500', '$ 70', 'x', 'zürich'],
+    ['$ 500', '$ 70', '', ''],
+    ['500', '70', '', ''],
+  ]
+  const wanted = bulkFields(text, fields, 'EUR')
+  expect(bulkTitle('Letter', text, fields)).toBe('Letter')
+  const named = readRegistry([{ key: 'kind', label: 'Kind', variable_type: 'string' }])
+  expect(bulkTitle('Brief', doc(p(field('salary'), field('kind'))), named)).toBe('Brief – {{kind}}')
+  const { records, problems } = readRecords(rows, {
+    fields: wanted,
+    match: matchColumns(rows[0]!, wanted),
+    conventions: { decimal: '.', dayOrder: 'day-first' },
+    headerRow: 0,
+  })
+  expect(problems).toEqual([{ row: 3, field: 'Pay', text: '$ 500', reason: 'Not in EUR' }])
+  const inGerman = formatsOf({ number_format: '1.234,56' }, 'EUR', 'de')
+  const documents = records.map((record) => {
+    const { row, context_values } = bulkRow(record, fields, 'Pay', inGerman)
+    return [row, fillTemplate(text, fields, context_values, inGerman).text]
+  })
+  expect(documents).toEqual([
+    [2, '500,00\u00a0€ Ja zrh 70,00\u00a0$'],
+    [4, '500,00\u00a0€ Nein [site] 70,00\u00a0$'],
   ])
 })

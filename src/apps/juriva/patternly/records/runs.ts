@@ -35,6 +35,8 @@ export const bulkRuns = defineRecords({
 export type BulkRun = Pick<Row<'patternly_bulk_runs'>, (typeof columns)[number]>
 
 export interface BulkRow {
+  /** As the file counts. */
+  row: number
   row_data: Record<string, Json>
   context_values: Record<string, Json>
   document_title: string

@@ -17,8 +17,8 @@ import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import type { RichDocument } from '#lib/richText/document.ts'
 import { formatsOf } from '#lib/templates/fillTemplate.ts'
-import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
 import type { VariableRegistry } from '#lib/templates/variable.ts'
 import { plural } from '#lib/text.ts'
 import { OutputFormatPicker } from '../generate/OutputFormatPicker.tsx'
@@ -27,7 +27,7 @@ import { usePatternly } from '../parts/usePatternly.ts'
 import { startRun } from '../records/runs.ts'
 import { type Template, templateText } from '../records/templates.ts'
 import { useVariableRegistry } from '../records/variables.ts'
-import { bulkFields, bulkRow } from './bulkRows.ts'
+import { bulkFields, bulkRow, bulkTitle } from './bulkRows.ts'
 
 interface RunDialogProps {
   template: Template
@@ -49,12 +49,7 @@ export function RunDialog({ template, onClose }: RunDialogProps) {
     >
       <QueryView query={query} failure="The template could not be loaded.">
         {({ body }) => (
-          <Steps
-            template={template}
-            keys={collectVariableKeys(body)}
-            registry={registry}
-            onClose={onClose}
-          />
+          <Steps template={template} body={body} registry={registry} onClose={onClose} />
         )}
       </QueryView>
     </Dialog>
@@ -62,29 +57,23 @@ export function RunDialog({ template, onClose }: RunDialogProps) {
 }
 
 interface StepsProps extends RunDialogProps {
-  keys: readonly string[]
+  body: RichDocument
   registry: VariableRegistry
 }
 
 const most = 5000
 
-function Steps({ template, keys: all, registry, onClose }: StepsProps) {
+function Steps({ template, body, registry, onClose }: StepsProps) {
   const { workspaceId = '' } = usePatternly()
   const { notation } = useNotation()
   const { open } = useFrame()
-  const joined = all.join()
-  const fields = useMemo(
-    () => bulkFields(joined ? joined.split(',') : [], registry),
-    [joined, registry],
-  )
-  const table = useTableImport(fields)
   const [currency, setCurrency] = useDocumentCurrency()
+  const fields = useMemo(() => bulkFields(body, registry, currency), [body, registry, currency])
+  const table = useTableImport(fields)
   const [step, setStep] = useState<'columns' | 'rows'>('columns')
   const [format, setFormat] = useState(template.output_formats[0] as PaperFormat)
-  const [title, setTitle] = useState(() => {
-    const name = all.find((key) => /name/i.test(key))
-    return name ? `${template.title} – {{${name}}}` : template.title
-  })
+  const [typedTitle, setTitle] = useState<string>()
+  const title = typedTitle ?? bulkTitle(template.title, body, registry)
   const records = table.read?.records ?? []
   const isTooLong = records.length > most
 

@@ -86,7 +86,7 @@ function Failures({ run }: { run: BulkRun }) {
       <ul className="max-h-32 overflow-y-auto">
         {data.map(({ id, row_index, document_title, error_message }) => (
           <li key={id}>
-            {row_index}. {document_title}: {error_message}
+            Row {row_index}, {document_title}: {error_message}
           </li>
         ))}
       </ul>

@@ -19,6 +19,7 @@ export const sampleInvoices = (): LegalInvoice[] =>
     status,
     total,
     paid,
+    credited: 0,
     due_date: addDays(localToday(), due),
     currency: 'USD',
   }))

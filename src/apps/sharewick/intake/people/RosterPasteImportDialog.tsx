@@ -19,7 +19,7 @@ import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useShareClasses } from '../../records/shareClasses.ts'
 import { type Shareholder, useShareholders } from '../../records/shareholders.ts'
 import { shareClassOptions } from '../../stakeholders/holderOptions.ts'
-import { holdingFinder, type Sameness } from '../sameHolding.ts'
+import { recordedHoldingFinder, type Sameness } from '../sameHolding.ts'
 import { commitPasteRows, type ImportReport, inferType } from './commitPasteRows.ts'
 import { ImportErrorReport } from './ImportErrorReport.tsx'
 import { formatImportSummary, type PasteImportRow, parseRosterPaste } from './rosterPaste.ts'
@@ -28,6 +28,7 @@ import { paced } from './writeHolders.ts'
 interface ListedRow extends PasteImportRow {
   id: string
   found: Sameness<Shareholder>
+  wasArchived: boolean
 }
 
 /** Adds a pasted list of holders, and merges those whom the company has. */
@@ -45,21 +46,28 @@ export function RosterPasteImportDialog({ onClose }: { onClose: () => void }) {
 
   const settled = useDeferredValue(text)
   const { rows, errors } = useMemo(() => parseRosterPaste(settled), [settled])
-  const find = useMemo(() => holdingFinder(shareholders), [shareholders])
+  const find = useMemo(() => recordedHoldingFinder(shareholders), [shareholders])
   const listed = useMemo(
-    () => rows.map((row, i): ListedRow => ({ ...row, id: String(i), found: find(row) })),
+    () =>
+      rows.map((row, i): ListedRow => {
+        const found = find(row, row.shares ?? 0)
+        const wasArchived = found.is !== 'new' && Boolean(found.holding.archived_at)
+        return { ...row, id: String(i), found: wasArchived ? { is: 'new' } : found, wasArchived }
+      }),
     [rows, find],
   )
   const { select } = selection
-  // A row whose figures can't be read would arrive without them, and a total would count twice: these take a
-  // choice of their own.
+  // A row whose figures can't be read would arrive without them, and a total or somebody who left would count
+  // twice: these take a choice of their own.
   useEffect(() => {
     const asked: (string | undefined)[] = ['name', 'shares', 'invested_amount']
     const unread = new Set(
       errors.filter(({ field }) => asked.includes(field)).map(({ line }) => line),
     )
-    select(rows.flatMap(({ line }, i) => (unread.has(line) ? [] : [String(i)])))
-  }, [rows, errors, select])
+    select(
+      listed.flatMap(({ id, line, wasArchived }) => (unread.has(line) || wasArchived ? [] : id)),
+    )
+  }, [listed, errors, select])
 
   const isOpen = ({ id, found }: ListedRow) => found.is === 'unsure' && !answers.has(id)
   const holderOf = ({ id, found }: ListedRow) =>
@@ -72,6 +80,7 @@ export function RosterPasteImportDialog({ onClose }: { onClose: () => void }) {
       header: 'Import',
       width: 190,
       cell: (row) => {
+        if (row.wasArchived) return <StatusBadge tone="neutral">Archived before</StatusBadge>
         if (row.found.is === 'new') return <StatusBadge tone="primary">New</StatusBadge>
         const { name } = row.found.holding
         return (

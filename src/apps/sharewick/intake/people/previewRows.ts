@@ -7,7 +7,7 @@ import { readNumber } from '#lib/tables/numberText.ts'
 import { nameKey } from '#lib/text.ts'
 import type { ShareClass } from '../../records/shareClasses.ts'
 import type { Shareholder } from '../../records/shareholders.ts'
-import { holdingFinder, shareClassFinder } from '../sameHolding.ts'
+import { recordedHoldingFinder, shareClassFinder } from '../sameHolding.ts'
 import {
   guessStakeholderType,
   isStakeholderType,
@@ -41,6 +41,8 @@ export interface RosterPreviewRow {
   maybeId?: string
   /** A model says so, and the document doesn't. */
   isUnproven?: boolean
+  /** The company has put this holder away, so it is left for people to tick. */
+  wasArchived?: boolean
 }
 
 export interface FieldChange {
@@ -192,11 +194,14 @@ export function matchHolders(
   rows: readonly RosterPreviewRow[],
   shareholders: readonly Holder[],
 ): RosterPreviewRow[] {
-  const find = holdingFinder(shareholders)
+  const find = recordedHoldingFinder(shareholders)
   const taken = new Set<string>()
   return rows.map((row) => {
     const classId = row.share_class_auto ? undefined : classIdOf(row)
-    const found = find({ name: row.name, email: row.email, classId })
+    const found = find({ name: row.name, email: row.email, classId }, numberIn(row.shares))
+    if (found.is === 'unsure' && found.holding.archived_at) {
+      return { ...row, selected: false, wasArchived: true }
+    }
     // Two rows can't both update one holder: the second would undo the first.
     if (found.is === 'new' || taken.has(found.holding.id)) return row
     if (found.is === 'unsure') return { ...row, maybeId: found.holding.id }
@@ -263,6 +268,7 @@ export function validatePreviewRow(
       'Duplicate email in this import batch',
     isNew && !row.shares.trim() && !row.invested.trim() && 'No shares or invested amount provided',
     row.isUnproven && 'Not in the document',
+    row.wasArchived && 'Archived in this company: added again, the shares would count again',
     isTotalLine(name) && 'Looks like a total, not a holder',
   ]
   const texts = (list: (string | false | undefined)[]) =>

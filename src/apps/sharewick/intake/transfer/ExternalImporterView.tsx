@@ -29,7 +29,14 @@ import { EntityStatCard } from './EntityStatCard.tsx'
 import { entityFields } from './entityFields.ts'
 import { importProviderPayload } from './importRecords.ts'
 import { type AnyPlanned, PlannedRecords } from './PlannedRecords.tsx'
-import { type CompanyRecords, classesThatDisagree, countPlan, planImport } from './planImport.ts'
+import {
+  type CompanyRecords,
+  classesThatDisagree,
+  countPlan,
+  type Decisions,
+  decisionKey,
+  planImport,
+} from './planImport.ts'
 import { type EntityKind, parseProviderExport } from './providerExports.ts'
 import { readWorkbookSheets } from './providerFile.ts'
 
@@ -104,7 +111,7 @@ function ProviderImport({ table, known, onClose }: ProviderImportProps) {
   const [named, setNamed] = useState<Provider>()
   const [conventions, setConventions] = useState<Conventions>(table.conventions)
   const [corrections, setCorrections] = useState(noCorrections)
-  const [decisions, setDecisions] = useState<ReadonlyMap<number, 'same' | 'new'>>(new Map())
+  const [decisions, setDecisions] = useState<Decisions>(new Map())
   const [included, setIncluded] = useState({
     shareClasses: true,
     shareholders: true,
@@ -134,16 +141,19 @@ function ProviderImport({ table, known, onClose }: ProviderImportProps) {
   const plan = useMemo(() => planImport(payload, known, decisions), [payload, known, decisions])
 
   const decide = useCallback(
-    (row: number, decision: 'same' | 'new') =>
-      setDecisions((before) => new Map(before).set(row, decision)),
+    (kind: EntityKind, row: number, decision: 'same' | 'new') =>
+      setDecisions((before) => new Map(before).set(decisionKey(kind, row), decision)),
     [],
   )
-  const unsure = included.shareholders ? plan.shareholders.filter(({ is }) => is === 'unsure') : []
-  const decideAll = (decision: 'same' | 'new') =>
-    setDecisions(
-      (before) =>
-        new Map([...before, ...unsure.map(({ record }) => [record.row, decision] as const)]),
+  const unsure = (['shareholders', 'grants'] as const)
+    .filter((kind) => included[kind])
+    .flatMap((kind) =>
+      plan[kind]
+        .filter(({ is }) => is === 'unsure')
+        .map(({ record }) => decisionKey(kind, record.row)),
     )
+  const decideAll = (decision: 'same' | 'new') =>
+    setDecisions((before) => new Map([...before, ...unsure.map((key) => [key, decision] as const)]))
 
   const kept = kinds.filter(({ kind }) => included[kind])
   const toAdd = sum(kept.map(({ kind }) => countPlan(plan[kind]).new))
@@ -205,7 +215,7 @@ function ProviderImport({ table, known, onClose }: ProviderImportProps) {
       {unsure.length > 0 && (
         <Notice
           tone="warning"
-          title={`${plural(unsure.length, 'shareholder')} may be in the company already`}
+          title={`${plural(unsure.length, 'record')} may be in the company already`}
           actions={
             <>
               <Button size="sm" variant="outline" onClick={() => decideAll('same')}>

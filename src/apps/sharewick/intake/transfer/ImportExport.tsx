@@ -125,6 +125,7 @@ export default function ImportExport() {
             {importing && (
               <ShareholderImportDialog
                 shareholders={shareholders}
+                shareClasses={shareClasses}
                 onClose={() => setImporting(false)}
               />
             )}

@@ -18,12 +18,12 @@ interface PlannedRecordsProps {
   kind: EntityKind
   label: string
   records: readonly AnyPlanned[]
-  onDecide: (row: number, decision: 'same' | 'new') => void
+  onDecide: (kind: EntityKind, row: number, decision: 'same' | 'new') => void
   onCorrect: (record: AnyPlanned) => void
 }
 
 const choices = [
-  { value: 'new', label: 'Add as someone else' },
+  { value: 'new', label: 'Add as another' },
   { value: 'same', label: 'Is the same, skip' },
 ] as const
 
@@ -70,7 +70,7 @@ export function PlannedRecords({ kind, label, records, onDecide, onCorrect }: Pl
             options={[...choices]}
             value={is === 'unsure' ? null : 'new'}
             placeholder={`Is this ${note}?`}
-            onValueChange={(decision) => onDecide(record.row, decision)}
+            onValueChange={(decision) => onDecide(kind, record.row, decision)}
           />
         ) : (
           <span title={note}>

@@ -7,6 +7,7 @@ import { writeFigure } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
 import { plural } from '#lib/text.ts'
 import { useEquity } from '../../frame/EquityProvider.tsx'
+import type { ShareClass } from '../../records/shareClasses.ts'
 import type { Shareholder } from '../../records/shareholders.ts'
 import { holderTypeOptions } from '../../stakeholders/holderOptions.ts'
 import type { StakeholderType } from '../stakeholderTypes.ts'
@@ -21,23 +22,28 @@ import {
 } from './importShareholders.ts'
 
 const decisions = [
-  { value: 'new', label: 'Add as someone else' },
+  { value: 'new', label: 'Add as another' },
   { value: 'same', label: 'Is the same, skip' },
 ] as const
 
 interface ShareholderImportDialogProps {
   shareholders: readonly Shareholder[]
+  shareClasses: readonly ShareClass[]
   onClose: () => void
 }
 
 /** Adds the shareholders of a file to the company: all that are new, or none. */
-export function ShareholderImportDialog({ shareholders, onClose }: ShareholderImportDialogProps) {
+export function ShareholderImportDialog({
+  shareholders,
+  shareClasses,
+  onClose,
+}: ShareholderImportDialogProps) {
   const { companyId, settings } = useEquity()
   const [choices, setChoices] = useState<RowChoices>(new Map())
 
   const columns = useCallback(
     (records: readonly ShareholderRecord[]): Column<ShareholderRecord>[] => {
-      const known = findKnownHolders(records, shareholders)
+      const known = findKnownHolders(records, shareholders, shareClasses)
       const choose = (row: number, choice: RowChoice) =>
         setChoices((before) => new Map(before).set(row, { ...before.get(row), ...choice }))
       return [
@@ -84,11 +90,11 @@ export function ShareholderImportDialog({ shareholders, onClose }: ShareholderIm
         },
       ]
     },
-    [shareholders, choices],
+    [shareholders, shareClasses, choices],
   )
 
   const plan = (records: readonly ShareholderRecord[]) => {
-    const known = findKnownHolders(records, shareholders)
+    const known = findKnownHolders(records, shareholders, shareClasses)
     const fates = records.map(({ row }) => choices.get(row)?.is ?? known.get(row)?.is)
     const count = (is: string) => fates.filter((fate) => fate === is).length
     const open = count('unsure')
@@ -111,7 +117,12 @@ export function ShareholderImportDialog({ shareholders, onClose }: ShareholderIm
       columns={columns}
       plan={plan}
       onImport={(records) =>
-        importShareholderRows(companyId, records, findKnownHolders(records, shareholders), choices)
+        importShareholderRows(
+          companyId,
+          records,
+          findKnownHolders(records, shareholders, shareClasses),
+          choices,
+        )
       }
       onClose={onClose}
     />

@@ -67,7 +67,7 @@ export function importProviderPayload(
           ...values,
           ...(classId && { share_class_id: classId, share_class_name: null }),
           ...(is === 'dup' && { duplicate: true }),
-          // The user said that it is someone else.
+          // The user said that it is another one.
           ...(is === 'new' && note && { duplicate: false }),
         }))
       : []

@@ -1,9 +1,10 @@
 import { sum } from '#lib/number.ts'
 import { rememberLast } from '#lib/rememberLast.ts'
 import type { TableRecord } from '#lib/tables/records.ts'
+import type { ShareClass } from '../../records/shareClasses.ts'
 import { askAboutNewShares, type Shareholder } from '../../records/shareholders.ts'
 import { holderHeaders } from '../holderHeaders.ts'
-import { holdingFinder, type Sameness } from '../sameHolding.ts'
+import { recordedHoldingFinder, type Sameness, shareClassFinder } from '../sameHolding.ts'
 import { isStakeholderType, type StakeholderType } from '../stakeholderTypes.ts'
 import { isTotalLine, refusedAmount, refusedCount, shareWord } from '../tableLimits.ts'
 import { importRecords } from './importRecords.ts'
@@ -79,12 +80,27 @@ export function typeOfRow(
   return choices.get(row)?.type ?? (isStakeholderType(type) ? type : 'employee')
 }
 
+export type KnownRow = Sameness<Shareholder> & {
+  /** The company's class that the row names. */
+  classId?: string
+}
+
 /** Whom the company has already, by row. */
 export const findKnownHolders = rememberLast(
-  (records: readonly ShareholderRecord[], shareholders: readonly Shareholder[]) => {
-    const find = holdingFinder(shareholders)
-    return new Map<number, Sameness<Shareholder>>(
-      records.map(({ row, values: { name, email } }) => [row, find({ name, email })]),
+  (
+    records: readonly ShareholderRecord[],
+    shareholders: readonly Shareholder[],
+    shareClasses: readonly ShareClass[],
+  ) => {
+    const find = recordedHoldingFinder(shareholders)
+    const classOf = shareClassFinder(shareClasses)
+    return new Map<number, KnownRow>(
+      records.map(({ row, values: { name, email, shares, share_class: className } }) => {
+        const classId = classOf(className)
+        // A class that the company doesn't have yet can hold none of its holders.
+        const party = { name, email, classId: className ? (classId ?? className) : undefined }
+        return [row, { ...find(party, shares ?? 0), classId }]
+      }),
     )
   },
 )
@@ -93,7 +109,7 @@ export const findKnownHolders = rememberLast(
 export async function importShareholderRows(
   companyId: string,
   records: readonly ShareholderRecord[],
-  known: ReadonlyMap<number, Sameness<Shareholder>>,
+  known: ReadonlyMap<number, KnownRow>,
   choices: RowChoices,
 ) {
   const shareholders = records.map((record) => {
@@ -105,7 +121,8 @@ export async function importShareholderRows(
       notes,
       share_class: className,
     } = record.values
-    const is = choices.get(record.row)?.is ?? known.get(record.row)?.is
+    const { is: found, classId } = known.get(record.row) ?? {}
+    const is = choices.get(record.row)?.is ?? found
     if (is === 'unsure') {
       throw new Error(
         'Some rows may be people whom the company has. Decide in the column "Import".',
@@ -119,7 +136,7 @@ export async function importShareholderRows(
       type: typeOfRow(record, choices),
       invested_amount: invested ?? 0,
       notes: notes || null,
-      ...(className && { share_class_name: className }),
+      ...(classId ? { share_class_id: classId } : className && { share_class_name: className }),
       ...(is === 'same' && { duplicate: true }),
       ...(choices.get(record.row)?.is === 'new' && { duplicate: false }),
     }

@@ -6,7 +6,7 @@ import type { OptionGrant } from '../../records/grants.ts'
 import type { FundingRound } from '../../records/rounds.ts'
 import type { ShareClass } from '../../records/shareClasses.ts'
 import type { Shareholder } from '../../records/shareholders.ts'
-import { holdingFinder, shareClassFinder } from '../sameHolding.ts'
+import { recordedHoldingFinder, shareClassFinder } from '../sameHolding.ts'
 import type { EntityKind, Imported, ProviderEntities, ProviderPayload } from './providerExports.ts'
 
 /** What the company has already. */
@@ -17,8 +17,11 @@ export interface CompanyRecords {
   grants: readonly OptionGrant[]
 }
 
-/** Whether a holder who may be one of the company's is: by the row of the file. */
-export type Decisions = ReadonlyMap<number, 'same' | 'new'>
+/** Whether a holder or grant that may be one of the company's is. */
+export type Decisions = ReadonlyMap<string, 'same' | 'new'>
+
+/** Each sheet counts its own rows. */
+export const decisionKey = (kind: EntityKind, row: number): string => `${kind} ${row}`
 
 export interface PlannedRecord<Entity> {
   record: Imported<Entity>
@@ -38,14 +41,8 @@ export function planImport(
   decisions: Decisions,
 ): ImportPlan {
   const classOf = shareClassFinder(known.shareClasses)
-  const findHolding = holdingFinder(known.shareholders)
+  const findHolding = recordedHoldingFinder(known.shareholders)
   const roundNames = new Set(known.rounds.map(({ name }) => nameKey(name)))
-  const findRecipient = stakeholderMatcher(
-    known.grants
-      .filter(({ archived_at: archived }) => !archived)
-      .map((grant) => ({ name: grant.recipient_name, email: grant.recipient_email, grant })),
-  )
-  const taken = new Set<string>()
   const lines = new Set<string>()
 
   return {
@@ -70,12 +67,11 @@ export function planImport(
       const isRepeated = lines.has(line)
       lines.add(line)
       // A class that the company doesn't have yet can hold none of its holders.
-      const found = findHolding({
-        name,
-        email,
-        classId: className ? (classId ?? className) : undefined,
-      })
-      const decided = decisions.get(record.row)
+      const found = findHolding(
+        { name, email, classId: className ? (classId ?? className) : undefined },
+        shares,
+      )
+      const decided = decisions.get(decisionKey('shareholders', record.row))
       const likely = found.is === 'new' ? undefined : found.holding
       const base = { record, ...(classId && { classId }) }
       if (isRepeated && decided !== 'new') return { ...base, is: 'dup', note: 'Twice in the file' }
@@ -86,22 +82,50 @@ export function planImport(
         ? { ...base, is: 'dup', note: held }
         : { ...base, is: 'unsure', note: held }
     }),
-    grants: payload.grants.map((record) => {
-      const { recipient_name: name, recipient_email: email } = record
-      const same = findRecipient(
-        { name, email },
-        { topN: 100, minConfidence: MATCH_CONFIDENCE.SAME },
-      ).alternatives.find(
-        ({ candidate: { grant } }) =>
-          !taken.has(grant.id) &&
-          grant.grant_date === record.grant_date &&
-          Number(grant.shares_granted) === record.shares_granted &&
-          Number(grant.strike_price) === record.strike_price,
-      )
-      if (same) taken.add(same.candidate.grant.id)
-      return { record, is: same ? 'dup' : 'new' }
-    }),
+    grants: planGrants(payload.grants, known.grants, decisions),
   }
+}
+
+type ImportedGrant = Imported<ProviderEntities['grants']>
+
+/** A grant that was corrected since, or put away, is still the one that an older list names. */
+function planGrants(
+  records: readonly ImportedGrant[],
+  grants: readonly OptionGrant[],
+  decisions: Decisions,
+): PlannedRecord<ProviderEntities['grants']>[] {
+  const findRecipient = stakeholderMatcher(
+    grants.map((grant) => ({ name: grant.recipient_name, email: grant.recipient_email, grant })),
+  )
+  const taken = new Set<string>()
+  const take = (record: ImportedGrant, fits: (grant: OptionGrant) => boolean) => {
+    const found = findRecipient(
+      { name: record.recipient_name, email: record.recipient_email },
+      { topN: 100, minConfidence: MATCH_CONFIDENCE.SAME },
+    ).alternatives.find(({ candidate: { grant } }) => !taken.has(grant.id) && fits(grant))
+    if (found) taken.add(found.candidate.grant.id)
+    return found?.candidate.grant
+  }
+  const isSameDay = (grant: OptionGrant, record: ImportedGrant) =>
+    grant.grant_date === record.grant_date
+  const isAsLarge = (grant: OptionGrant, record: ImportedGrant) =>
+    Number(grant.shares_granted) === record.shares_granted &&
+    Number(grant.strike_price) === record.strike_price
+
+  const same = records.map((record) =>
+    take(
+      record,
+      (grant) => !grant.archived_at && isSameDay(grant, record) && isAsLarge(grant, record),
+    ),
+  )
+  return records.map((record, i) => {
+    if (same[i]) return { record, is: 'dup' }
+    const likely = take(record, (grant) => isSameDay(grant, record) || isAsLarge(grant, record))
+    if (!likely) return { record, is: 'new' }
+    const note = `${likely.recipient_name}, ${writeFigure(likely.shares_granted)} options`
+    const decided = decisions.get(decisionKey('grants', record.row))
+    return { record, is: decided ? (decided === 'same' ? 'dup' : 'new') : 'unsure', note }
+  })
 }
 
 export const countPlan = (list: readonly { is: PlannedRecord<unknown>['is'] }[]) => ({

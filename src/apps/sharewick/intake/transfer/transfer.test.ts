@@ -19,7 +19,7 @@ import { detectCapTableProvider } from './detectProvider.ts'
 import { buildFullExport, parseFullExport } from './fullExport.ts'
 import { importProviderPayload } from './importRecords.ts'
 import { fieldsIn } from './importShareholders.ts'
-import { planImport } from './planImport.ts'
+import { decisionKey, planImport } from './planImport.ts'
 import { parseProviderExport } from './providerExports.ts'
 import { readWorkbookSheets } from './providerFile.ts'
 import { prepareRestore, restoreBackup, restoreEntities } from './restoreBackup.ts'
@@ -193,6 +193,40 @@ describe('in the database', () => {
     expect([issuedShares, fullyDilutedShares]).toEqual([5_000_000, 5_500_000])
     const issued = shareClasses as { name: string; issued_shares: number }[]
     expect(issued.find(({ name }) => name === 'Series A Preferred')?.issued_shares).toBe(1_000_000)
+  })
+
+  it('asks before a list that is older than the last corrections brings anybody back', async () => {
+    const companyId = await backend.company(people.owner, workspaceId)
+    const { payload } = parse(carta)
+    const send = async () => {
+      const known = await recordsOf(companyId)
+      const open = planImport(payload, known, new Map())
+      const asked = (['shareholders', 'grants'] as const).flatMap((kind) =>
+        open[kind]
+          .filter(({ is }) => is === 'unsure')
+          .map(({ record }) => decisionKey(kind, record.row)),
+      )
+      const plan = planImport(payload, known, new Map(asked.map((key) => [key, 'same'])))
+      return {
+        asked: asked.length,
+        ...(await importProviderPayload(companyId, payload, plan, all)),
+      }
+    }
+    await send()
+    const { client } = people.owner
+    const own = { company_id: companyId }
+    const archived_at = '2026-12-31T12:00:00Z'
+    await client
+      .from('sharewick_shareholders')
+      .update({ archived_at })
+      .match({ ...own, name: 'Berg Ventures Fund I' })
+    await client
+      .from('sharewick_share_classes')
+      .update({ name: 'Ordinary' })
+      .match({ ...own, name: 'Common' })
+    await client.from('sharewick_option_grants').update({ shares_granted: 77_777 }).match(own)
+    // Who was archived, who holds the renamed class, and two grants; the old name is a class again.
+    expect(await send()).toEqual({ asked: 4, inserted: 1, skipped: 8 })
   })
 
   it('adds nothing when one record is refused, or when the caller may not write', async () => {
