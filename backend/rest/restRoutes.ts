@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono'
 import { senderOf } from '../auth/requests.ts'
 import { BadToken, callerOf } from '../callers.ts'
 import type { BackendContext } from '../context.ts'
+import { isDiskFull } from '../engine/engine.ts'
 import { type Call, readCall } from './call.ts'
 import { callFunction } from './callFunction.ts'
 import { changeRows, insertRows, readTable } from './callTable.ts'
@@ -23,7 +24,11 @@ export function restRoutes(context: BackendContext): Hono {
     try {
       const caller = { ...(await callerOf(c.req.raw, context)), address: senderOf(c, context) }
       isSignedIn = caller.role !== 'anon'
-      catalogue ??= readCatalogue(engine)
+      catalogue ??= readCatalogue(engine).catch((error) => {
+        // On a full disk this read can stop the database, whose next start has room for it again.
+        if (isDiskFull(error)) return readCatalogue(engine)
+        throw error
+      })
       catalogue.catch(forget)
       return await work(readCall(c, caller, await catalogue, engine))
     } catch (error) {
