@@ -1,6 +1,6 @@
 import { Command as Palette } from 'cmdk'
 import { Search } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { matchesSearch } from '#lib/text.ts'
 import { type Command, offeredCommands, runCommand } from './commands.ts'
 import { type Found, offeredFinders } from './finders.ts'
@@ -8,6 +8,7 @@ import { Kbd } from './Kbd.tsx'
 import { writeShortDate, writeShortDay } from './notation.ts'
 import { isNear, PaletteFilters, type Range, RecentSearches } from './PaletteFilters.tsx'
 import { forgetSearches, keepSearch, recentSearches } from './recentSearches.ts'
+import { useEarlyEnter } from './useEarlyEnter.ts'
 import { useSettled } from './useSettled.ts'
 
 const screenActions = 'Actions'
@@ -112,16 +113,10 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
     // After the palette has given the focus back, so that a dialog which opens can take it.
     setTimeout(() => void runCommand(command))
   }
-  /** What somebody pressed Enter on before it was found. */
-  const [awaited, setAwaited] = useState<string>()
-  const takeFound = useEffectEvent(() => {
+  const takeLater = useEarlyEnter(typed, isLooking, () => {
     const [first] = finds.flatMap((each) => each.found)
-    if (awaited === typed && first) choose(first)
-    setAwaited(undefined)
+    if (first) choose(first)
   })
-  useEffect(() => {
-    if (!isLooking) takeFound()
-  }, [isLooking])
   const waitForFound = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || !isLooking) return
     const marked = event.currentTarget.querySelector('[cmdk-item][aria-selected=true]')
@@ -129,7 +124,7 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
     if (marked && !marked.getAttribute('data-value')?.startsWith(foundMark)) return
     if (marked && matchesSearch(typed, [marked.textContent])) return
     event.preventDefault()
-    setAwaited(typed)
+    takeLater()
   }
   return (
     <Palette
