@@ -203,10 +203,11 @@ function viewGrant(
       0,
       exercisableShares(grant, today) - sum(waiting.map(({ shares }) => shares)),
     ),
-    requests: own.map(({ shares, status, requested_at, reason }) => ({
+    requests: own.map(({ shares, status, requested_at, exercise_date, reason }) => ({
       shares,
       status,
-      date: requested_at.slice(0, 10),
+      // The company may have noted the wish weeks later.
+      date: exercise_date ?? requested_at.slice(0, 10),
       reason,
     })),
     vestingSchedule: grant.vesting_schedule ?? null,
