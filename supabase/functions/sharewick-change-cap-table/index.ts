@@ -127,7 +127,17 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
               .or(`id.eq.${transaction.id},reversed_transaction_id.eq.${transaction.id}`)
               .overrideTypes<EquityTransaction[], { merge: false }>(),
           )
-      const records = { ...(await instruments()), transactions }
+      const exerciseRequests =
+        transaction.transaction_type === 'exercise'
+          ? dataOf(
+              await db
+                .from('sharewick_exercise_requests')
+                .select()
+                .eq('grant_id', transaction.instrument_id ?? '')
+                .eq('status', 'approved'),
+            )
+          : []
+      const records = { ...(await instruments()), transactions, exerciseRequests }
       return planReversal(transaction, records, { newId, shares: change.shares })
     }
     case 'round_reopening': {

@@ -13,6 +13,7 @@ export const changeCapTable = (companyId: string, change: CapTableChange, succes
       'sharewick_share_classes',
       'sharewick_transactions',
       'sharewick_funding_rounds',
+      'sharewick_exercise_requests',
       'sharewick_safes',
       'sharewick_warrants',
       'sharewick_option_grants',
