@@ -195,3 +195,16 @@ begin
   end if;
   return new;
 end $$;
+
+-- People stand in a row for each class that they hold, and on each paper, under their name. Whoever takes another is
+-- renamed in all of them at once, or would count as two.
+create or replace function public.sharewick_rename_person(
+  p_company_id uuid, p_name text, p_holder_ids uuid[], p_grant_ids uuid[], p_safe_ids uuid[], p_warrant_ids uuid[]
+) returns void language plpgsql set search_path = '' as $$
+begin
+  update public.sharewick_shareholders set name = p_name where company_id = p_company_id and id = any (p_holder_ids);
+  update public.sharewick_option_grants set recipient_name = p_name where company_id = p_company_id and id = any (p_grant_ids);
+  update public.sharewick_safes set investor_name = p_name where company_id = p_company_id and id = any (p_safe_ids);
+  update public.sharewick_warrants set holder_name = p_name where company_id = p_company_id and id = any (p_warrant_ids);
+end $$;
+select app.offer('public.sharewick_rename_person(uuid,text,uuid[],uuid[],uuid[],uuid[])', 'authenticated');
