@@ -63,7 +63,7 @@ function EditForm({ holder, identity, onClose }: EditFormProps) {
     }
     const values = readStakeholderForm(form, opened)
     await shareholderRecords.save(opened.holder, { company_id: holder.company_id, ...values })
-    await renameElsewhere(opened.holder, values.name)
+    await renameElsewhere(opened.holder, values)
   }
 
   return (

@@ -9,14 +9,17 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-it('keeps somebody one person who has another name now', async () => {
+it('keeps somebody one person who has another name and address now', async () => {
   const ann = await backend.user('ann')
   const db = ann.client
   const own = { company_id: await backend.company(ann, await backend.workspace(ann)) }
   const maya = { ...own, name: 'Maya Chen', email: 'maya@x.example', shares: 100 }
   const namesake = { ...maya, email: 'other@x.example' }
   await db.from('sharewick_shareholders').insert([maya, { ...maya, email: null }, namesake])
-  const grant = { ...own, recipient_name: 'maya chen', shares_granted: 50, status: 'vesting' }
+  const grant = {
+    ...{ ...own, recipient_name: 'maya chen', shares_granted: 50, status: 'vesting' },
+    recipient_email: 'Maya@x.example',
+  }
   await db.from('sharewick_option_grants').insert([grant, { ...grant, status: 'cancelled' }])
   const safe = { ...own, investor_name: 'Maya Chen', investment_amount: 1000 }
   await db.from('sharewick_safes').insert(safe)
@@ -30,10 +33,12 @@ it('keeps somebody one person who has another name now', async () => {
     warrants: (await db.from('sharewick_warrants').select()).data!,
   })
   const [first] = (await read()).holders
-  await db.from('sharewick_shareholders').update({ name: 'Maya Lind' }).eq('id', first!.id)
+  const now = { name: 'Maya Lind', email: 'lind@x.example' }
+  await db.from('sharewick_shareholders').update(now).eq('id', first!.id)
   const others = entriesOf(first!, await read(), '2027-01-03')
   const { error } = await db.rpc('sharewick_rename_person', {
-    ...{ p_company_id: own.company_id, p_name: 'Maya Lind' },
+    ...{ p_company_id: own.company_id, p_name: now.name },
+    ...{ p_former_email: first!.email!, p_email: now.email },
     ...others,
   })
   expect(error).toBeNull()

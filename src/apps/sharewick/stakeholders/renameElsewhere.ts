@@ -3,6 +3,7 @@ import { queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { type Day, localToday } from '#lib/day.ts'
+import { normalizeEmail } from '#lib/email.ts'
 import { isOutstanding } from '#lib/equity/conversion.ts'
 import { openWarrantShares } from '#lib/equity/fullyDiluted.ts'
 import { PeopleIndex, type Person } from '#lib/equity/holders.ts'
@@ -20,15 +21,21 @@ interface Entries {
   warrants: readonly Warrant[]
 }
 
-/** The ids of what still runs under a person's name. What is over keeps the name that it had. */
+/**
+ * The ids of what still runs under a person's name, or only of what has their address too. What is over keeps the name
+ * that it had.
+ */
 export function entriesOf(
   person: Person,
   { holders, grants, safes, warrants }: Entries,
   today: Day,
+  withAddress = false,
 ) {
   const people = new PeopleIndex([person])
+  const isOne = (other: Person) =>
+    people.first(other) && (!withAddress || normalizeEmail(other.email))
   const idsOf = <Row extends { id: string }>(rows: readonly Row[], named: (row: Row) => Person) =>
-    rows.filter((row) => people.first(named(row))).map(({ id }) => id)
+    rows.filter((row) => isOne(named(row))).map(({ id }) => id)
   return {
     p_holder_ids: idsOf(
       holders.filter((holder) => !holder.archived_at),
@@ -49,9 +56,15 @@ export function entriesOf(
   }
 }
 
-/** Somebody who has another name now would count as two people while other entries have the former one. */
-export async function renameElsewhere(former: Shareholder, name: string): Promise<void> {
-  if (nameKey(former.name) === nameKey(name)) return
+/** Somebody whose name or address has changed would count as two people while other entries have the former one. */
+export async function renameElsewhere(
+  former: Shareholder,
+  now: { name: string; email?: string | null },
+): Promise<void> {
+  const isRenamed = nameKey(former.name) !== nameKey(now.name)
+  const addresses = [former.email, now.email].map(normalizeEmail)
+  const hasMoved = addresses.every(Boolean) && addresses[0] !== addresses[1]
+  if (!isRenamed && !hasMoved) return
   const { company_id: companyId } = former
   const [holders, grants, safes, warrants] = await Promise.all([
     queryClient.fetchQuery({ ...shareholderRecords.list(companyId), staleTime: 0 }),
@@ -59,21 +72,24 @@ export async function renameElsewhere(former: Shareholder, name: string): Promis
     queryClient.fetchQuery({ ...safeRecords.list(companyId), staleTime: 0 }),
     queryClient.fetchQuery({ ...warrantRecords.list(companyId), staleTime: 0 }),
   ])
-  const others = entriesOf(former, { holders, grants, safes, warrants }, localToday())
+  const lists = { holders: holders.filter(({ id }) => id !== former.id), grants, safes, warrants }
+  const others = entriesOf(former, lists, localToday(), !isRenamed)
   const count = Object.values(others).flat().length
   if (count === 0) return
   const agreed = await confirm({
-    title: `Rename ${former.name} everywhere?`,
-    description: `${plural(count, 'other entry', 'other entries')} of the cap table, such as further holdings, options or SAFEs, ${count === 1 ? 'has' : 'have'} the former name. They would count as somebody else’s.`,
-    confirmLabel: `Rename to ${name}`,
-    cancelLabel: 'Leave them',
+    title: `Change ${former.name} everywhere?`,
+    description: `The former ${isRenamed ? 'name' : 'address'} also stands in ${plural(count, 'other entry', 'other entries')} of the cap table, such as further holdings, options or SAFEs. As it is, they count as somebody else’s.`,
+    confirmLabel: 'Change everywhere',
+    cancelLabel: 'Only here',
   })
   if (!agreed) return
   await write({
     run: () =>
       callDatabase('sharewick_rename_person', {
         p_company_id: companyId,
-        p_name: name,
+        p_name: now.name,
+        p_former_email: hasMoved ? (former.email ?? '') : '',
+        p_email: now.email ?? '',
         ...others,
       }),
     changes: [
@@ -83,6 +99,6 @@ export async function renameElsewhere(former: Shareholder, name: string): Promis
       'sharewick_warrants',
       'sharewick_audit_log',
     ],
-    success: `Renamed ${plural(count, 'entry', 'entries')}`,
+    success: `Changed ${plural(count, 'entry', 'entries')}`,
   })
 }
