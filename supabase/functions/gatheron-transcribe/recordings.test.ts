@@ -256,6 +256,21 @@ it('finds a word in a language that puts no blanks between them', async () => {
   }
 }, 60_000)
 
+it('finds words whose accents somebody leaves out, or writes', async () => {
+  const recording = await record(ann)
+  said = ['Der Müller schickt den Café-Entwurf, отчёт готов.', '']
+  await transcribe(ann, recording.id)
+  for (const search_query of ['muller cafe', 'Müller entwürf', 'отчет', 'ОТЧЁТ']) {
+    const found = await ann.client
+      .rpc('gatheron_search_transcripts', { search_query })
+      .throwOnError()
+    expect(
+      found.data.map(({ recording_id }) => recording_id),
+      search_query,
+    ).toEqual([recording.id])
+  }
+}, 60_000)
+
 it('lets nobody hear, read or find what its author keeps, until they share it', async () => {
   const recording = await record(ann, { title: 'Salaries', is_private: true })
   said = ['The salaries of the directors.', '']

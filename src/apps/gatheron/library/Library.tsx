@@ -23,6 +23,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { writeLength } from '../parts/length.ts'
 import { RecordingStatus } from '../parts/RecordingStatus.tsx'
 import { useBeginning } from '../parts/recording.ts'
@@ -91,7 +92,7 @@ function RecordingLibrary() {
   const isNarrowed = Boolean(search.trim() || folderId || tagId)
   const rows = query.data?.filter(
     (recording) =>
-      recording.title.toLowerCase().includes(search.trim().toLowerCase()) &&
+      matchesSearch(search, [recording.title]) &&
       (!folderId ||
         (folderId === 'starred'
           ? recording.is_starred
