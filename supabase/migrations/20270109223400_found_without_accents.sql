@@ -7,6 +7,16 @@ create index on public.gatheron_segments using gin (words) with (fastupdate = of
 
 -- Functions, written by `npm run migration`. Their current text stands in supabase/schemas/.
 set check_function_bodies = off;
+create or replace function public.deleted_recordings(p_workspace_id uuid) returns table (id uuid, title text, duration_seconds int, deleted_at timestamptz)
+language sql stable security definer set search_path = '' as $$
+  select r.id, r.title, r.duration_seconds, r.deleted_at from public.gatheron_recordings r
+  where r.workspace_id = p_workspace_id and r.deleted_at is not null
+    and (r.created_by = auth.uid() and r.workspace_id = any (app.my_workspaces()) or not r.is_private and r.workspace_id = any (app.my_workspaces('admin')))
+  order by r.deleted_at desc, r.id limit 200
+$$;
+
+select app.offer('public.deleted_recordings(uuid)', 'authenticated');
+
 create or replace function public.gatheron_search_transcripts(search_query text, result_limit int default 20, result_offset int default 0, only_workspace uuid default null)
 returns table (recording_id uuid, recording_title text, recorded_at timestamptz, speaker text, start_time numeric, text text)
 language plpgsql stable security definer set search_path = '' set gin_fuzzy_search_limit = 5000 set enable_seqscan = off set work_mem = '32MB' as $$

@@ -41,6 +41,7 @@ import {
   toggleRecordingTag,
   useRecordings,
 } from '../records/recordings.ts'
+import { DeletedRecordings } from './DeletedRecordings.tsx'
 import { type FolderPlace, folderTree } from './folderTree.ts'
 import { TagsDialog } from './TagsDialog.tsx'
 
@@ -286,7 +287,8 @@ function RecordingLibrary() {
           onValueChange={setLayout}
         />
         {canEdit && (
-          <div className="ml-auto flex gap-2">
+          <div className="ml-auto flex flex-wrap justify-end gap-2">
+            <DeletedRecordings workspaceId={workspaceId} />
             {folder && (
               <Button variant="ghost" className="text-destructive" onClick={removeFolder}>
                 Delete folder
