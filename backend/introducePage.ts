@@ -11,9 +11,12 @@ interface Introduction {
 const introduced = [
   { path: /^\/board\/([\w-]+)$/, words: 'select public.slatewell_introduce($1) as words' },
   {
-    path: /^\/book\/([\w-]+)(?:\/|$)/,
-    words: `select jsonb_build_object('title', page ->> 'name') as words
-      from public.find_booking_page($1) page where page is not null`,
+    path: /^\/book\/([\w-]+)(?:\/([\w-]+))?\/?$/,
+    words: 'select public.daymark_introduce($1, $2) as words',
+  },
+  {
+    path: /^\/booking\/([0-9a-f]{64})$/,
+    words: 'select public.daymark_introduce_booking($1) as words',
   },
   {
     path: /^\/company\/([\w-]+)$/,
@@ -44,10 +47,10 @@ export async function introducePage(
   engine: Engine,
 ): Promise<string> {
   for (const { path: known, words } of introduced) {
-    const token = known.exec(path)?.[1]
-    if (!token) continue
+    const asked = known.exec(path)?.slice(1)
+    if (!asked) continue
     const { rows } = await engine.asOwner((db) =>
-      db.query<{ words: Introduction | null }>(words, [token]),
+      db.query<{ words: Introduction | null }>(words, asked),
     )
     if (rows[0]?.words) return introduce(document, rows[0].words)
   }

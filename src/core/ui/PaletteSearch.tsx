@@ -1,12 +1,14 @@
 import { Command as Palette } from 'cmdk'
 import { Search } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { matchesSearch } from '#lib/text.ts'
 import { type Command, offeredCommands, runCommand } from './commands.ts'
 import { type Found, offeredFinders } from './finders.ts'
 import { Kbd } from './Kbd.tsx'
 import { writeShortDate, writeShortDay } from './notation.ts'
 import { isNear, PaletteFilters, type Range, RecentSearches } from './PaletteFilters.tsx'
 import { forgetSearches, keepSearch, recentSearches } from './recentSearches.ts'
+import { useEarlyEnter } from './useEarlyEnter.ts'
 import { useSettled } from './useSettled.ts'
 
 const screenActions = 'Actions'
@@ -111,8 +113,30 @@ export default function PaletteSearch({ begun, onDone }: PaletteSearchProps) {
     // After the palette has given the focus back, so that a dialog which opens can take it.
     setTimeout(() => void runCommand(command))
   }
+  const takeLater = useEarlyEnter(typed, isLooking, () => {
+    const [first] = finds.flatMap((each) => each.found)
+    if (first) choose(first)
+  })
+  const waitForFound = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !isLooking) return
+    const marked = event.currentTarget.querySelector('[cmdk-item][aria-selected=true]')
+    // What was found for fewer letters is meant where it has all of these.
+    if (marked && !marked.getAttribute('data-value')?.startsWith(foundMark)) return
+    if (marked && matchesSearch(typed, [marked.textContent])) return
+    event.preventDefault()
+    takeLater()
+  }
   return (
-    <Palette label="Commands" loop vimBindings={false} filter={matchCommand} onKeyDown={switchKind}>
+    <Palette
+      label="Commands"
+      loop
+      vimBindings={false}
+      filter={matchCommand}
+      onKeyDown={(event) => {
+        switchKind(event)
+        waitForFound(event)
+      }}
+    >
       <div className="flex h-12 items-center gap-3 border-b px-4">
         <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         <Palette.Input

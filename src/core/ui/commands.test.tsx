@@ -7,6 +7,7 @@ import { CommandButton } from './CommandControls.tsx'
 import { CommandPalette } from './CommandPalette.tsx'
 import { useCommands } from './commands.ts'
 import { ConfirmHost, confirm } from './confirm.tsx'
+import { useFinder } from './finders.ts'
 
 afterEach(cleanup)
 
@@ -101,4 +102,37 @@ it('answers a question that is replaced, or whose page goes away, with no', asyn
   await screen.findByText('Delete the grant?')
   unmount()
   await expect(third).resolves.toBe(false)
+})
+
+const companies = ['Acme', 'Accord', 'Halden']
+
+function Finding({ opened }: { opened: (name: string) => void }) {
+  useFinder({
+    group: 'Companies',
+    find: async ([word = '']) =>
+      companies
+        .filter((name) => name.toLowerCase().startsWith(word.toLowerCase()))
+        .map((name) => ({ id: name, label: name, run: () => opened(name) })),
+  })
+  return <Screen send={() => opened('a command')} />
+}
+
+it('opens what was typed, also when Enter comes before it is found', async () => {
+  const user = userEvent.setup()
+  const opened = vi.fn()
+  render(<Finding opened={opened} />)
+  const search = async () => {
+    fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+    return screen.findByPlaceholderText(/What would you like/)
+  }
+  await user.type(await search(), 'ac')
+  await screen.findByText('Acme')
+  await user.keyboard('cord{Enter}')
+  await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('Accord'))
+  await user.type(await search(), 'hal{Enter}')
+  await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('Halden'))
+  // A command that is there already waits for nobody.
+  await user.type(await search(), 'send{Enter}')
+  await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('a command'), 100)
+  expect(opened).toHaveBeenCalledTimes(3)
 })

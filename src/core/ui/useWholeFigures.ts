@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 
 /**
  * What the figures of a table need where their column would cut them: without its last digits, an
@@ -25,5 +25,11 @@ export function useWholeFigures(scroller: HTMLElement | null, scale: number) {
         : known,
     )
   }, [scroller, scale])
+  // The first rows may be drawn before their font is here, whose digits are wider.
+  useEffect(() => {
+    const { fonts } = document
+    fonts?.addEventListener('loadingdone', lookThrough)
+    return () => fonts?.removeEventListener('loadingdone', lookThrough)
+  }, [lookThrough])
   return { figures, lookThrough }
 }

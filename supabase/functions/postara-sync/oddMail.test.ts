@@ -109,6 +109,26 @@ it.each([
     ['Scan', 'cid:scan%40x'],
     [],
   ],
+  [
+    'a file with a name in an older charset',
+    group(
+      'mixed',
+      plain('See'),
+      part(
+        'application/pdf',
+        'x',
+        'Content-Disposition: attachment; filename="Gr\xf6\xdfe.pdf"\r\n',
+      ),
+    ),
+    ['See'],
+    ['Größe.pdf'],
+  ],
+  [
+    'parts that nothing keeps apart',
+    'Content-Type: multipart/mixed; boundary="gone"\r\n\r\nAll is here',
+    ['All is here'],
+    [],
+  ],
   ['words without a charset', '\r\nGr\xfc\xdfe', ['Grüße'], []],
   [
     'words in another charset',
@@ -129,6 +149,7 @@ it.each([
   expect(mail.attachments.map(({ filename }) => filename)).toEqual(files)
   expect(mail.from_name).toBe('Jörg')
   expect(mail.snippet).not.toContain('\ufffd')
+  expect(mail.snippet).not.toBe('')
 })
 
 it('follows folders that are renamed, emptied, deleted or closed elsewhere', async () => {

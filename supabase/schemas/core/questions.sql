@@ -5,7 +5,8 @@
 --   keeps_guest     {workspace_id, user_id}: true where somebody who is taken out stays on as a guest
 --   invites         {}: writes the invitations that wait for the caller because of their address
 --   invited_to      an invitation: the name of what it leads to
---   signed_paper    {id, custom_fields} of an agreement that all have signed: what has no other signed copy, such as "a contract"
+--   signed_papers   {agreements: [{id, custom_fields}]} that all have signed: by their ids, what has no other signed copy than
+--                   one of these, such as "a contract"
 --   named_things    {workspace_id}: [{id, name, created_at}] of what gives a workspace its name
 --   held_back       {}: workspaces in which the caller makes no keys, since something there is closed to them
 --   without_guests  {}: those in which the caller knows no guests
@@ -31,4 +32,8 @@ end $$;
 -- The workspaces that apps name in answer to a question.
 create or replace function app.ask_where(p_question text) returns uuid[] language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(distinct id::uuid), '{}') from app.ask(p_question) a cross join jsonb_array_elements_text(a.answer) id
+$$;
+
+create or replace function app.asked_ids(p_records jsonb) returns uuid[] language sql immutable set search_path = '' as $$
+  select array(select (r ->> 'id')::uuid from jsonb_array_elements(p_records) r)
 $$;

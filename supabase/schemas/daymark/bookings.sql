@@ -172,6 +172,14 @@ create or replace function app.page_to_book_again(p public.bookings) returns tex
   where t.id = p.meeting_type_id and t.is_active
 $$;
 
+-- What messengers say of a guest's own page.
+create or replace function public.daymark_introduce_booking(p_token text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', b.title, 'company', (
+    select string_agg(app.person_label(h), ', ' order by n) from unnest(b.host_ids) with ordinality u (h, n)))
+  from app.working_link('daymark', p_token) link join public.bookings b on b.id = (link ->> 'id')::uuid
+$$;
+select app.offer('public.daymark_introduce_booking(text)', 'service_role');
+
 -- What a guest's own page shows. One who is late, and marked as missing, still finds the way to the meeting.
 create or replace function public.booking_for_guest(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('title', b.title, 'status', case b.status when 'no_show' then 'confirmed' else b.status end, 'starts_at', b.starts_at, 'ends_at', b.ends_at, 'sequence', b.sequence,

@@ -133,6 +133,17 @@ language sql stable security definer set search_path = '' as $$
 $$;
 select app.offer('public.find_booking_page(text,text)', 'service_role');
 
+-- What messengers say of a booking page, and of one event type.
+create or replace function public.daymark_introduce(p_name text, p_slug text) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_build_object('title', concat(shown.title || ' with ', page ->> 'name'), 'company', shown.company)
+  from public.find_booking_page(p_name, p_slug) page, lateral (
+    select case when p_slug is not null then min(t.title) end as title,
+      case when count(distinct t.workspace_id) = 1 then min(app.company_name(t.workspace_id)) end as company
+    from public.meeting_types t join jsonb_array_elements(page -> 'types') e on t.id = (e ->> 'id')::uuid) shown
+  where page is not null
+$$;
+select app.offer('public.daymark_introduce(text,text)', 'service_role');
+
 -- By what an event type's free times are worked out, and with whom.
 create or replace function public.meeting_type_to_book(p_id uuid) returns jsonb language sql stable security definer set search_path = '' as $$
   select to_jsonb(t) || jsonb_build_object('hosts', app.hosts_of(t), 'for_guests', app.type_for_guests(t))

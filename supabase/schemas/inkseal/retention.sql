@@ -69,27 +69,39 @@ $$;
 -- What has no other signed copy than this agreement, such as "a contract in Pactora".
 create or replace function app.signed_paper(p_document public.inkseal_documents) returns text
 language sql stable security definer set search_path = '' as $$
-  select a.answer #>> '{}'
-  from app.ask('signed_paper', jsonb_build_object('id', p_document.id, 'custom_fields', p_document.custom_fields)) a
-  where p_document.status = 'completed' limit 1
+  select app.signed_papers(jsonb_build_array(jsonb_build_object('id', p_document.id, 'custom_fields', p_document.custom_fields)))
+    ->> p_document.id::text where p_document.status = 'completed'
+$$;
+
+-- The same by their ids, for [{id, custom_fields}] of agreements that all have signed.
+create or replace function app.signed_papers(p_agreements jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select coalesce(jsonb_object_agg(key, value), '{}') from (
+    select distinct on (key) key, value
+    from app.ask('signed_papers', jsonb_build_object('agreements', coalesce(p_agreements, '[]'))) with ordinality a (app, answer, n)
+    cross join jsonb_each_text(a.answer) order by key, n) f
 $$;
 
 -- What a policy reaches, and why it leaves some of it alone: archived papers are still there, others are gone for good.
 create or replace function app.retention_reach(p_policy public.inkseal_retention_policies, p_document_id uuid default null)
 returns table (id uuid, title text, status text, ended_at timestamptz, held_by text)
 language sql stable set search_path = '' as $$
-  select d.id, d.title, d.status, e.ended_at, case
-    when app.is_held(d) then 'Under a legal hold'
-    when p_policy.action <> 'archive' and d.status = 'completed' then 'The signed copy of ' || app.signed_paper(d) end
-  from public.inkseal_documents d, lateral (select app.ended_at(d) as ended_at offset 0) e
-  where d.workspace_id = p_policy.workspace_id and not p_policy.legal_hold
-    and (p_document_id is null or d.id = p_document_id)
-    and d.status in ('completed', 'voided', 'expired', 'declined')
-    and (p_policy.document_types = '{}' or d.document_type = any (p_policy.document_types))
-    and e.ended_at <= now() - interval '1 day' * p_policy.retention_days
-    and not exists (select from public.inkseal_retention_events done where done.policy_id = p_policy.id
-      and done.document_id = d.id and done.outcome in ('archived', 'deleted', 'anonymized'))
-  order by 4, 1
+  with reached as materialized (
+    select d, e.ended_at
+    from public.inkseal_documents d, lateral (select app.ended_at(d) as ended_at offset 0) e
+    where d.workspace_id = p_policy.workspace_id and not p_policy.legal_hold
+      and (p_document_id is null or d.id = p_document_id)
+      and d.status in ('completed', 'voided', 'expired', 'declined')
+      and (p_policy.document_types = '{}' or d.document_type = any (p_policy.document_types))
+      and e.ended_at <= now() - interval '1 day' * p_policy.retention_days
+      and not exists (select from public.inkseal_retention_events done where done.policy_id = p_policy.id
+        and done.document_id = d.id and done.outcome in ('archived', 'deleted', 'anonymized'))
+  ), signed as materialized (
+    -- About all at once: each question goes to several apps.
+    select app.signed_papers(jsonb_agg(jsonb_build_object('id', (d).id, 'custom_fields', (d).custom_fields))) as papers
+    from reached where p_policy.action <> 'archive' and (d).status = 'completed')
+  select (d).id, (d).title, (d).status, ended_at, case
+    when app.is_held(d) then 'Under a legal hold' else 'The signed copy of ' || (papers ->> (d).id::text) end
+  from reached, signed order by 4, 1
 $$;
 
 -- What a policy would take if it were switched on now.

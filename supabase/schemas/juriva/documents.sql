@@ -46,6 +46,6 @@ language sql stable set search_path = '' as $$
 $$;
 select app.offer('public.juriva_document_versions(uuid[])', 'authenticated');
 
-create or replace function app.juriva_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
-  select '"a document in Juriva"'::jsonb from public.juriva_documents where agreement_id = (p_about ->> 'id')::uuid limit 1
+create or replace function app.juriva_signed_papers(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_object_agg(agreement_id, 'a document in Juriva') from public.juriva_documents where agreement_id = any (app.asked_ids(p_about -> 'agreements'))
 $$;

@@ -1,3 +1,10 @@
+-- What a contract is called in the list from which it came. By this a second import knows it, whatever has been put right or
+-- renewed here since.
+create or replace function app.pactora_listed_as(p_row jsonb) returns text language sql immutable set search_path = '' as $$
+  select md5(jsonb_build_array(p_row -> 'contract_number', p_row -> 'title', p_row -> 'counterparty', p_row -> 'effective_date',
+    p_row -> 'expiration_date', p_row -> 'value', p_row -> 'currency')::text)
+$$;
+
 -- Contracts from a file, each with its counterparty. Nobody is told of them and no rule acts: they are years old. What was
 -- imported before stays as it is, since people have worked on it. The answer says how many are new ("added") and which of the
 -- others say something else in the file ("differing").
@@ -15,11 +22,13 @@ begin
   end if;
   perform set_config('app.is_quiet', 'on', true);
   -- By its place in the file whether a row says what stands here. Of what it leaves open it says nothing.
-  with asked as materialized (select n, r from jsonb_array_elements(p_rows) with ordinality e (r, n)),
+  with asked as materialized (select n, r, app.pactora_listed_as(r) as listed_as from jsonb_array_elements(p_rows) with ordinality e (r, n)),
   found as (
     select n, r, c from asked join public.pactora_contracts c on c.workspace_id = p_workspace_id and c.title = r ->> 'title'
     union all
     select n, r, c from asked join public.pactora_contracts c on c.workspace_id = p_workspace_id and c.contract_number = r ->> 'contract_number'
+    union all
+    select n, r, c from asked join public.pactora_contracts c using (listed_as) where c.workspace_id = p_workspace_id
   )
   select coalesce(jsonb_object_agg(n, agrees), '{}') into v_known from (
     select n, bool_or(not exists (
@@ -30,11 +39,11 @@ begin
         (r ->> 'counterparty', (r ->> 'effective_date')::date, (r ->> 'expiration_date')::date, (r ->> 'value')::numeric, coalesce(r ->> 'currency', v_currency)) as is_same
     ) s
     -- A number is given once, but for annexes: with another title it is the same contract where all else is.
-    where case when r ->> 'contract_number' <> '' then (c).contract_number = r ->> 'contract_number'
+    where (c).listed_as = app.pactora_listed_as(r) or case when r ->> 'contract_number' <> '' then (c).contract_number = r ->> 'contract_number'
         and ((c).title = r ->> 'title' or is_same and (c).effective_date is not null)
       else is_same and (c).title = r ->> 'title' end
     group by n) k;
-  select jsonb_agg(r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[n], 'parties', case
+  select jsonb_agg(r || jsonb_build_object('workspace_id', p_workspace_id, 'id', v_ids[n], 'listed_as', app.pactora_listed_as(r), 'parties', case
       when r ->> 'counterparty' is null then '[]'
       else jsonb_build_array(jsonb_build_object('name', r ->> 'counterparty', 'company', r ->> 'counterparty', 'email', r ->> 'email')) end)
     -- Lists keep what is over as active. It would count as in force until the next morning.

@@ -184,7 +184,7 @@ begin
   return new;
 end $$;
 
-create or replace function app.pactora_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
-  select '"a contract in Pactora"'::jsonb from public.pactora_contracts
-  where agreement_id = (p_about ->> 'id')::uuid and execution_date is not null limit 1
+create or replace function app.pactora_signed_papers(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_object_agg(agreement_id, 'a contract in Pactora') from public.pactora_contracts
+  where agreement_id = any (app.asked_ids(p_about -> 'agreements')) and execution_date is not null
 $$;

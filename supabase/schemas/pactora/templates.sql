@@ -51,11 +51,11 @@ select app.offer('public.pactora_copy_template(uuid)', 'authenticated');
 create or replace function app.pactora_add_contracts(p_contracts jsonb) returns void language plpgsql set search_path = '' as $$
 begin
   insert into public.pactora_contracts (id, workspace_id, owner_id, title, description, contract_type, status, priority, department, tags, custom_fields,
-    value, currency, effective_date, expiration_date, notice_period_days, renewal_notice_date, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number)
+    value, currency, effective_date, expiration_date, notice_period_days, renewal_notice_date, auto_renew, renewal_terms, jurisdiction, governing_law, contract_number, listed_as)
   select v.id, v.workspace_id, coalesce(v.owner_id, auth.uid()), v.title, v.description, coalesce(v.contract_type, 'custom'), coalesce(v.status, 'draft'),
     coalesce(v.priority, 'medium'), v.department, coalesce(v.tags, '{}'), coalesce(v.custom_fields, '{}'), v.value, coalesce(v.currency, app.dealwright_currency(v.workspace_id)),
     v.effective_date, v.expiration_date, v.notice_period_days, v.renewal_notice_date, coalesce(v.auto_renew, false), v.renewal_terms,
-    v.jurisdiction, v.governing_law, v.contract_number
+    v.jurisdiction, v.governing_law, v.contract_number, v.listed_as
   from jsonb_populate_recordset(null::public.pactora_contracts, p_contracts) v;
   insert into public.pactora_parties (contract_id, name, company, email, role, sequence)
   select (c ->> 'id')::uuid, trim(p ->> 'name'), nullif(trim(p ->> 'company'), ''), nullif(lower(trim(p ->> 'email')), ''), coalesce(p ->> 'role', 'counterparty'), n

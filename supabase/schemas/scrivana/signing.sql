@@ -90,7 +90,7 @@ begin
 end $$;
 
 -- The texts of contracts and matters are their apps' to answer for.
-create or replace function app.scrivana_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
-  select '"a document in Scrivana"'::jsonb from public.scrivana_documents
-  where agreement_id = (p_about ->> 'id')::uuid and record_id is null limit 1
+create or replace function app.scrivana_signed_papers(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_object_agg(agreement_id, 'a document in Scrivana') from public.scrivana_documents
+  where agreement_id = any (app.asked_ids(p_about -> 'agreements')) and record_id is null
 $$;

@@ -51,14 +51,15 @@ $$;
 revoke all on function app.may_use_equity_files(text[],boolean) from public, anon, authenticated, service_role;
 
 -- An agreement that was sent from here says for what.
-create or replace function app.sharewick_signed_paper(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
-  select case
-    when exists (select from public.sharewick_documents
-      where id = app.as_id(origin ->> 'sharewick_document_id') and tags @> array['esign:inkseal:' || (p_about ->> 'id')])
-      then '"a document in Sharewick"'::jsonb
-    when exists (select from public.sharewick_option_grants where id = app.as_id(origin ->> 'grant_id')) then '"a grant in Sharewick"'
-    when exists (select from public.sharewick_board_consents where id = app.as_id(origin ->> 'consent_id')) then '"a board consent in Sharewick"' end
-  from (select p_about #> '{custom_fields,sharewick}' as origin) o
+create or replace function app.sharewick_signed_papers(p_about jsonb) returns jsonb language sql stable security definer set search_path = '' as $$
+  select jsonb_object_agg(id, paper) filter (where paper is not null) from (
+    select id, case
+      when exists (select from public.sharewick_documents
+        where id = app.as_id(origin ->> 'sharewick_document_id') and tags @> array['esign:inkseal:' || a.id]) then 'a document in Sharewick'
+      when exists (select from public.sharewick_option_grants where id = app.as_id(origin ->> 'grant_id')) then 'a grant in Sharewick'
+      when exists (select from public.sharewick_board_consents where id = app.as_id(origin ->> 'consent_id')) then 'a board consent in Sharewick' end as paper
+    from (select e ->> 'id' as id, e #> '{custom_fields,sharewick}' as origin from jsonb_array_elements(p_about -> 'agreements') e) a
+    where origin is not null) f
 $$;
 
 -- Nobody signs any more for what was taken back. Called by triggers on what is sent to be signed, which name the key under which

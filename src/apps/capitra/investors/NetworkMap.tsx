@@ -13,6 +13,7 @@ import {
   stageLabel,
 } from '#lib/fundraising/records.ts'
 import { initials } from '#lib/text.ts'
+import { startInMiddle } from '../parts/startInMiddle.ts'
 import { useFundraiseState } from '../records/fundraise.ts'
 
 /** More than these are no picture any more; those furthest along are drawn. */
@@ -78,7 +79,7 @@ export default function NetworkMap() {
           )
         }
       >
-        <div className="overflow-x-auto">
+        <div ref={startInMiddle} className="overflow-x-auto">
           {/* biome-ignore lint/a11y/noSvgWithoutTitle: each node has a name of its own. */}
           <svg
             viewBox={`${-reach - 30} ${-reach} ${2 * reach + 60} ${2 * reach}`}

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { refreshTables } from '#core/data/queries.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { reaches } from '#core/workspaces/workspaces.ts'
-import { fillNewWorkspace, type Workbook, workbooks } from './workbooks.ts'
+import { ensureSheetSystemPage, type Workbook, workbooks } from './workbooks.ts'
 
 /** The workspace's workbooks. One that has never held any is filled with the starter workbooks first. */
 export function useWorkbooks() {
@@ -17,7 +17,7 @@ export function useWorkbooks() {
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
     queryFn: async () => {
-      const isFilled = await fillNewWorkspace(workspaceId!)
+      const isFilled = await ensureSheetSystemPage(workspaceId!, true)
       if (isFilled) await refreshTables(['sheets', 'sheet_databases'])
       return isFilled
     },

@@ -35,6 +35,28 @@ async function addTab() {
   return { ...(data as unknown as { id: string; database_id: string }), column: id }
 }
 
+it('fills a new workspace once and whole, though several come first at the same moment', async () => {
+  const { owner } = people.people
+  const p_workspace_id = await backend.workspace(owner)
+  const sheet = (name: string, id: string = crypto.randomUUID()) => ({
+    name,
+    tabs: [{ name, properties: [{ id, name: 'Name' }], rows: [], views: [] }],
+  })
+  const p_sheets = [sheet('First'), sheet('Broken', 'no id'), sheet('Last')]
+  const fill = () => owner.client.rpc('fill_sheets', { p_workspace_id, p_sheets, p_only_new: true })
+  const filled = await Promise.all([fill(), fill()])
+  expect(filled.map(({ data }) => data)).toContainEqual({ Broken: expect.stringMatching(/uuid/) })
+  expect(filled.map(({ data }) => data)).toContain(null)
+  const made = owner.client
+    .from('sheets')
+    .select('name, is_sample')
+    .eq('workspace_id', p_workspace_id)
+  expect((await made.order('name')).data).toEqual([
+    { name: 'First', is_sample: true },
+    { name: 'Last', is_sample: true },
+  ])
+})
+
 it('lets nobody change a table who may not, though the change passes the row rules', async () => {
   const { database_id, column } = await addTab()
   const row = [crypto.randomUUID(), 1, 'mine']

@@ -58,8 +58,6 @@ export interface StarterSheet {
   name: string
   icon: string
   sidebarSection: string
-  /** Its rows are invented. */
-  isSample?: boolean
   tabs: readonly TabDefinition[]
 }
 
@@ -100,7 +98,7 @@ export async function addTab(sheetId: string, definition: TabDefinition): Promis
 /** A tab that can't be made leaves its place empty, and the others come all the same. */
 async function addSheet(
   workspaceId: string,
-  { name, icon, sidebarSection, tabs, isSample }: StarterSheet,
+  { name, icon, sidebarSection, tabs }: StarterSheet,
 ): Promise<string> {
   const made = await supabase.rpc('add_sheet', {
     p_workspace_id: workspaceId,
@@ -108,7 +106,6 @@ async function addSheet(
     p_icon: icon,
     ...(sidebarSection && { p_sidebar_section: sidebarSection }),
     p_tabs: tabs.map(packTab),
-    ...(isSample && { p_is_sample: true }),
   })
   const { id, failed } = readObject(dataOf(made))
   for (const [tab, reason] of Object.entries(readObject(failed))) {
@@ -117,41 +114,32 @@ async function addSheet(
   return String(id)
 }
 
-/** Makes a workbook with its tabs; nothing where that fails. */
-export const createSheetWithTabs = (
-  workspaceId: string,
-  sheet: StarterSheet,
-): Promise<string | undefined> =>
-  addSheet(workspaceId, sheet).catch((error) => {
-    console.error(`Failed to create sheet ${sheet.name}:`, error)
-    return undefined
-  })
-
 /**
- * Makes the page that holds a workspace's tables where it is missing, and adds the starter workbooks.
- * Each call adds them, so that it is called once: by whoever `open_sheets` told that they are the first.
+ * Makes the page that holds a workspace's tables where it is missing, and adds the starter workbooks. Each call adds them,
+ * except where `onlyNew` leaves a workspace alone in which somebody has had spreadsheets. True where it did.
  */
-export async function ensureSheetSystemPage(workspaceId: string): Promise<boolean> {
-  const { data } = await supabase.auth.getUser()
-  if (!data.user) {
-    console.error('No authenticated user')
-    return false
-  }
-  const { error } = await supabase.rpc('open_sheets', { p_workspace_id: workspaceId })
+export async function ensureSheetSystemPage(
+  workspaceId: string,
+  onlyNew = false,
+): Promise<boolean> {
+  const { data, error } = await supabase.rpc('fill_sheets', {
+    p_workspace_id: workspaceId,
+    p_sheets: starterSheets.map(({ name, icon, sidebarSection, tabs }) => ({
+      name,
+      icon,
+      section: sidebarSection || null,
+      tabs: tabs.map(packTab),
+    })),
+    p_only_new: onlyNew,
+  })
   if (error) {
     console.error('Failed to get/create system page', error)
     return false
   }
-  for (const sheet of starterSheets) {
-    await createSheetWithTabs(workspaceId, { ...sheet, isSample: true })
+  for (const [sheet, reason] of Object.entries(readObject(data))) {
+    console.error(`Failed to create sheet ${sheet}:`, reason)
   }
-  return true
-}
-
-/** Fills a workspace that has never held a spreadsheet; true where this call did. */
-export async function fillNewWorkspace(workspaceId: string): Promise<boolean> {
-  const isFirst = dataOf(await supabase.rpc('open_sheets', { p_workspace_id: workspaceId }))
-  return isFirst === true && ensureSheetSystemPage(workspaceId)
+  return data !== null
 }
 
 /** A new workbook with one empty table. */

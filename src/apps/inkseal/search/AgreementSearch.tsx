@@ -6,6 +6,7 @@ import { useCommands } from '#core/ui/commands.ts'
 import type { Icon } from '#core/ui/icon.ts'
 import { optionClass, optionLabelClass, popupClass } from '#core/ui/popupClass.ts'
 import { SearchField } from '#core/ui/SearchField.tsx'
+import { useEarlyEnter } from '#core/ui/useEarlyEnter.ts'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { clamp } from '#lib/number.ts'
 import { listPlace } from '../parts/listPlace.ts'
@@ -88,11 +89,14 @@ export function AgreementSearch() {
     field.current?.blur()
     choice.open()
   }
+  const isWaiting = typed !== '' && !isAnswered
+  const takeLater = useEarlyEnter(typed, isWaiting, () => choose(choices[0]))
   const follow = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {
       setOpen(false)
       if (!query) field.current?.blur()
-    } else if (!isShown) return
+    } else if (event.key === 'Enter' && isWaiting) takeLater()
+    else if (!isShown) return
     else if (event.key === 'ArrowDown') setAt(active + 1)
     else if (event.key === 'ArrowUp') setAt(active - 1)
     else if (event.key === 'Enter') choose(choices[active])

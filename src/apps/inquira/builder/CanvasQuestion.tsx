@@ -11,6 +11,8 @@ interface CanvasQuestionProps {
   position: number
   questions: Questions
   isActive: boolean
+  /** Added a moment ago, to be written now. */
+  isNew: boolean
   onSelect: () => void
   /** What the author tries out. It is kept nowhere. */
   answer: unknown
@@ -20,7 +22,7 @@ interface CanvasQuestionProps {
 
 /** One question on the canvas: its words are written in place, and its answer can be tried out. */
 export function CanvasQuestion(props: CanvasQuestionProps) {
-  const { question, position, questions, isActive, onSelect, settings } = props
+  const { question, position, questions, isActive, isNew, onSelect, settings } = props
   const { id, title, description, required, media } = question
   const { isReadOnly, change } = questions
   return (
@@ -47,6 +49,7 @@ export function CanvasQuestion(props: CanvasQuestionProps) {
               value={title}
               placeholder="Enter question title..."
               preventEmpty
+              startsOpen={isNew}
               disabled={isReadOnly}
               onChange={(text) => change(id, { title: text })}
             />

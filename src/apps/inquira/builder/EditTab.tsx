@@ -19,6 +19,7 @@ import { useQuestions } from './useQuestions.ts'
 export default function EditTab({ form, update }: FormTabProps) {
   const questions = useQuestions(form, update)
   const [active, setActive] = useState<string>()
+  const [added, setAdded] = useState<string>()
   const [isOpen, setOpen] = useState(false)
   const [answers, setAnswers] = useState<Record<string, unknown>>({})
   const chosen = questions.questions.find(({ id }) => id === active)
@@ -31,6 +32,7 @@ export default function EditTab({ form, update }: FormTabProps) {
   const add = (type: string) => {
     const id = questions.add(type, active)
     setActive(id)
+    setAdded(id)
     // It stands there after the next drawing.
     setTimeout(() => document.getElementById(`question-${id}`)?.scrollIntoView({ block: 'center' }))
   }
@@ -98,6 +100,7 @@ export default function EditTab({ form, update }: FormTabProps) {
                       position={position}
                       questions={questions}
                       isActive={question.id === active}
+                      isNew={question.id === added}
                       onSelect={() => setActive(question.id)}
                       answer={answers[question.id]}
                       onAnswer={(value) => setAnswers({ ...answers, [question.id]: value })}

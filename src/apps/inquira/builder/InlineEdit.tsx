@@ -14,6 +14,8 @@ interface InlineEditProps {
   selectAllOnFocus?: boolean
   /** An edit that leaves nothing is dropped. */
   preventEmpty?: boolean
+  /** It is what somebody writes first here. */
+  startsOpen?: boolean
   className?: string
 }
 
@@ -27,11 +29,14 @@ export function InlineEdit({
   disabled,
   selectAllOnFocus,
   preventEmpty,
+  startsOpen,
   className,
 }: InlineEditProps) {
-  const [draft, setDraft] = useState<string>()
+  const [draft, setDraft] = useState(startsOpen && !disabled ? value : undefined)
   // The field is left once more while it goes away.
   const isDone = useRef(false)
+  /** Whoever ends with a key goes on from here by keys. */
+  const keepsFocus = useRef(false)
   const shown = value || placeholder
   const look = cn(
     'wrap-anywhere whitespace-pre-wrap text-start',
@@ -42,6 +47,10 @@ export function InlineEdit({
   if (draft === undefined) {
     return (
       <button
+        ref={(button) => {
+          if (button && keepsFocus.current) button.focus()
+          keepsFocus.current = false
+        }}
         type="button"
         aria-label={`${label}: ${shown}`}
         onClick={(event) => {
@@ -78,9 +87,11 @@ export function InlineEdit({
     event.stopPropagation()
     if (event.key === 'Escape') {
       event.preventDefault()
+      keepsFocus.current = true
       end()
     } else if (event.key === 'Tab' || (event.key === 'Enter' && !multiline)) {
       if (event.key === 'Enter') event.preventDefault()
+      keepsFocus.current = event.key === 'Enter'
       commit()
     }
   }

@@ -19,7 +19,7 @@ import { formCommands, formLink, publishCommand } from '../forms/formCommands.ts
 import { FormStatus } from '../parts/FormStatus.tsx'
 import { useInquira } from '../parts/useInquira.ts'
 import { useFormRights } from '../records/formRights.ts'
-import { type FormView, useForms } from '../records/forms.ts'
+import { type FormView, untitled, useForms } from '../records/forms.ts'
 import { formTabs } from './allTabs.ts'
 import { PreviewDialog } from './PreviewDialog.tsx'
 import { VersionsDialog } from './VersionsDialog.tsx'
@@ -108,6 +108,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
               disabled={!update}
               preventEmpty
               selectAllOnFocus
+              startsOpen={!hasQuestions && title === untitled}
               label="Title of the form"
             />
           </h2>

@@ -13,6 +13,8 @@ import { localToday } from '#lib/day.ts'
 import { defaultTheme, readSettings } from '#lib/forms/form.ts'
 import { useInquira } from '../parts/useInquira.ts'
 
+export const untitled = 'Untitled Form'
+
 export type Form = Row<'inquira_forms'>
 export type FormChange = Partial<
   Pick<
@@ -167,7 +169,7 @@ export function useForms() {
         id,
         workspace_id: workspaceId,
         user_id: userId,
-        title: given.title?.trim() || 'Untitled Form',
+        title: given.title?.trim() || untitled,
         status: 'draft',
         slug: null,
         published_at: null,
@@ -189,7 +191,7 @@ export const copyOf = (form: Form): FormChange => {
   const { title, description, questions, theme, settings, logic_rules, tags, folder, language } =
     form
   return {
-    title: `${title || 'Untitled Form'} (Copy)`,
+    title: `${title || untitled} (Copy)`,
     description,
     questions,
     theme,

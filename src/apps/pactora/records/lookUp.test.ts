@@ -52,6 +52,34 @@ it('names everybody once, and finds contracts, parties and log by the very signs
   expect(data).toMatchObject({ total: 2, uniqueActors: 1, topTypes: [['created', 2]] })
 })
 
+it('knows contracts of a list without numbers again, whatever was put right or renewed since', async () => {
+  const row = (counterparty: string, value: number) => ({
+    title: 'Mutual NDA',
+    counterparty,
+    value,
+    effective_date: '2026-01-01',
+    expiration_date: '2026-12-31',
+  })
+  const list = [row('Acme Gmbh', 10), row('Fish & Sons', 10), row('Fish & Sons', 20)]
+  expect(await bringIn(...list)).toEqual({ added: 3, differing: [] })
+  const { data: contract } = await ann.client
+    .from('pactora_contracts')
+    .update({ title: 'NDA with Acme', expiration_date: '2027-12-31' })
+    .eq('counterparty', 'Acme Gmbh')
+    .select('id')
+    .single()
+    .throwOnError()
+  await ann.client
+    .from('pactora_parties')
+    .update({ name: 'Acme SE', company: 'Acme SE' })
+    .eq('contract_id', contract!.id)
+    .throwOnError()
+  expect(await bringIn(...list, row('Acme SE', 30))).toEqual({
+    added: 1,
+    differing: ['Mutual NDA'],
+  })
+})
+
 it('draws up a contract from a template, with the fields of its signers', async () => {
   const field = (recipientId: string) => ({ type: 'formField', attrs: { recipientId } })
   const name = { type: 'variable', attrs: { variableName: 'counterparty' } }

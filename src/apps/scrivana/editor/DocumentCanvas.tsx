@@ -7,6 +7,7 @@ import { RichTextEditor } from '#core/richText/RichTextEditor.tsx'
 import { insertFormField } from '#core/richText/signing/formFieldDrop.ts'
 import { cn } from '#core/ui/cn.ts'
 import { useWidth } from '#core/ui/useWidth.ts'
+import type { RichDocument } from '#lib/richText/document.ts'
 import { fillIn } from '#lib/richText/fillIn.ts'
 import { useOpenDocument } from '../frame/openDocument.ts'
 import { useScrivanaOverlayContext } from '../frame/overlayContext.ts'
@@ -29,6 +30,9 @@ interface DocumentCanvasProps extends Omit<PageTextProps, 'isEditable'> {
   Page?: ComponentType<PageFrameProps>
   pages: Pages
 }
+
+const isBlank = ({ content = [] }: RichDocument) =>
+  content.every(({ type, content: words }) => type === 'paragraph' && !words?.length)
 
 /** A line of some sixty letters. */
 const readableWidth = 460
@@ -132,6 +136,8 @@ function PageText({ keeper, isEditable, onEditorReady }: PageTextProps) {
       kit={documentKit}
       toolbar={false}
       content={content}
+      // Whoever opens an empty page has come to write.
+      autofocus={isEditable && !document.record_id && isBlank(content)}
       editable={isEditable}
       label="Document text"
       placeholder={isEditable ? 'Start typing your document...' : ''}

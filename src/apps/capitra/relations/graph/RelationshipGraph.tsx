@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { startInMiddle } from '../../parts/startInMiddle.ts'
 import { useFundraiseState } from '../../records/fundraise.ts'
 import { NoInvestors } from '../NoInvestors.tsx'
 import { graphHeight, graphOf, graphWidth } from './graphOf.ts'
@@ -42,33 +43,39 @@ export default function RelationshipGraph() {
           </Button>
         )}
       </div>
-      <svg viewBox={`-40 -40 ${graphWidth + 80} ${graphHeight + 80}`} className="w-full">
-        <title>Relationships around {company}</title>
-        {links.map(({ from, to }) => {
-          const [a, b] = [places.get(from)!, places.get(to)!]
-          const isLit = selectedId === undefined || from === selectedId || to === selectedId
-          return (
-            <line
-              key={`${from} ${to}`}
-              x1={a.x}
-              y1={a.y}
-              x2={b.x}
-              y2={b.y}
-              opacity={isLit ? 1 : 0.15}
-              className="stroke-border"
+      <div ref={startInMiddle} className="overflow-x-auto">
+        {/* Names can be read, and a finger finds whom they belong to. */}
+        <svg
+          viewBox={`-40 -40 ${graphWidth + 80} ${graphHeight + 80}`}
+          className="w-full min-w-4xl"
+        >
+          <title>Relationships around {company}</title>
+          {links.map(({ from, to }) => {
+            const [a, b] = [places.get(from)!, places.get(to)!]
+            const isLit = selectedId === undefined || from === selectedId || to === selectedId
+            return (
+              <line
+                key={`${from} ${to}`}
+                x1={a.x}
+                y1={a.y}
+                x2={b.x}
+                y2={b.y}
+                opacity={isLit ? 1 : 0.15}
+                className="stroke-border"
+              />
+            )
+          })}
+          {nodes.map((node) => (
+            <RelationshipGraphNode
+              key={node.id}
+              node={node}
+              selectedId={selectedId}
+              connected={connected}
+              onSelect={setSelectedId}
             />
-          )
-        })}
-        {nodes.map((node) => (
-          <RelationshipGraphNode
-            key={node.id}
-            node={node}
-            selectedId={selectedId}
-            connected={connected}
-            onSelect={setSelectedId}
-          />
-        ))}
-      </svg>
+          ))}
+        </svg>
+      </div>
     </Card>
   )
 }

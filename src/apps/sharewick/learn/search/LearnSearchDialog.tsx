@@ -4,6 +4,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { cn } from '#core/ui/cn.ts'
 import { backdropClass, panelClass, viewportClass } from '#core/ui/dialogClass.ts'
+import { useEarlyEnter } from '#core/ui/useEarlyEnter.ts'
 import { learnRoles } from '../catalogue/roles.ts'
 import { learnHome } from '../frame/learnPlace.ts'
 import { FilterChip, SearchResult } from './SearchResults.tsx'
@@ -65,6 +66,8 @@ function SearchPanel({ initialRole, onDone }: { initialRole?: string; onDone: ()
     onDone()
     void navigate(`${learnHome}/search?q=${encodeURIComponent(query.trim())}`)
   }
+  const isBehind = query !== debounced
+  const takeLater = useEarlyEnter(query, isBehind, () => shown[0] && open(shown[0]))
   const follow = (event: KeyboardEvent) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
@@ -72,7 +75,9 @@ function SearchPanel({ initialRole, onDone }: { initialRole?: string; onDone: ()
       setChosen((current + step + shown.length) % Math.max(1, shown.length))
     }
     const entry = shown[current]
-    if (event.key === 'Enter' && entry) open(entry)
+    if (event.key !== 'Enter') return
+    if (isBehind) takeLater()
+    else if (entry) open(entry)
   }
 
   return (

@@ -1,4 +1,5 @@
-import type { MessageStructureObject } from 'imapflow'
+import type { ImapFlow, MessageStructureObject } from 'imapflow'
+import { readCharset } from '../readCharset.ts'
 import { storable } from '../storable.ts'
 
 type Part = MessageStructureObject
@@ -63,6 +64,26 @@ function sort(node: Part, within = '', isLater = false): MailParts {
 /** The leaves of a mail's structure, in their order. What was passed on as a file stays one. */
 export const partsOf = (node: Part): Part[] =>
   node.childNodes && !/^message\//i.test(node.type) ? node.childNodes.flatMap(partsOf) : [node]
+
+/**
+ * All that servers say is read as UTF-8. Where a program wrote a file's name in an older charset, the head of that part is
+ * read once more, as it came.
+ */
+export async function readOlderNames(client: ImapFlow, uid: number, mail: Part): Promise<void> {
+  const broken = partsOf(mail)
+    .filter((part) => namedAs(part)?.includes('\ufffd'))
+    .slice(0, 50)
+  if (broken.length === 0) return
+  const headOf = ({ part = '1' }: Part) => `${part}.mime`
+  const query = { uid: true, bodyParts: broken.map(headOf) }
+  const found = (await client.fetchOne(String(uid), query, { uid: true })) || undefined
+  for (const part of broken) {
+    const head = readCharset(found?.bodyParts?.get(headOf(part)) ?? new Uint8Array())
+    const [, quoted, plain] = /name\s*=\s*(?:"([^"]*)"|([^\s;]+))/i.exec(head) ?? []
+    const filename = quoted ?? plain
+    if (filename) part.dispositionParameters = { ...part.dispositionParameters, filename }
+  }
+}
 
 /** As a page can show it; some programs leave that to the file's name. */
 export function pictureType(part: Part): string | undefined {

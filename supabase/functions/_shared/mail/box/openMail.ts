@@ -11,8 +11,9 @@ import type { Caller } from '../../rights/caller.ts'
 import { readCharset } from '../readCharset.ts'
 import { storable } from '../storable.ts'
 import { writtenText } from '../writtenText.ts'
-import { isPage, nameOf, partsOf, pictureType, sortParts } from './mailParts.ts'
+import { isPage, nameOf, partsOf, pictureType, readOlderNames, sortParts } from './mailParts.ts'
 import { type Box, inBox } from './openBox.ts'
+import { readText } from './readHead.ts'
 
 /** Longer pages are cut: none that people write is. Nor has any so many texts. */
 const longestPage = 2_000_000
@@ -69,6 +70,7 @@ async function whereItLies<T>(
     (await box.client.fetchOne(uid, { uid: true, bodyStructure: true }, { uid: true }))
   const structure = found ? found.bodyStructure : undefined
   if (!structure) throw moved()
+  await readOlderNames(box.client, place.uid, structure)
   return work(box, uid, structure)
 }
 
@@ -92,6 +94,13 @@ export async function readPage({ client }: Box, uid: string, structure: MessageS
   }
   const plain = (texts: { text: string }[]) => texts.map(({ text }) => text).join('\n')
   const shown = await read(sorted.texts)
+  if (/^multipart\//i.test(structure.type) && !plain(shown).trim() && sorted.files.length === 0) {
+    // Servers know no part of a mail in which nothing parts them.
+    const query = { uid: true, source: { maxLength: longestPage } }
+    const mail = (await client.fetchOne(uid, query, { uid: true })) || undefined
+    const { body_text } = await readText(mail?.source ?? new Uint8Array())
+    if (body_text) return { html: '', text: body_text, pictures: {} }
+  }
   if (!shown.some((each) => each.isPage)) return { html: '', text: plain(shown), pictures: {} }
   let html = shown
     .map(({ text, isPage: isMarked }) =>

@@ -3,6 +3,7 @@ import type { FetchMessageObject, FetchQueryObject, ListResponse, StatusObject }
 import type { Database, Json } from '#lib/database.generated.ts'
 import { dataOf } from '../../dataOf.ts'
 import { reasonOf } from '../../steps/runSteps.ts'
+import { readOlderNames } from './mailParts.ts'
 import type { Box } from './openBox.ts'
 import { headQuery, isOwnLetter, readHead, readText, textQuery } from './readHead.ts'
 
@@ -257,6 +258,8 @@ async function fetchHeads(
 ): Promise<Head[]> {
   const query = hasText ? { ...headQuery, ...textQuery } : headQuery
   const found = await fetchMails(box, folder, uids, query)
+  for (const { uid, bodyStructure } of found ?? [])
+    if (bodyStructure) await readOlderNames(box.client, uid, bodyStructure)
   return Promise.all((found ?? [damaged(folder, uids[0]!)]).map((mail) => readHead(box, mail)))
 }
 

@@ -113,7 +113,7 @@ export async function readText(source: Uint8Array) {
   const mail = await PostalMime.parse(withTrueCharset(source), {
     forceRfc822Attachments: true,
   }).catch(() => ({}))
-  const body_text = storable(writtenText(mail).trim(), 100_000)
+  const body_text = storable(writtenText(mail).trim() || unpartedText(source), 100_000)
   const { text } = splitMail(body_text)
   // Without the signature, unless there is nothing else.
   const [own = ''] = text.split(/^-- ?$/m)
@@ -123,6 +123,15 @@ export async function readText(source: Uint8Array) {
     .replace(/\s+/g, ' ')
     .trim()
   return { body_text, snippet: storable(snippet, 200) }
+}
+
+/** The words of a mail that says what stands between its parts, and has that nowhere: something on its way has damaged it. */
+function unpartedText(source: Uint8Array): string {
+  const [head = '', ...rest] = readCharset(source).split(/\r?\n\r?\n/)
+  const [, quoted, plain] = /\bboundary\s*=\s*(?:"([^"]+)"|([^\s;]+))/i.exec(head) ?? []
+  const mark = quoted ?? plain
+  const body = rest.join('\n\n')
+  return mark && !body.includes(`--${mark}`) ? body.trim() : ''
 }
 
 /**
