@@ -20,8 +20,9 @@ export const sum = (numbers: readonly number[]): number => numbers.reduce((a, b)
 export const mean = (numbers: readonly number[]): number =>
   numbers.length ? sum(numbers) / numbers.length : 0
 
+/** Divided once, at the end: 1,234,565 of 10,000,000 is 12.34565 and not a trifle less, which rounds down. */
 export const percentOfWhole = (part: number, whole: number): number =>
-  whole > 0 ? (part / whole) * 100 : 0
+  whole > 0 ? (part * 100) / whole : 0
 
 /** Rounds halves up, on the decimal digits that people see: 1.005 to two digits is 1.01. */
 export function roundTo(value: number, digits = 0): number {

@@ -79,10 +79,15 @@ it('lets two people make slides, one of them without a connection, and shows the
     })
     .toBe(1)
   await follow.click()
+  // What is being written as the slide changes stays on its own.
+  await on(page, 'Quarterly report').dblclick()
+  await on(page, 'Quarterly report').getByRole('textbox').waitFor()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' 2027')
   await ben.page.keyboard.press('PageDown')
   await on(page, 'The quarter at a glance').waitFor()
   await ben.page.keyboard.press('PageUp')
-  await on(page, 'Quarterly report').waitFor()
+  for (const one of [page, ben.page]) await on(one, 'Quarterly report 2027').waitFor()
   await page.getByRole('button', { name: 'Stop following' }).click()
 
   // One moves the text that the other writes.

@@ -355,6 +355,7 @@ it('works out the yearly return from the second year on', () => {
   expect(irr({ current_valuation: 10e6, ownership_pct: 8.1 })).toBe(-10)
   expect(irr({ moic: 1.44, irr: 18 })).toBe(18)
   expect(irr({ status: 'written_off' })).toBe(-100)
+  expect(irr({ status: 'written_off', irr: 18 })).toBe(-100)
   expect(irr({ status: 'exited', moic: 1.44, exited_on: '2027-01-02' }, '2030-01-01')).toBe(20)
 
   // By hand: 1 grows to 1.2 in a year, and 1 to 1.44 in two.

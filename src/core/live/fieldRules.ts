@@ -113,11 +113,15 @@ export function seenInParts({ parts = {} }: FieldRules, seen: Fields, changed: F
   return Object.assign({}, ...split)
 }
 
-/** The items of lists in which a row's fields lie, as they are: somebody may take one out meanwhile. */
+/**
+ * The items of lists in which a row's fields lie, as they are: somebody may take one out meanwhile. Of one that is gone
+ * already its author may have `seen` the last.
+ */
 export function itemsAround<Row extends KeptRow>(
   { fieldOf }: Pick<FieldAccess<Row>, 'fieldOf'>,
   row: Row,
   fields: Fields,
+  seen: Fields = {},
 ): Fields {
   const items: Record<string, unknown> = {}
   for (const field of Object.keys(fields)) {
@@ -125,7 +129,7 @@ export function itemsAround<Row extends KeptRow>(
     for (let end = 2; end < path.length; end += 1) {
       const name = path.slice(0, end).join('.')
       const isList = Array.isArray(fieldOf(row, path.slice(0, end - 1).join('.')))
-      if (isList) items[name] ??= fieldOf(row, name)
+      if (isList) items[name] ??= fieldOf(row, name) ?? seen[name]
     }
   }
   return items

@@ -518,6 +518,24 @@ it('asks about words in an item that somebody deleted, and brings it back whole'
   close()
 })
 
+it('asks about words whose item was gone before they could be stored', async () => {
+  const [here, there] = [await openWindow(ann), await openWindow(ben)]
+  const item = { id: 'a', x: 1, words: 'Old' }
+  const { id, stored: isStored } = here.add('Slide', 1, { elements: [item] })
+  await isStored
+  await expect.poll(there.rows).toHaveLength(1)
+  await there.write(id, { elements: [] }).stored
+  await expect.poll(here.rows).toMatchObject([{ elements: [] }])
+  await here.list.change(
+    { changed: new Map([[id, { 'elements.a.words': 'Mine' }]]) },
+    { seen: new Map([[id, { 'elements.a': item }]]) },
+  ).stored
+  here.list.answer(here.list.state().questions, true)
+  await expect.poll(stored).toMatchObject([{ elements: [{ ...item, words: 'Mine' }] }])
+  here.close()
+  there.close()
+})
+
 it('stores no approval of words that a colleague has changed', async () => {
   const { here, close } = await meet({ body: 'Hello' }, { is_approved: true }, { body: 'Hullo' })
   expect(await stored()).toMatchObject([{ body: 'Hullo', is_approved: null }])

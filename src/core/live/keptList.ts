@@ -104,7 +104,10 @@ type AlongWays = Record<'undo' | 'redo', () => Along>
 export interface ChangeOptions {
   /** What the change takes along on its ways back and forth. */
   along?: AlongWays
-  /** For what somebody began to type before others wrote in the same field: what stood there then. */
+  /**
+   * For what somebody began to type before others wrote in the same field: what stood there then. Also the item of a
+   * list in which it was typed, whole: it may be gone by now.
+   */
   seen?: ReadonlyMap<string, Fields>
   /**
    * For what nobody types, such as the rows of a file or a command for many: it leaves alone what others wrote
@@ -451,7 +454,7 @@ export function openKeptList<Row extends KeptRow>(
     for (const [id, fields] of wanted.changed ?? []) {
       const row = rows.lastKnown(id)
       if (!row) continue
-      const around = itemsAround(kind, row, fields)
+      const around = itemsAround(kind, row, fields, seen?.get(id))
       if (Object.keys(around).length) items[id] = around
       // What stands or falls together is looked at together.
       const others = Object.keys(fields).flatMap((field) => groupOf(kind, field))
@@ -460,7 +463,9 @@ export function openKeptList<Row extends KeptRow>(
     }
     for (const [id, fields] of seen ?? []) {
       const parts = seenInParts(kind, fields, wanted.changed?.get(id) ?? {})
-      before.set(id, { ...before.get(id), ...parts })
+      const isItem = (name: string) => name in (items[id] ?? {})
+      const own = Object.entries(parts).filter(([name]) => !isItem(name))
+      before.set(id, { ...before.get(id), ...Object.fromEntries(own) })
     }
     for (const row of inverse.added ?? []) before.set(row.id, kind.fieldsOf(row))
     return {

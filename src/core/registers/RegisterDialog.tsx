@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { changesOf } from '#lib/changes.ts'
@@ -20,6 +20,8 @@ interface RegisterDialogProps<Row extends Entry> {
   scopeId: string
   /** The entry to change; a new one without it. */
   entry?: Row
+  /** What else can be done to the entry, beside the buttons. */
+  aside?: ReactNode
   onClose: () => void
 }
 
@@ -28,6 +30,7 @@ export function RegisterDialog<Row extends Entry>({
   register,
   scopeId,
   entry,
+  aside,
   onClose,
 }: RegisterDialogProps<Row>) {
   const { fields, noun, records, refusal } = register
@@ -67,6 +70,7 @@ export function RegisterDialog<Row extends Entry>({
     <FormDialog
       title={entry ? `Edit ${noun}` : `Add ${noun}`}
       submitLabel={entry ? 'Save' : `Add ${noun}`}
+      aside={aside}
       onSubmit={save}
       onClose={onClose}
     >

@@ -93,11 +93,20 @@ const cursors: Record<Handle, string> = {
   w: 'ew-resize',
   e: 'ew-resize',
 }
-/** Where a handle stands, in parts of the box. */
-const placeOf = (handle: Handle) => ({
-  left: handle.includes('w') ? '0%' : handle.includes('e') ? '100%' : '50%',
-  top: handle.includes('n') ? '0%' : handle.includes('s') ? '100%' : '50%',
-})
+const reach = 10
+
+/** Where a handle stands: on its side or corner, and further out where little of the element would be left to press. */
+function placeOf(handle: Handle, { width, height }: Box) {
+  const out = (size: number) => `max(0px, ${reach} * var(--px) - ${size / 4}px)`
+  const along = (size: number, [start, end]: string) =>
+    handle.includes(start!)
+      ? (['0%', `calc(-50% - ${out(size)})`] as const)
+      : handle.includes(end!)
+        ? (['100%', `calc(-50% + ${out(size)})`] as const)
+        : (['50%', '-50%'] as const)
+  const [[left, x], [top, y]] = [along(width, 'we'), along(height, 'ns')]
+  return { left, top, translate: `${x} ${y}` }
+}
 
 /** Follows the pointer from a press on a mark to its release; Escape takes it back. */
 export function followMark(
@@ -154,11 +163,10 @@ function OneMark<E extends StageElement>({ stage, element, canChange, children }
                 data-resize-handle={handle}
                 className="resize-handle pointer-events-auto absolute grid place-items-center"
                 style={{
-                  ...placeOf(handle),
+                  ...placeOf(handle, shown),
                   cursor: cursors[handle],
-                  width: 20,
-                  height: 20,
-                  translate: '-50% -50%',
+                  width: 2 * reach,
+                  height: 2 * reach,
                   scale: 'calc(var(--px) / 1px)',
                 }}
                 onPointerDown={(event) => resize(stage, element, handle, event)}

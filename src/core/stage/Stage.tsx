@@ -97,6 +97,8 @@ export function Stage<E extends StageElement>({
       clearTimeout(timer)
       timer = setTimeout(() => {
         for (const layer of layers.current) layer.style.willChange = ''
+        // Elements hear of it only now: in each frame of a zoom it would take too long.
+        layers.current[0]?.style.setProperty('--px', `${1 / view.get().zoom}px`)
       }, rest)
     }
     place()

@@ -107,19 +107,24 @@ export function StageCanvas({ view, drawn, live }: StageCanvasProps) {
       frame ||= requestAnimationFrame(go)
     }
     wake.current()
+    const repaint = () => {
+      shown = undefined
+      wake.current()
+    }
+    // A canvas keeps the colours in which it was painted when the theme changes.
+    const themes = new MutationObserver(repaint)
+    themes.observe(document.documentElement, { attributeFilter: ['class', 'style'] })
     const ends = [
       view.subscribe(() => {
         place()
         wake.current()
       }),
-      view.size.subscribe(() => {
-        shown = undefined
-        wake.current()
-      }),
+      view.size.subscribe(repaint),
       live?.subscribe(place),
     ]
     return () => {
       cancelAnimationFrame(frame)
+      themes.disconnect()
       for (const end of ends) end?.()
     }
   }, [view, live])

@@ -269,6 +269,21 @@ describe('moving shares', () => {
     ])
   })
 
+  it('sells on a day only what somebody had then and has had since', () => {
+    const entry = { transaction_type: 'transfer', share_class_id: 'common', shares: 4_950_000 }
+    const bought = {
+      ...entry,
+      id: '1',
+      created_at: '2027-03-01T12:00:00Z',
+      to_shareholder_id: 'maya',
+    }
+    const undone = { ...bought, id: '2', to_shareholder_id: null, from_shareholder_id: 'maya' }
+    const sellWith = (since: EquityTransaction[]) =>
+      planTransfer({ ...sale, date: '2027-02-01' }, company, { today, newId, since }).problem
+    expect(sellWith([bought])).toContain('Maya Chen has had as few as 50,000 shares')
+    expect(sellWith([bought, undone])).toBeUndefined()
+  })
+
   it('lets the company buy shares back', () => {
     const { transactions } = write(transfer({ mode: 'repurchase', date: today }))
     expect(company.shareClasses[0]).toMatchObject({ issued_shares: 7_900_000 })
@@ -300,6 +315,9 @@ describe('moving shares', () => {
     expect(company.warrants).toMatchObject([{ status: 'partially_exercised', exercised_at }])
     expect(company.transactions.at(-1)).toMatchObject({ created_at: exercised_at })
     expect(exercise(6001).problem).toBe('Choose from 1 to 6,000 shares.')
+    const younger = { ...company.warrants[0]!, issue_date: '2027-06-03' }
+    const before = planWarrantExercise(younger, { shares: 1, date }, company, { today, newId })
+    expect(before.problem).toContain('had not been issued yet')
 
     write(planReversal(company.transactions.at(-1)!, company, { newId }))
     expect(company.warrants).toMatchObject([{ status: 'outstanding', exercised_at: null }])

@@ -147,4 +147,17 @@ it('still counts whoever was put away once their shares had gone', () => {
     safes: [{ status: 'outstanding', archived_at: null }],
   })
   expect(recordsOn('2027-02-16', now, []).warrants).toMatchObject([{ status: 'expired' }])
+
+  const cancelled = { ...warrant, status: 'cancelled', closed_on: '2027-02-10' }
+  const statusOn = (day: string) =>
+    recordsOn(day, { ...now, warrants: [cancelled] }, []).warrants[0]!.status
+  expect([statusOn('2027-02-09'), statusOn('2027-02-10')]).toEqual(['outstanding', 'cancelled'])
+
+  // A grant that runs is put away by those who entered it by mistake.
+  const ended = { ...records.grants[3]!, archived_at }
+  const grants = [ended, { ...records.grants[1]!, archived_at }]
+  expect(recordsOn('2027-01-15', { ...now, grants }, []).grants).toMatchObject([
+    { status: 'vesting', archived_at: null },
+    { archived_at },
+  ])
 })

@@ -4,6 +4,7 @@
  */
 import { addDays, type Day, readDay } from '#lib/day.ts'
 import { isClosed } from '#lib/grants/grant.ts'
+import { hasLapsed } from '#lib/grants/leaving.ts'
 import { toNumber } from '#lib/number.ts'
 import { effectsOf } from './capTablePlan.ts'
 import type {
@@ -22,7 +23,7 @@ interface Records {
   shareholders: readonly Shareholder[]
   shareClasses: readonly ShareClass[]
   grants: readonly OptionGrant[]
-  warrants: readonly (Warrant & { issue_date?: string | null })[]
+  warrants: readonly Warrant[]
   safes: readonly SafeInstrument[]
   rounds: readonly (FundingRound & { closing_effects?: unknown })[]
 }
@@ -60,9 +61,11 @@ export function recordsOn<Given extends Records>(
     add(given, source.instrument_id, Math.round(shares * used) * (source === entry ? 1 : -1))
   }
   const isThere = (start: unknown) => (readDay(start) ?? day) <= day
-  /** What was put away once its shares had gone still had them before. */
+  /** What was put away once its shares had gone, or once it was over, was there before. */
   const kept = <Row extends { archived_at?: string | null }>(row: Row, wasInUse: boolean) =>
     row.archived_at && wasInUse ? { ...row, archived_at: null } : row
+
+  const putAway = ({ archived_at: at }: { archived_at?: string | null }): Day => readDay(at) ?? day
 
   const undone = records.rounds.filter(
     (round) =>
@@ -99,8 +102,10 @@ export function recordsOn<Given extends Records>(
         const exercised = given.get(grant.id) ?? 0
         const stayed = !isThere(grant.termination_date)
         const isOpen = isClosed(grant) && !isThere(grant.closed_on)
+        const isOver =
+          isClosed(grant) || Boolean(grant.termination_date) || hasLapsed(grant, putAway(grant))
         return {
-          ...kept(grant, exercised > 0),
+          ...kept(grant, exercised > 0 || isOver),
           shares_exercised: Math.max(0, toNumber(grant.shares_exercised) - exercised),
           ...((isOpen || (grant.status === 'exercised' && exercised > 0)) && {
             status: 'vesting',
@@ -114,10 +119,13 @@ export function recordsOn<Given extends Records>(
         const since = given.get(warrant.id) ?? 0
         const exercised = toNumber(warrant.shares_exercised) - since
         // It could be exercised on its last day.
+        const isOver =
+          ['cancelled', 'expired'].includes(warrant.status) ||
+          (warrant.expiration_date ?? '9999') < putAway(warrant)
         const ranLater = warrant.status === 'expired' && (warrant.expiration_date ?? '') >= day
-        const status = ranLater ? 'outstanding' : warrant.status
+        const status = ranLater || !isThere(warrant.closed_on) ? 'outstanding' : warrant.status
         return {
-          ...kept(warrant, since > 0),
+          ...kept(warrant, since > 0 || isOver),
           shares_exercised: exercised,
           status: warrantStatus(status, toNumber(warrant.shares), exercised),
         }

@@ -112,6 +112,15 @@ describe('the fully diluted cap table', () => {
       'Investors,"Harbor, ""Ventures""",1500000,15.0000,12.5000,22.2222,1000000,500000,0',
     )
     expect(lines.at(-1)).toBe('Total,,10000000,100.0000,100.0000,100.0000,8000000,1000000,500000')
+
+    // 12.34565 % of all, which floating point takes for a little less.
+    const holders = [1_234_565, 8_765_435].map((shares, i) => ({
+      name: `${i}`,
+      type: 'angel',
+      shares,
+    }))
+    const [, , half] = fullyDilutedCsv(buildCapTable({ today, shareholders: holders })).split('\n')
+    expect(half).toContain(',12.3457,')
   })
 
   it('keeps people apart who share a name but not an address', () => {

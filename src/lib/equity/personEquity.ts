@@ -22,7 +22,7 @@ import {
   nextVestOf,
   plannedVests,
 } from '#lib/grants/vesting.ts'
-import { sum, toNumber } from '#lib/number.ts'
+import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { conversionTerms } from './antiDilution.ts'
 import type { Numeric, ShareClass } from './records.ts'
 import { movementOf, sharesTakenBack } from './reversals.ts'
@@ -40,6 +40,8 @@ export interface PersonRows {
   round_price?: Numeric
   /** With the terms that their notes hold. */
   grants: Grant[]
+  /** Put away since some of their options became shares. */
+  past_grants?: Grant[]
   transactions: {
     id: string
     transaction_type: string
@@ -65,6 +67,9 @@ interface ExerciseAsked {
   status: string
   requested_at: string
   reason: string | null
+  exercise_date?: Day
+  /** What a share was worth when they asked. */
+  fmv?: Numeric
 }
 
 type ClassTerms = Pick<
@@ -242,19 +247,32 @@ function viewTransaction(
   }
 }
 
-function viewExercises({ transactions, grants, valuations }: PersonRows): ExerciseEvent[] {
+function viewExercises({
+  transactions,
+  grants,
+  past_grants = [],
+  valuations,
+  requests = [],
+}: PersonRows): ExerciseEvent[] {
   // On its day each valuation held, whatever has replaced it since.
   const past = valuations.map((row) => ({ ...row, status: 'active' }))
   const takenBack = sharesTakenBack(transactions)
+  /** The value that the company approved an exercise at, whatever was valued anew since. */
+  const approvedValue = ({ instrument_id: id, shares }: (typeof transactions)[number], day: Day) =>
+    toNumber(
+      requests
+        .filter(({ status, ...asked }) => status === 'approved' && asked.grant_id === id)
+        .find((asked) => asked.exercise_date === day && asked.shares === shares)?.fmv,
+    )
   return transactions
     .filter((row) => row.transaction_type === 'exercise')
-    .map((row) => ({ ...row, shares: row.shares - (takenBack.get(row.id) ?? 0) }))
+    .map((row) => ({ row, shares: row.shares - (takenBack.get(row.id) ?? 0) }))
     .filter(({ shares }) => shares > 0)
-    .map((row) => {
-      const grant = grants.find(({ id }) => id === row.instrument_id)
+    .map(({ row, shares }) => {
+      const grant = [...grants, ...past_grants].find(({ id }) => id === row.instrument_id)
       const date = row.created_at.slice(0, 10)
       const price = toNumber(row.price_per_share)
-      const value = grant ? fairValueToday(grant, past, date) : price
+      const value = approvedValue(row, date) || (grant ? fairValueToday(grant, past, date) : price)
       const type = grant && grantTypeOf(grant)
       const granted = readDay(grant?.grant_date)
       const yearAfter = addMonths(date, 12)
@@ -263,9 +281,9 @@ function viewExercises({ transactions, grants, valuations }: PersonRows): Exerci
       return {
         date,
         description: row.description,
-        shares: row.shares,
+        shares,
         kind: type === 'iso' || type === 'nso' ? type : 'other',
-        bargainElement: Math.max(0, value - price) * row.shares,
+        bargainElement: roundTo(Math.max(0, value - price) * shares, 2),
         longTermFrom: addDays([twoYears, yearAfter].sort()[1]!, 1),
       }
     })

@@ -48,6 +48,7 @@ export interface FundingRound {
   share_class_id?: string | null
   pool_increase_shares?: Numeric
   pool_target_share_class_id?: string | null
+  archived_at?: string | null
 }
 
 export interface OptionGrant extends Grant {
@@ -95,11 +96,14 @@ export interface Warrant {
   shares: Numeric
   shares_exercised?: Numeric
   strike_price?: Numeric
+  issue_date?: string | null
   expiration_date?: string | null
   exercise_type?: string
   exercised_at?: string | null
   linked_safe_id?: string | null
   status: string
+  /** When somebody cancelled it, or marked it as expired. */
+  closed_on?: string | null
   archived_at?: string | null
 }
 

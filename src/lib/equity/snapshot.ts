@@ -10,6 +10,8 @@ export interface SnapshotData {
   grants: { id: string; recipient: string; status: string; granted: number; vested: number }[]
 }
 
+const isKept = (row: { archived_at?: string | null }) => !row.archived_at
+
 /** The cap table as it stands on a day, in the form in which snapshots keep and compare it. */
 export function snapshotData(
   shareholders: readonly Shareholder[],
@@ -18,19 +20,19 @@ export function snapshotData(
   today: Day,
 ): SnapshotData {
   const holders = shareholders
-    .filter((holder) => !holder.archived_at)
+    .filter(isKept)
     .map(({ id, name, type, shares }) => ({ id, name, type, shares: toNumber(shares) }))
   return {
     totalShares: sum(holders.map(({ shares }) => shares)),
     shareholders: holders,
-    rounds: rounds.map((round) => ({
+    rounds: rounds.filter(isKept).map((round) => ({
       id: round.id,
       name: round.name,
       status: round.status,
       raised: toNumber(round.raised_amount),
       valuation: toNumber(round.post_money_valuation),
     })),
-    grants: grants.map((grant) => ({
+    grants: grants.filter(isKept).map((grant) => ({
       id: grant.id,
       recipient: grant.recipient_name ?? '',
       status: grant.status,

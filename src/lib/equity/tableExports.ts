@@ -1,9 +1,9 @@
 import { writeCsv } from '#lib/csv.ts'
-import { toNumber } from '#lib/number.ts'
+import { roundTo, toNumber } from '#lib/number.ts'
 import type { FullyDilutedCapTable, FullyDilutedRow } from './fullyDiluted.ts'
 import type { EquityTransaction, ShareClass, Shareholder } from './records.ts'
 
-const percent = (value: number) => value.toFixed(4)
+const fourDecimals = (value: number) => roundTo(value, 4).toFixed(4)
 
 /** `ownershipPct` is the figure that the list shows for a holder. */
 export function shareholdersCsv(
@@ -19,7 +19,7 @@ export function shareholdersCsv(
       holder.email,
       holder.type,
       toNumber(holder.shares),
-      percent(ownershipPct(holder)),
+      fourDecimals(ownershipPct(holder)),
       toNumber(holder.invested_amount),
       classNames.get(holder.share_class_id ?? ''),
     ]),
@@ -40,7 +40,7 @@ export function transactionsCsv(
       transaction.transaction_type,
       words(names.get(transaction.shareholder_id ?? '')),
       toNumber(transaction.shares),
-      toNumber(transaction.price_per_share).toFixed(4),
+      fourDecimals(toNumber(transaction.price_per_share)),
       toNumber(transaction.total_amount).toFixed(2),
       words(transaction.description),
     ]),
@@ -50,9 +50,9 @@ export function transactionsCsv(
 export function fullyDilutedCsv({ groups, total }: FullyDilutedCapTable): string {
   const figures = (row: FullyDilutedRow) => [
     row.totalSecurities,
-    percent(row.fullyDilutedPct),
-    percent(row.ownershipPct),
-    percent(row.votingPct),
+    fourDecimals(row.fullyDilutedPct),
+    fourDecimals(row.ownershipPct),
+    fourDecimals(row.votingPct),
     row.outstandingShares,
     row.outstandingOptions,
     row.convertedShares,

@@ -1,5 +1,6 @@
 import type { Day } from '#lib/day.ts'
 import { costOf } from '#lib/fraction.ts'
+import { toNumber } from '#lib/number.ts'
 import {
   CapTableDraft,
   type Holdings,
@@ -9,6 +10,8 @@ import {
   noonOf,
   type Planned,
 } from './capTablePlan.ts'
+import type { EquityTransaction } from './records.ts'
+import { movementOf } from './reversals.ts'
 
 export interface ShareTransfer {
   /** A sale to another holder, or the company buying shares back. */
@@ -22,11 +25,37 @@ export interface ShareTransfer {
   date?: Day | null
 }
 
+/** The fewest shares that somebody has had since a day, by all of their entries after it. */
+function leastHeld(holder: { id: string; shares: number }, since: readonly EquityTransaction[]) {
+  let held = holder.shares
+  let least = held
+  // What was taken back stands at the same moment as the entry itself, and neither was ever there.
+  const moments = Map.groupBy(since, (entry) => Date.parse(entry.created_at))
+  for (const [, entries] of [...moments].sort(([a], [b]) => b - a)) {
+    for (const entry of entries) {
+      const { from, to } = movementOf(entry)
+      if (to === holder.id) held -= toNumber(entry.shares)
+      if (from === holder.id) held += toNumber(entry.shares)
+    }
+    least = Math.min(least, held)
+  }
+  return Math.max(0, least)
+}
+
 /** Moves a holder's shares to another holder or back to the company. */
 export function planTransfer(
   transfer: ShareTransfer,
   holdings: Holdings,
-  { today, newId }: { today: Day; newId: NewId },
+  {
+    today,
+    newId,
+    since = [],
+  }: {
+    today: Day
+    newId: NewId
+    /** The seller's entries after the day of the transfer, where that is an earlier one. */
+    since?: readonly EquityTransaction[]
+  },
 ): Planned {
   const draft = new CapTableDraft(holdings, newId)
   const { mode, shares, pricePerShare } = transfer
@@ -38,6 +67,13 @@ export function planTransfer(
   if (!isWholeShares(shares)) return { problem: 'Enter a whole number of shares.' }
   if (shares > seller.shares) {
     return { problem: `${seller.name} holds ${seller.shares.toLocaleString('en-US')} shares.` }
+  }
+  const least = leastHeld(seller, since)
+  if (shares > least) {
+    const count = least.toLocaleString('en-US')
+    return {
+      problem: `Since that day, ${seller.name} has had as few as ${count} shares. Choose the day of the sale, or enter first how they got the others.`,
+    }
   }
   if (!(Number.isFinite(pricePerShare) && pricePerShare >= 0))
     return { problem: 'Enter a price of 0 or more.' }

@@ -121,6 +121,9 @@ export function planWarrantExercise(
   if (warrant.archived_at || expired || ['expired', 'cancelled'].includes(warrant.status)) {
     return { problem: 'This warrant can no longer be exercised.' }
   }
+  if (warrant.issue_date && warrant.issue_date > day) {
+    return { problem: 'On that day, this warrant had not been issued yet.' }
+  }
   if (!isWholeShares(shares) || shares > open) {
     return { problem: `Choose from 1 to ${open.toLocaleString('en-US')} shares.` }
   }

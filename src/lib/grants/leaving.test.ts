@@ -37,6 +37,11 @@ it.each([
   ['all of it when early exercise is allowed', { early_exercise_allowed: true }, 4700],
   ['nothing of an offer that nobody accepted', { status: 'offered' }, 0],
   ['nothing after the options expired', { expiration_date: '2026-01-14' }, 0],
+  [
+    'nothing before the day of the grant, from which vesting may count back',
+    { grant_date: '2026-01-16', vesting_start_date: '2025-01-01' },
+    0,
+  ],
   ['nothing of an award of shares', { grant_type: 'rsu' }, 0],
 ])('lets a holder exercise %s', (_, changes, expected) => {
   expect(exercisableShares(grantOf({ shares_exercised: 100, ...changes }), '2026-01-15')).toBe(

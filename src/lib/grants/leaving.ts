@@ -88,6 +88,8 @@ export function exercisableShares(grant: Grant, today: Day): number {
     !optionTypes.includes(grantTypeOf(grant)) ||
     !exercisableStatuses.includes(grant.status.toLowerCase()) ||
     grant.archived_at ||
+    // Vesting may count from a day before the grant, exercising doesn't.
+    (grant.grant_date && today < grant.grant_date) ||
     (lastDay && today > lastDay)
   ) {
     return 0

@@ -43,6 +43,14 @@ it.each([
   expect(early[0]![1]).toBeLessThan(totals({ cliff_months: 12 }, plan)[0]![1])
 })
 
+it('leaves past months as they were once a grant is put away that was exercised or left behind', () => {
+  const archived_at = '2029-02-01T09:00:00Z'
+  for (const over of [{ shares_exercised: 4800 }, { termination_date: '2025-02-20' }]) {
+    expect(totals({ ...over, archived_at })).toEqual(totals(over))
+  }
+  expect(totals({ archived_at })).toEqual([])
+})
+
 it('begins with the grant, and with what had vested by then', () => {
   const months = totals({ vesting_start_date: '2024-01-01', grant_date: '2025-01-15' })
   // 12 months had vested; 36 months of service are left for the other 3,600.

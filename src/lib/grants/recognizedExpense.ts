@@ -116,6 +116,10 @@ function cumulativeCost(grant: Grant, start: Day, value: number, plan: FairValue
   })
 }
 
+/** One that was put away has cost its part all the same, once its options became shares or its holder left. */
+export const isExpensed = (grant: Grant): boolean =>
+  !grant.archived_at || wholeNumber(grant.shares_exercised) > 0 || Boolean(grant.termination_date)
+
 /**
  * The cost of all grants month by month, oldest first. A closed grant costs nothing, unless its holder
  * left: then what had vested stays.
@@ -135,7 +139,8 @@ export function buildRecognizedExpense(
         .filter((day) => day !== undefined)
         .sort()
         .at(-1)
-      if (!start || value <= 0 || (isClosed(grant) && !grant.termination_date)) return []
+      if (!start || value <= 0 || !isExpensed(grant)) return []
+      if (isClosed(grant) && !grant.termination_date) return []
       const cost = cumulativeCost(grant, start, value, plan)
       const amounts = cost.map((amount, i) => amount - (cost[i - 1] ?? 0))
       return [{ grant, start, amounts }]

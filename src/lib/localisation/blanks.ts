@@ -10,3 +10,11 @@ export function blanksBefore(text: string, place: number): string {
   while (start > 0 && /\s/.test(text[start - 1]!)) start -= 1
   return text.slice(start, place)
 }
+
+/** A translation with the lines at the ends of its source: they belong to the file, and nobody types them. Blanks are none. */
+export function withLinesOf(source: string, text: string): string {
+  if (!text.trim()) return ''
+  const [before, after] = blanksAround(source)
+  const [ownBefore, ownAfter] = blanksAround(text)
+  return `${before.includes('\n') && !ownBefore ? before : ''}${text}${after.includes('\n') && !ownAfter ? after : ''}`
+}

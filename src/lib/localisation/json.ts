@@ -1,5 +1,5 @@
 import { findNodeAtLocation, getNodeValue, type Node, parseTree } from 'jsonc-parser'
-import { blanksBefore } from './blanks.ts'
+import { blanksBefore, withLinesOf } from './blanks.ts'
 import { languageCode, namesLanguage } from './languages.ts'
 import { formsBeside, furtherTexts } from './plurals.ts'
 import {
@@ -67,7 +67,7 @@ export function parseJsonI18n(text: string, name: string): ParsedFile {
     write(translations, target) {
       const edits = places.flatMap(({ from, to, property }, i): Edit[] => {
         const textOf = (form?: number) => translations.get(segmentKey(i + 1, form))?.text
-        const translated = textOf()
+        const translated = withLinesOf(texts[i]!.source_text, textOf() ?? '')
         const key = property?.children?.[0]
         const further = furtherTexts(key?.value ?? '', texts[i]!.forms, target, textOf)
         const start = (property?.offset ?? 0) + shift

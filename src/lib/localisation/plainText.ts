@@ -21,7 +21,7 @@ export function parsePlainText(text: string, name: string): ParsedFile {
         text,
         places.flatMap((from, i) => {
           const { source_text } = texts[i]!
-          const translated = translations.get(segmentKey(i + 1))?.text
+          const translated = translations.get(segmentKey(i + 1))?.text.trim()
           return translated && translated !== source_text
             ? [{ from, to: from + source_text.length, text: translated.replace(/[\r\n]+/g, ' ') }]
             : []

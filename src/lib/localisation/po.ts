@@ -194,7 +194,9 @@ function editsFor(
   // A catalogue in another language has no translation here, and as many forms as before until it gets some.
   const wanted = texts.length ? texts : targets.map(() => '')
   const isSame = wanted.length === targets.length && wanted.every((text, i) => text === targets[i])
-  const isDraft = wanted.some(Boolean) && forms.some((form) => form.isDraft)
+  // With one of its forms missing, a program would show nothing for some numbers.
+  const isPartial = !isSame && !wanted.every(Boolean)
+  const isDraft = wanted.some(Boolean) && (isPartial || forms.some((form) => form.isDraft))
   const edits: Edit[] = []
   if (!isSame) {
     const text = wanted

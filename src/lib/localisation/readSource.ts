@@ -1,5 +1,6 @@
 import { type CsvColumns, parseCsv } from './csvFile.ts'
 import { parseJsonI18n } from './json.ts'
+import { lettersOf } from './letters.ts'
 import { parsePlainText } from './plainText.ts'
 import { parsePo } from './po.ts'
 import type { ParsedFile, Translations } from './sourceFile.ts'
@@ -50,25 +51,12 @@ const parsers: Record<
   text: parsePlainText,
 }
 
-/** Where a file names its letters: XML in its first line, a catalogue in its header. Elsewhere such words are a text. */
-const namesLetters = [/^<\?xml[^>]*encoding=["']([\w-]+)/, /^"Content-Type:[^"]*charset=([\w-]+)/im]
-
 /** The text of a file in whichever letters it is written. Its first mark stays, so that it can be written back. */
 export function decodeSource(bytes: Uint8Array): string {
-  const [a, b] = bytes
   const decode = (encoding: string, fatal = false) =>
     new TextDecoder(encoding, { ignoreBOM: true, fatal }).decode(bytes)
-  if (a === 0xff && b === 0xfe) return decode('utf-16le')
-  if (a === 0xfe && b === 0xff) return decode('utf-16be')
-  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 3000))
-  const named = namesLetters.map((pattern) => pattern.exec(start)?.[1]).find(Boolean)
-  if (named && !/^(utf-?8|charset)$/i.test(named)) {
-    try {
-      return decode(named)
-    } catch {
-      // It names letters that nobody knows.
-    }
-  }
+  const letters = lettersOf(bytes)
+  if (letters) return decode(letters)
   try {
     return decode('utf-8', true)
   } catch {
@@ -103,5 +91,8 @@ export function writeTranslated(
     translations,
     language,
   )
-  return translated === text ? bytes : new TextEncoder().encode(translated)
+  if (translated === text) return bytes
+  // A translation of several lines ends them as the file does.
+  const isWindows = text.includes('\r\n') && !/(?<!\r)\n/.test(text)
+  return new TextEncoder().encode(isWindows ? translated.replace(/\r?\n/g, '\r\n') : translated)
 }

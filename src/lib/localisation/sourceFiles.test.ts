@@ -109,6 +109,9 @@ it('changes only the translations', () => {
   ).toBe(
     `de: # main\n  title: "no" # greeting\n  quoted: 'Ja, geht''s'\n  text: |\n    Eins\n    zwei\n  list:\n    - >-\n      Ein langer\n    - Short\n  last: "Aus: jetzt"\n`,
   )
+  expect(through('a.json', '{"a": "\\nHi\\n\\n"}', { '\nHi\n\n': 'Hallo' }).written).toBe(
+    '{"a": "\\nHallo\\n\\n"}',
+  )
   expect(through('a.txt', '  One\n\n\tTwo  \n', { Two: 'Zwei' }).written).toBe(
     '  One\n\n\tZwei  \n',
   )
@@ -291,6 +294,52 @@ it('says of an exchanged translation how far it is', () => {
       unit('needs-review-translation', 'Öffnen'),
       unit('final', 'Auf'),
     ),
+  )
+})
+
+it('reads letters of two bytes without a mark, and single ones that are said to have two', () => {
+  const file =
+    '<?xml version="1.0" encoding="utf-16"?>\n<xliff version="1.2"><file source-language="en" target-language="de"><body><trans-unit><source>Grüße</source></trans-unit></body></file></xliff>'
+  const marked = new Uint8Array(Buffer.from(file, 'utf16le'))
+  for (const bytes of [bytesOf(file), marked, marked.map((_, i) => marked[i ^ 1]!)]) {
+    expect(parseSource('a.xlf', bytes).segments).toMatchObject([{ source_text: 'Grüße' }])
+    expect(
+      textOf(writeTranslated('a.xlf', bytes, new Map([['1', { text: 'Gruß' }]]), 'de')),
+    ).toContain('encoding="UTF-8"?>\n')
+  }
+})
+
+it('ends new lines as the file does', () => {
+  const yaml = 'en:\r\n  a: |\r\n    One\r\n    two\r\n  b: Last\r\n'
+  expect(through('a.yml', yaml, { 'One\ntwo\n': 'Eins\nzwei', Last: 'Ende' }).written).toBe(
+    'de:\r\n  a: |\r\n    Eins\r\n    zwei\r\n  b: Ende\r\n',
+  )
+})
+
+it('names Norwegian so that no reader takes it for "false"', () => {
+  expect(through('a.yml', 'en:\n  a: Open\n', { Open: 'Åpne' }, 'no').written).toBe(
+    '"no":\n  a: Åpne\n',
+  )
+  expect(through('a.yml', '"no":\n  a: Åpne\n', { Åpne: 'Open' }, 'en').written).toBe(
+    '"en":\n  a: Open\n',
+  )
+})
+
+it('marks a plural that lacks a form, which programs would show as nothing', () => {
+  expect(through('a.po', po, { '%d file\n': 'Datei', '%d file\n+1': '' }).written).toContain(
+    '#, fuzzy, c-format\nmsgid "%d file',
+  )
+})
+
+it('says of a target in another language what it is in, and that it is empty', () => {
+  const of = (language: string, target: string) =>
+    `<xliff version="1.2"><file source-language="en" target-language="${language}"><body><trans-unit><source>Open</source>${target}</trans-unit></body></file></xliff>`
+  const german = of('de', '<target xml:lang="de" state="final">Offen</target>')
+  expect(through('a.xlf', german, {}, 'fr').written).toBe(
+    of('fr', '<target xml:lang="fr" state="needs-translation"></target>'),
+  )
+  expect(through('a.xlf', german, { Open: 'Ouvert' }, 'fr').written).toBe(
+    of('fr', '<target xml:lang="fr" state="final">Ouvert</target>'),
   )
 })
 

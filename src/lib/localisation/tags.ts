@@ -12,12 +12,13 @@ export interface TagFound {
 export const tagPatternTable: readonly (readonly [pattern: RegExp, type: string])[] = [
   [/<\/?[A-Za-z][^<>]*>|<\/?\d+\/?>|<!--[\s\S]{0,2000}?-->/g, 'xml'],
   [/\{\{[^{}]+\}\}|\$\{[^{}]+\}/g, 'variable'],
-  [/\{[\w$.:#-]+\}/g, 'variable'],
+  [/\{[\w$.:#-]*\}/g, 'variable'],
   [/%\([\w.]+\)[#0 +-]{0,5}\d{0,5}(?:\.\d{1,5})?[a-zA-Z]/g, 'printf'],
   [
     /%(?:\d{1,3}\$)?[#0+-]{0,5}(?:\d{1,5}|\*)?(?:\.\d{1,5})?(?:hh|h|ll|l|L|z|j|t|q)?[diouxXeEfFgGcs@p]\b|%(?:\d{1,3}\$)?@/g,
     'printf',
   ],
+  [/%\d{1,2}(?!\d)/g, 'variable'],
   [/&(?:[a-zA-Z]+|#\d+|#x[\da-fA-F]+);/g, 'entity'],
 ]
 

@@ -1,5 +1,5 @@
 import { SaxesParser } from 'saxes'
-import { blanksBefore } from './blanks.ts'
+import { blanksBefore, withLinesOf } from './blanks.ts'
 import { languageCode } from './languages.ts'
 import {
   type Edit,
@@ -236,19 +236,24 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
     source_language: languageOf(sourceName!),
     target_language,
     write(translations, language) {
+      const isOther = target_language !== languageCode(language)
       const edits = kept.flatMap((unit, i): Edit[] => {
         const { text: translated = '', isDraft } = translations.get(segmentKey(i + 1)) ?? {}
         const { source, target, state } = unit
         const isSame = translated === (texts[i]!.target_text ?? '')
         // Other tools leave out what is said to need a translation, and don't look again at what is said to be ready.
         const toState = (tag: string) => {
-          if (!translated) return tag
+          if (!translated && isSame) return tag
+          if (!translated) return tag.replace(ready, isNew ? '$1initial' : '$1needs-translation')
           if (!isDraft) return tag.replace(unfinished, '$1translated')
           return tag.replace(ready, isNew ? '$1initial' : '$1needs-review-translation')
         }
+        const toTag = (tag: string) =>
+          isOther
+            ? toState(tag).replace(/(\sxml:lang\s*=\s*["'])[^"']*/, `$1${language}`)
+            : toState(tag)
         const told = state && text.slice(state.from, state.to)
-        const edits: Edit[] =
-          told && toState(told) !== told ? [{ ...state, text: toState(told) }] : []
+        const edits: Edit[] = told && toTag(told) !== told ? [{ ...state, text: toTag(told) }] : []
         if (isSame) return edits
         // What was approved were other words.
         if (unit.approved) {
@@ -258,10 +263,10 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
             text: tag.replace(/(\sapproved\s*=\s*["'])yes/, '$1no'),
           })
         }
-        const content = toMarkup(translated, unit.markup)
+        const content = toMarkup(withLinesOf(source!.text, translated), unit.markup)
         const own = target?.name ?? source!.name.replace('source', 'target')
         if (target?.isClosed) {
-          const tag = toState(text.slice(target.start, target.from)).replace(/\s*\/>$/, '>')
+          const tag = toTag(text.slice(target.start, target.from)).replace(/\s*\/>$/, '>')
           const whole = { from: target.start, to: target.end, text: `${tag}${content}</${own}>` }
           return isNew
             ? [...edits, whole]
@@ -272,7 +277,7 @@ export function parseXliff(text: string, name: string, own?: string): ParsedFile
         const added = `${indent}<${own}>${content}</${own}>`
         return [...edits, { from: unit.after, to: unit.after, text: added }]
       })
-      if (target_language !== languageCode(language)) {
+      if (isOther) {
         const owners = heads.filter((head) => head.name === (isNew ? 'xliff' : 'file'))
         edits.push(...owners.map((head) => languageEdit(text, head, targetName!, language)))
       }

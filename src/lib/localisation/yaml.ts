@@ -11,6 +11,7 @@ import {
   parse,
   type Scalar,
 } from 'yaml'
+import { withLinesOf } from './blanks.ts'
 import { languageCode, namesLanguage } from './languages.ts'
 import { type FurtherText, formsBeside, furtherTexts } from './plurals.ts'
 import { type FoundText, finished, type ParsedFile, segmentKey } from './sourceFile.ts'
@@ -22,17 +23,14 @@ export function parseYamlI18n(text: string, name: string): ParsedFile {
     segments: finished(texts),
     metadata: { original_name: name, key_count: texts.length, format: 'yaml-i18n' },
     file_type: 'text',
-    source_language: languageKey && languageCode(languageKey.source),
+    source_language: languageKey && languageCode(languageKey.name),
     write(translations, language) {
       // Its tokens are changed in place, so each writing begins with fresh ones.
       const again = read(text)
       let isChanged = false
       for (const [i, token] of again.places.entries()) {
         const { source_text } = again.texts[i]!
-        const words = translations.get(segmentKey(i + 1))?.text
-        // The end of the last line belongs to the file, and nobody types it.
-        const translated =
-          words && source_text.endsWith('\n') && !words.endsWith('\n') ? `${words}\n` : words
+        const translated = withLinesOf(source_text, translations.get(segmentKey(i + 1))?.text ?? '')
         if (!translated || translated === source_text) continue
         isChanged = true
         const isPlain = token.type === 'scalar'
@@ -58,9 +56,10 @@ export function parseYamlI18n(text: string, name: string): ParsedFile {
         addBeside(again.tokens, added)
       }
       const key = again.languageKey
-      if (key && languageCode(key.source) !== languageCode(language)) {
+      if (key && languageCode(key.name) !== languageCode(language)) {
         isChanged = true
-        key.source = language
+        const isPlain = key.token.type === 'scalar' && staysText(language)
+        key.token.source = isPlain ? language : JSON.stringify(language)
       }
       return isChanged ? again.tokens.map((token) => CST.stringify(token)).join('') : text
     },
@@ -73,7 +72,7 @@ function read(text: string) {
   tokens.push(...parser.end())
   const texts: FoundText[] = []
   const places: (CST.FlowScalar | CST.BlockScalar)[] = []
-  let languageKey: CST.FlowScalar | undefined
+  let languageKey: { token: CST.FlowScalar; name: string } | undefined
 
   const add = (node: Scalar, path: readonly string[], forms?: string[]) => {
     const token = node.srcToken
@@ -104,9 +103,10 @@ function read(text: string) {
     const { contents } = document
     if (isMap(contents) && contents.items.length === 1) {
       const { key, value } = contents.items[0] as unknown as { key: Scalar; value: unknown }
-      const token = key.srcToken
-      const isLanguage = typeof key.value === 'string' && namesLanguage(key.value) && isMap(value)
-      if (isLanguage && token?.type === 'scalar') languageKey = token
+      const { srcToken: token, value: name } = key
+      if (token && typeof name === 'string' && namesLanguage(name) && isMap(value)) {
+        languageKey = { token: token as CST.FlowScalar, name }
+      }
     }
     walk(contents as ParsedNode | null, [])
   }

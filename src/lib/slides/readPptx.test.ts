@@ -24,13 +24,15 @@ it('reads texts, shapes, tables, charts and notes as what they are', async () =>
       [{ text: 'A', options: { bold: true } }, { text: 'B' }],
       [{ text: '1' }, { text: '2' }],
     ],
-    { x: 1, y: 4, w: 4 },
+    { x: 1, y: 4, w: 4, fontFace: 'Lora', fontSize: 19, border: { color: 'AABBCC' } },
   )
   page.addChart('bar', [{ name: 'Sales', labels: ['Q1', 'Q2'], values: [3, 5.5] }], {
     x: 7,
     y: 1,
     w: 5,
     h: 4,
+    catAxisLabelFontSize: 13,
+    catAxisLabelFontFace: 'Lora',
   })
   const { title, slides } = readPptx((await file.write({ outputType: 'uint8array' })) as Uint8Array)
   expect(title).toBe('Results')
@@ -59,6 +61,9 @@ it('reads texts, shapes, tables, charts and notes as what they are', async () =>
     [{ text: 'A', bold: true }, { text: 'B' }],
     [{ text: '1' }, { text: '2' }],
   ])
+  const look = { fontFamily: 'Lora' }
+  expect(table!.style).toMatchObject({ ...look, fontSize: 38, borderColor: '#aabbcc' })
+  expect(chart!.style).toMatchObject({ ...look, fontSize: 26 })
   expect(chart!.content).toMatchObject({
     chartType: 'bar',
     data: { labels: ['Q1', 'Q2'], datasets: [{ label: 'Sales', values: [3, 5.5] }] },

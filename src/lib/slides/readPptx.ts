@@ -42,10 +42,17 @@ export interface ReadGround {
   background?: ReadBackground
 }
 
+export interface ReadTheme {
+  colors: Record<string, string>
+  fonts: { heading: string; body: string }
+}
+
 export interface ReadDeck {
   title?: string
   slides: ReadSlide[]
   grounds: Record<string, ReadGround>
+  /** What new slides take so that they look like these. */
+  theme?: ReadTheme
   /** Where the file's slides lie on ours, which may be wider. */
   frame: { x: number; y: number; width: number; height: number }
 }
@@ -693,6 +700,8 @@ function readFrame(node: XmlNode, around: Surroundings, frame: Frame): ReadEleme
   const table = data.at('tbl')
   if (table) {
     let size = 18
+    let font = fonts.minor
+    const cells = [...table.deep('tcPr')]
     const rows = table.all('tr').map((row) =>
       row.all('tc').flatMap((cell) => {
         if (isOn(cell.attr('hMerge')) || isOn(cell.attr('vMerge'))) return []
@@ -700,6 +709,7 @@ function readFrame(node: XmlNode, around: Surroundings, frame: Frame): ReadEleme
         const run = paragraphs.flatMap((paragraph) => paragraph.all('r'))[0]?.at('rPr')
         const look = runLook(run, around)
         if (look.size) size = look.size
+        if (look.font) font = look.font
         const fill = readFill(cell.at('tcPr'), scheme)
         const text = paragraphs
           .map((paragraph) => [...paragraph.deep('t')].map((each) => each.text).join(''))
@@ -717,13 +727,16 @@ function readFrame(node: XmlNode, around: Surroundings, frame: Frame): ReadEleme
         ]
       }),
     )
+    const inset = cells[0]?.number('marT')
     const hasHeader = isOn(table.at('tblPr')?.attr('firstRow'))
     const style = {
       headerBg: scheme.colors.get('accent1') ?? '#4472C4',
-      borderColor: '#CBD5E1',
-      cellPadding: 10,
+      borderColor:
+        cells.map((cell) => readFill(cell.at('lnB'), scheme)).find((fill) => fill?.[0] === '#') ??
+        '#CBD5E1',
+      cellPadding: inset === undefined ? 10 : Math.max(4, whole(inset * reading.scale)),
       fontSize: Math.round(size * 12_700 * reading.scale),
-      fontFamily: fonts.minor,
+      fontFamily: font,
       color: scheme.colors.get('dk1') ?? '#000000',
     }
     return [elementOf('table', box, frame, { rows, headerRow: hasHeader }, style)]
@@ -743,7 +756,14 @@ function readFrame(node: XmlNode, around: Surroundings, frame: Frame): ReadEleme
     color: readFill(each.at('spPr'), scheme) ?? scheme.colors.get(`accent${(i % 6) + 1}`),
   }))
   const names = Array.from({ length: count }, (_, i) => labels[i] ?? `${i + 1}`)
-  const style = { fontSize: 22 }
+  const axis = plot?.at('catAx') ?? plot?.at('dateAx')
+  const written = [axis, chart].map((each) => each?.at('txPr', 'p', 'pPr', 'defRPr')).find(Boolean)
+  const { size, color, font } = runLook(written, around)
+  const style = {
+    fontSize: size ? whole(size * 12_700 * reading.scale) : 22,
+    ...(color && { color }),
+    ...(font && { fontFamily: font }),
+  }
   return [
     elementOf(
       'chart',
@@ -908,6 +928,18 @@ const inOurFonts = (elements: ReadElement[]): ReadElement[] =>
     return font ? { ...element, style: { ...element.style, fontFamily: font } } : element
   })
 
+const themeColors = { primary: 'accent1', secondary: 'dk2', accent: 'accent2' }
+
+function themeOf({ scheme: { colors, map }, fonts }: Surroundings): ReadTheme {
+  const names = { ...themeColors, background: map.get('bg1')!, text: map.get('tx1')! }
+  const found = Object.entries(names).map(([name, stored]) => [name, colors.get(stored)])
+  const ours = (name: string) => likeOurs[name] ?? name
+  return {
+    colors: Object.fromEntries(found.filter(([, color]) => color)),
+    fonts: { heading: ours(fonts.major), body: ours(fonts.minor) },
+  }
+}
+
 /** A PowerPoint file as slides. Throws for what is none, or would unpack to more than fits. */
 export function readPptx(bytes: Uint8Array): ReadDeck {
   const isText = (name: string) =>
@@ -944,12 +976,14 @@ export function readPptx(bytes: Uint8Array): ReadDeck {
   if (names.length > mostSlides)
     throw new Error(`This file has too many slides: ${mostSlides} at most.`)
   const grounds: Record<string, ReadGround> = {}
+  let theme: ReadTheme | undefined
   const slides = names.flatMap((name): ReadSlide[] => {
     const sheet = sheetOf(reading, name)
     if (!sheet || sheet.root.attr('show') === '0') return []
     const layout = sheetOf(reading, sheet.links.get('type slideLayout'))
     const around = surroundingsOf(reading, sheet, layout, defaults)
     const { master, scheme } = around
+    theme ??= themeOf(around)
     const ground = layout?.name ?? master?.name
     if (ground && !grounds[ground]) {
       const isMasterSeen = layout?.root.attr('showMasterSp') !== '0'
@@ -978,5 +1012,5 @@ export function readPptx(bytes: Uint8Array): ReadDeck {
   })
   const title = readXml(files.get('docProps/core.xml'))?.at('title')?.text.trim()
   const shown = { x: left, y: top, width: wide * scale, height: high * scale }
-  return { ...(title && { title }), slides, grounds, frame: shown }
+  return { ...(title && { title }), slides, grounds, theme, frame: shown }
 }

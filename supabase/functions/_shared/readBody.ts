@@ -27,6 +27,8 @@ export function readSent<T>(body: unknown, schema: z.ZodType<T>): T {
     const detail = `This text is too long: ${most} characters can be worked on at once.`
     throw new Refusal(400, 'text_too_long', detail)
   }
+  // Our own checks say it to whoever typed it.
+  if (issue?.code === 'custom') throw new Refusal(400, 'invalid_request', issue.message)
   const place = issue?.path.join('.')
   throw new Refusal(
     400,

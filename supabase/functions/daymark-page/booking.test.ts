@@ -309,6 +309,40 @@ it('lets no colleague close somebody’s hours with a meeting that nothing can w
   expect(told).toEqual([{ title: 'A meeting is cancelled' }])
 }, 60_000)
 
+it('tells whoever is asked to a meeting later on, and counts them in under another name, too', async () => {
+  const name = (display_name: string) =>
+    ben.client.from('profiles').update({ display_name }).eq('user_id', ben.id).throwOnError()
+  await name('Ben Older')
+  const row = { workspace_id, title: 'Late', starts_at: '2027-06-25T10:00:00Z' }
+  const { data } = await ann.client
+    .from('workspace_meetings')
+    .insert({ ...row, ends_at: '2027-06-25T11:00:00Z' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const change = async (values: object) =>
+    (
+      await ann.client
+        .from('workspace_meetings')
+        .update(values)
+        .eq('id', data.id)
+        .select('people')
+        .single()
+        .throwOnError()
+    ).data.people.sort()
+  const both = [ann.id, ben.id].sort()
+  expect(await change({ description: 'With @Ben Older' })).toEqual(both)
+  const { data: told } = await ben.client
+    .from('notices')
+    .select('event')
+    .contains('record_ids', [data.id])
+  expect(told).toEqual([{ event: 'planned' }])
+  await name('Ben Newer')
+  expect(await change({ starts_at: '2027-06-25T10:30:00Z' })).toEqual(both)
+  expect(await change({ description: 'Alone after all' })).toEqual([ann.id])
+  await name('ben')
+}, 30_000)
+
 it('shows nothing to whom it doesn’t belong', async () => {
   const type = await addType({ title: 'Closed' })
   const { token } = await book(type.slug, '2027-07-01T10:00:00Z', {

@@ -43,8 +43,8 @@ export const body = z.discriminatedUnion('action', [
     guestName: z
       .string()
       .trim()
-      .min(1, 'Say your name.')
       .max(200)
+      .refine(Boolean, 'Say your name.')
       .refine((name) => !/:\/\/|www\./i.test(name), 'Say your name, without a link.'),
     guestEmail: z
       .string()
@@ -54,7 +54,13 @@ export const body = z.discriminatedUnion('action', [
     /** By the ids of the questions. */
     answers: z.record(z.string().max(100), z.string().max(5000)),
     attendees: z
-      .array(z.string().trim().max(320).refine(isEmail, 'Write each address like ann@example.com.'))
+      .array(
+        z
+          .string()
+          .trim()
+          .max(320)
+          .refine(isEmail, { error: ({ input }) => `Write “${input}” like ann@example.com.` }),
+      )
       .max(50)
       .default([]),
   }),

@@ -272,6 +272,29 @@ it('ends on time, keeps what comes later beside, and counts it once a person say
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
+it('counts the former answer again, where somebody chose the other one by mistake', async () => {
+  const { id } = await assessment([choice])
+  const { token, id: invitationId } = await invite(id)
+  const question = (await begin(token))[0]!
+  await take(token, [entry(question.id, [optionOf(question, '4')])], true)
+  await take(token, [entry(question.id, [optionOf(question, '3')], { writer: 'forgotten' })])
+  const beside = async () =>
+    (
+      await max.client
+        .from('examora_late_answers')
+        .select('id, answer')
+        .eq('invitation_id', invitationId)
+        .is('taken_at', null)
+        .single()
+        .throwOnError()
+    ).data
+  for (const [label, percentage] of [['4', 0] as const, ['3', 100] as const]) {
+    await max.client.rpc('examora_take_late', { p_id: (await beside()).id }).throwOnError()
+    expect(await result(invitationId)).toMatchObject([{ percentage }])
+    expect((await beside()).answer).toEqual([optionOf(question, label)])
+  }
+})
+
 it('lets people go on who were cut off, with what arrived too late, and nobody who handed in', async () => {
   const { id } = await assessment([choice, essay])
   const [cut, handed] = [await invite(id), await invite(id)]
@@ -376,6 +399,12 @@ it('gives the points to whoever could choose one answer alone, once two are righ
   await max.client.rpc('examora_score_again', { p_assessment_id: id }).throwOnError()
   await backend.service.rpc('examora_score_on', { p_assessment_id: id }).throwOnError()
   expect(await percentages()).toEqual([0, 100, 100])
+  const { data: told } = await max.client
+    .from('notices')
+    .select('title')
+    .contains('record_ids', [chosen[2]!.id])
+    .eq('event', 'scored_again')
+  expect(told).toEqual([{ title: 'One result has changed' }])
 })
 
 it('measures a question by what it counted for each, and not by what it counts now', async () => {
@@ -541,6 +570,40 @@ it('leaves a question as a colleague wrote it where a saved test only names it',
   expect(await read()).toEqual([second, first])
 })
 
+it('saves a test although a colleague has deleted one of its questions meanwhile, or an answer to choose from', async () => {
+  const { testId } = await assessment([choice, { ...choice, content: { text: 'Gone soon' } }])
+  const stored = async () =>
+    (
+      await max.client
+        .from('examora_questions')
+        .select('id, content, examora_question_options(id, label, is_correct)')
+        .eq('test_id', testId)
+        .order('position')
+        .throwOnError()
+    ).data
+  const [kept, gone] = await stored()
+  const options = kept!.examora_question_options
+  const five = options.find(({ label }) => label === '5')!
+  await ann.client.from('examora_questions').delete().eq('id', gone!.id).throwOnError()
+  const without = { id: kept!.id, options: options.filter(({ id }) => id !== five.id) }
+  const { data: test } = await max.client.from('examora_tests').select().eq('id', testId).single()
+  const save = (p_questions: object[]) =>
+    max.client.rpc('examora_save_test', {
+      p_workspace_id: workspace_id,
+      p_test: test as never,
+      p_questions: p_questions as never,
+    })
+  await save([without]).throwOnError()
+  const ticked = options.map((option) => ({ ...option, is_correct: option.id === five.id }))
+  await save([{ id: kept!.id, options: ticked }, { id: gone!.id }]).throwOnError()
+  const [question, ...others] = await stored()
+  expect(others).toEqual([])
+  const right = question!.examora_question_options.filter((option) => option.is_correct)
+  expect(right.map(({ label }) => label)).toEqual(['5'])
+  const changed = { id: gone!.id, content: { text: 'Gone soon?' } }
+  expect((await save([changed])).error?.message).toContain('“Gone soon?”')
+})
+
 it('invites nobody twice, nor to a question without a right answer', async () => {
   const { id, testId } = await assessment([choice])
   const first = await invite(id)
@@ -589,6 +652,18 @@ it('shows nobody what is about themselves, and colleagues’ judgements after on
     (await max.client.from('examora_candidate_notes').select('id').eq('candidate_id', candidateId))
       .data?.length
   expect(await seen()).toBe(1)
+  // Whoever takes back their own words leaves those that others wrote about them.
+  const mine = { ...note, content: 'I thought so' }
+  const { data: said } = await max.client
+    .from('examora_candidate_notes')
+    .insert(mine)
+    .select('id')
+    .single()
+    .throwOnError()
+  const reply = { ...note, content: 'Why?', parent_note_id: said.id }
+  await ann.client.from('examora_candidate_notes').insert(reply).throwOnError()
+  await max.client.from('examora_candidate_notes').delete().eq('id', said.id).throwOnError()
+  expect(await seen()).toBe(2)
   // The candidate was hired, and became a manager of the team.
   await backend.service
     .from('examora_candidates')

@@ -312,6 +312,27 @@ it('hands what somebody kept to themselves to the owner once they leave', async 
   expect(removed.data).toBe(1)
 }, 30_000)
 
+it('removes whatever was deleted a day ago, with its files, and goes on with what was taken back', async () => {
+  const [gone, back] = [await record(ann), await record(ann)]
+  const sql = async (text: string) =>
+    (await backend.context.engine.asOwner((db) => db.query<{ n: number }>(text))).rows
+  await sql(`update gatheron_recordings set status = 'transcribing' where id = '${back.id}'`)
+  await ann.client.rpc('delete_recordings', { p_ids: [gone.id, back.id] }).throwOnError()
+  await backend.service.rpc('gatheron_care').throwOnError()
+  await ann.client.rpc('restore_recordings', { p_ids: [back.id] }).throwOnError()
+  await sql(`insert into gatheron_recordings (workspace_id, title, file_url, created_by)
+    select '${workspace_id}', 'Old', '${ann.id}/old' || i, '${ann.id}' from generate_series(1, 120) i`)
+  await sql(`update gatheron_recordings set deleted_at = now() - interval '2 days'
+    where id = '${gone.id}' or title = 'Old'`)
+  await backend.service.rpc('schedule_work', { p_kind: 'gatheron-care' }).throwOnError()
+  said = ['We go on.', '']
+  for (let run = 0; run < 3; run += 1) await backend.service.functions.invoke('run-due-work')
+  const left = `select count(*)::int as n from gatheron_recordings where deleted_at < now() - interval '1 day'`
+  const files = `select count(*)::int as n from storage.objects where name like '%${gone.file_url}'`
+  expect([await sql(left), await sql(files)]).toEqual([[{ n: 0 }], [{ n: 0 }]])
+  expect((await textOf(back.id)).map(({ text }) => text)).toEqual(['We go on.'])
+}, 60_000)
+
 it('plays by link until that ends', async () => {
   const recording = await record(ann)
   const shared = { recording_id: recording.id, is_public: true }

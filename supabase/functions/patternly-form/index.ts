@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { isEmail } from '#lib/email.ts'
 import { readObject, readText } from '#lib/read.ts'
 import type { RichDocument } from '#lib/richText/document.ts'
-import { fillTemplate, formatsOf, readRegistry } from '#lib/templates/fillTemplate.ts'
+import { fillTemplate, fillTitle, formatsOf, readRegistry } from '#lib/templates/fillTemplate.ts'
 import { collectVariableKeys } from '#lib/templates/resolveVariables.ts'
 import { asService } from '../_shared/clients.ts'
 import { dataOf } from '../_shared/dataOf.ts'
@@ -99,8 +99,12 @@ export default openToOutsiders(async (request, host) => {
   const currency = readText(template.currency, 'USD')
   const { output_format: format, collect_email: collectsEmail } = link
   if (!('values' in asked)) {
+    const named = collectVariableKeys({ type: 'text', text: title }).map((key) => [
+      key,
+      registry[key]?.label ?? key.replaceAll('_', ' '),
+    ])
     return reply({
-      title,
+      title: fillTitle(title, registry, Object.fromEntries(named), {}),
       description: link.description,
       company: readText(template.workspace, ''),
       color: link.brand_color,
@@ -128,6 +132,7 @@ export default openToOutsiders(async (request, host) => {
     const reasons = filled.check.issues.map(({ message }) => message).join('. ')
     throw new OutsideRefusal(422, 'values', `${reasons}.`, {})
   }
+  const documentTitle = storable(fillTitle(title, registry, values, formats), 500) || title
   // An agreement that is signed has a line for each side.
   const signers = Array.isArray(template.signers) ? template.signers.map(String) : undefined
   const parties = (signers?.length === 0 ? ['First signature', 'Second signature'] : signers)?.map(
@@ -139,7 +144,13 @@ export default openToOutsiders(async (request, host) => {
     p_name: name,
     p_email: email,
     p_visitor: visitor,
-    p_document: { title, body: filled.document, text: filled.text, values, parties } as never,
+    p_document: {
+      title: documentTitle,
+      body: filled.document,
+      text: filled.text,
+      values,
+      parties,
+    } as never,
   })
   if (error?.code === 'PT429') {
     throw new Refusal(
@@ -150,10 +161,10 @@ export default openToOutsiders(async (request, host) => {
   }
   if (error) throw error
   if (!id) throw usedUp()
-  const told = tellOfUse(host, link, title, name || email || 'A visitor')
+  const told = tellOfUse(host, link, documentTitle, name || email || 'A visitor')
   host.finishLater(told.catch((cause) => console.error('A letter was not sent:', cause)))
   return reply({
-    title,
+    title: documentTitle,
     language: readText(template.language, 'en'),
     format,
     body: filled.document,

@@ -4,6 +4,7 @@ import { openTestBackend, type TestBackend, type TestUser } from '../../../tests
 let backend: TestBackend
 let ann: TestUser
 let eve: TestUser
+let ed: TestUser
 let companyId: string
 let classId: string
 
@@ -11,7 +12,12 @@ beforeAll(async () => {
   backend = await openTestBackend()
   ann = await backend.user('ann')
   eve = await backend.user('eve')
-  companyId = await backend.company(ann, await backend.workspace(ann, [[eve, 'viewer']]))
+  ed = await backend.user('ed')
+  const members = [
+    [eve, 'viewer'],
+    [ed, 'editor'],
+  ] as const
+  companyId = await backend.company(ann, await backend.workspace(ann, members))
   const common = { company_id: companyId, name: 'Common', authorized_shares: 10_000 }
   classId = (await ann.client.from('sharewick_share_classes').insert(common).select().single())
     .data!.id
@@ -55,6 +61,12 @@ it('sells shares between holders and takes the sale back in parts', async () => 
   expect((await holdings()).map((row) => row.shares)).toEqual([5000, 4000])
   const { data } = await ann.client.from('sharewick_transactions').select().single()
   expect(data).toMatchObject({ total_amount: 1500, performed_by: ann.id })
+
+  // An entry alone would call the sale undone, and leave the shares where they are.
+  const alone = { company_id: companyId, transaction_type: 'reversal', shares: 1000 }
+  const forged = { ...alone, reversed_transaction_id: data!.id }
+  const { error } = await ed.client.from('sharewick_transactions').insert(forged)
+  expect(error?.message).toContain('so that its shares go back too')
 
   expect(await change(ann, { type: 'reversal', transactionId: data!.id, shares: 400 })).toEqual({
     transactions: 1,
@@ -153,4 +165,15 @@ it('leaves past days and entries with the class of their shares when somebody co
     [common, 0],
     [preferred, 600],
   ])
+})
+
+it('lets nobody exercise a warrant once more for shares that it has given', async () => {
+  const warrant = { company_id: companyId, holder_name: 'Bo', shares: 500, share_class_id: classId }
+  const warrants = ann.client.from('sharewick_warrants')
+  const { id } = (await warrants.insert(warrant).select('id').single()).data!
+  expect(await change(ann, { type: 'warrant_exercise', warrantId: id, shares: 500 })).toEqual({
+    transactions: 1,
+  })
+  const { error } = await warrants.update({ shares_exercised: 0 }).eq('id', id)
+  expect(error?.message).toContain('The ledger has shares that came from this (Bo)')
 })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { localToday } from '#lib/day.ts'
+import { endOf } from '#lib/equity/capTableOn.ts'
 import type { Planned } from '#lib/equity/capTablePlan.ts'
 import type {
   EquityTransaction,
@@ -87,8 +88,27 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
     return { ...holdings, safes, warrants, grants, rounds, optionPoolAuthorized, today }
   }
   switch (change.type) {
-    case 'transfer':
-      return planTransfer(change, holdings, { today, newId })
+    case 'transfer': {
+      const { date, sellerId } = change
+      // Nobody sells on a day what they got later.
+      const since =
+        date && date < today
+          ? dataOf(
+              await db
+                .from('sharewick_transactions')
+                .select()
+                .eq('company_id', companyId)
+                .gte('created_at', endOf(date))
+                .or(
+                  ['shareholder_id', 'from_shareholder_id', 'to_shareholder_id']
+                    .map((column) => `${column}.eq.${sellerId}`)
+                    .join(),
+                )
+                .overrideTypes<EquityTransaction[], { merge: false }>(),
+            )
+          : []
+      return planTransfer(change, holdings, { today, newId, since })
+    }
     case 'reversal': {
       const ledger = () => db.from('sharewick_transactions').select().eq('company_id', companyId)
       const transaction = dataOf(

@@ -21,6 +21,7 @@ afterAll(() => backend.close())
 
 /** Two years into four: half of the options have vested. */
 async function grantTo(name: string, terms = {}) {
+  const start = addMonths(dayOf(new Date()), -24)
   const { data, error } = await ann.client
     .from('sharewick_option_grants')
     .insert({
@@ -30,7 +31,8 @@ async function grantTo(name: string, terms = {}) {
       strike_price: 0.35,
       current_fmv: 2,
       status: 'vesting',
-      vesting_start_date: addMonths(dayOf(new Date()), -24),
+      grant_date: start,
+      vesting_start_date: start,
       vesting_period_months: 48,
       ...terms,
     })

@@ -3,7 +3,10 @@
 create or replace function app.people_of_meeting() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if tg_op = 'INSERT' or new.timezone <> old.timezone then perform app.require_zone(new.timezone); end if;
-  new.people := array(select distinct id from unnest(app.people_named(new.workspace_id, coalesce(new.description, '')) || new.created_by) id where id is not null);
+  -- Who has another name by now is still meant, as long as nobody writes anew who comes.
+  new.people := array(select distinct id from unnest(new.created_by || case
+    when tg_op = 'UPDATE' and new.description is not distinct from old.description then array_remove(old.people, old.created_by)
+    else app.people_named(new.workspace_id, coalesce(new.description, '')) end) id where id is not null);
   -- Another hour is told of anew.
   if tg_op = 'UPDATE' and (new.starts_at, new.reminder_minutes) is distinct from (old.starts_at, old.reminder_minutes) then new.reminded_until := null; end if;
   return new;
@@ -15,8 +18,14 @@ begin
   if tg_op <> 'DELETE' then
     if new.reminder_minutes is not null and new.reminded_until is null then perform app.wake_work('meeting-reminders'); end if;
     if tg_op = 'INSERT' then perform app.happened(new, 'planned', new.people);
-    elsif (new.starts_at, new.recurrence_type) is distinct from (old.starts_at, old.recurrence_type) then perform app.happened(new, 'moved', new.people); end if;
-  elsif (old.recurrence_type <> 'none' or old.ends_at > now()) and exists (select from public.workspaces where id = old.workspace_id) and not app.is_quiet() then
+    else
+      if (new.starts_at, new.recurrence_type) is distinct from (old.starts_at, old.recurrence_type) then
+        perform app.happened(new, 'moved', array(select unnest(new.people) intersect select unnest(old.people)));
+      end if;
+      -- Whoever is asked to come later on hears of it like the others.
+      perform app.notify(new, 'planned', array(select unnest(new.people) except select unnest(old.people)));
+    end if;
+  elsif (old.ends_at > now() or old.recurrence_type <> 'none' and coalesce(old.recurrence_end_date >= now()::date, true)) and exists (select from public.workspaces where id = old.workspace_id) and not app.is_quiet() then
     -- Or they would sit there alone. It names no record: whoever may not read one gets no notice of it, and this one is gone.
     insert into public.notices (user_id, workspace_id, app, event, title, message, severity, place, record_table, record_ids)
     select user_id, workspace_id, 'daymark', 'deleted', 'A meeting is cancelled', old.title, 'info', 'schedule', 'workspace_meetings', '{}'

@@ -117,6 +117,7 @@ begin
   elsif v_gaps <> '{}' then raise exception 'Nobody can be invited yet. %', v_gaps[1] using errcode = 'PT422';
   elsif a.scheduled_end <= now() then raise exception 'This assessment closed on its last day. Let it close later to invite people.' using errcode = 'PT422';
   elsif p_expires_at <= now() then raise exception 'The invitation would end before it arrives.' using errcode = 'PT422';
+  elsif p_expires_at <= a.scheduled_start then raise exception 'The invitation would end before the assessment opens. Let people begin until a later day.' using errcode = 'PT422';
   elsif cardinality(p_candidate_ids) > 1000 then raise exception 'Invite no more than 1,000 people at once.' using errcode = 'PT422'; end if;
   update public.examora_assessments set status = 'active' where id = a.id and status = 'draft';
   if not p_again then

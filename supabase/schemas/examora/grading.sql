@@ -23,6 +23,8 @@ select app.offer('public.examora_to_grade(uuid,integer)', 'authenticated');
 create or replace function app.examora_answer(p_id uuid) returns public.examora_responses language plpgsql security definer set search_path = '' as $$
 declare r public.examora_responses;
 begin
+  -- The test before its answers, as whoever scores it anew does: otherwise each could wait for the other.
+  perform from public.examora_invitations where id = (select invitation_id from public.examora_responses where id = p_id) for update;
   select * into r from public.examora_responses where id = p_id and invitation_id <> all (app.my_own_quizzes()) for update;
   perform app.require_exam(r.workspace_id, 'reviewer');
   return r;
@@ -77,17 +79,27 @@ begin
 end $$;
 select app.offer('public.examora_answer_text(uuid)', 'authenticated');
 
--- Counts an answer that came late, or that another window had overtaken, in place of the stored one.
+-- Counts an answer that came late, or that another window had overtaken, in place of the stored one. That is kept beside in its
+-- turn: whoever chose the wrong one goes back.
 create or replace function public.examora_take_late(p_id uuid) returns void language plpgsql security definer set search_path = '' as $$
-declare l public.examora_late_answers;
+declare
+  l public.examora_late_answers;
+  v_former jsonb;
 begin
   select * into l from public.examora_late_answers where id = p_id and invitation_id <> all (app.my_own_quizzes()) for update;
   perform app.require_exam(l.workspace_id);
   if l.taken_at is not null then return; end if;
-  if not exists (select from public.examora_invitations where id = l.invitation_id and status = 'completed') then
+  perform from public.examora_invitations where id = l.invitation_id and status = 'completed' for update;
+  if not found then
     raise exception 'This test is still being taken.' using errcode = 'PT409';
   end if;
+  select answer into v_former from public.examora_responses where invitation_id = l.invitation_id and question_id = l.question_id;
   update public.examora_late_answers set taken_by = auth.uid(), taken_at = now() where id = l.id;
+  if not app.examora_is_blank(v_former) then
+    insert into public.examora_late_answers (workspace_id, invitation_id, question_id, reason, answer)
+    values (l.workspace_id, l.invitation_id, l.question_id, 'replaced', v_former)
+    on conflict (invitation_id, question_id, reason) do update set answer = excluded.answer, created_at = now(), taken_by = null, taken_at = null;
+  end if;
   insert into public.examora_responses (workspace_id, invitation_id, question_id, answer, writer) values (l.workspace_id, l.invitation_id, l.question_id, l.answer, 'late')
   on conflict (invitation_id, question_id) do update set answer = excluded.answer, writer = 'late', points = null, graded_by = null, graded_at = null, updated_at = now();
   perform app.happened(i, 'late_answer_counted') from public.examora_invitations i where id = l.invitation_id;

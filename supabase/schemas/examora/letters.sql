@@ -73,14 +73,14 @@ declare
 begin
   select * into m from public.examora_messages where id = p_id and status = 'scheduled' for update;
   if m.id is null then return; end if;
-  -- While a letter waited for its turn, its test may have been taken, or have closed.
+  -- While a letter waited for its turn, its test may have been taken, have closed or been deleted.
   select * into i from public.examora_invitations where id = m.invitation_id;
   select * into a from public.examora_assessments where id = i.assessment_id;
   if m.kind = 'reminder' and i.status not in ('sent', 'opened') then
     delete from public.examora_messages where id = m.id;
     return;
-  elsif m.body like '%{{assessment_link}}%' and app.examora_closed(i, a) is not null then
-    update public.examora_messages set status = 'failed', problem = 'Its link leads to a test that has closed. Invite them anew.' where id = m.id;
+  elsif m.body like '%{{assessment_link}}%' and (i.id is null or app.examora_closed(i, a) is not null) then
+    update public.examora_messages set status = 'failed', problem = 'Its link would lead to no open test. Invite them anew.' where id = m.id;
     return;
   end if;
   select email into v_email from public.examora_candidates where id = m.candidate_id;

@@ -125,7 +125,9 @@ begin
         position = coalesce(q.position, o.position), explanation = case when v ? 'explanation' then q.explanation else o.explanation end,
         solution = coalesce(q.solution, o.solution)
       where id = q.id and workspace_id = p_workspace_id returning * into q;
-      if q.id is null then raise exception 'You may not change this question, or it no longer exists.' using errcode = '42501'; end if;
+      -- One that was only named, in its place, is missed by nobody: a colleague has deleted it meanwhile.
+      continue when q.id is null and v - '{id,test_id,position}'::text[] = '{}';
+      if q.id is null then raise exception 'You may not change the question “%”, or it no longer exists.', left(v -> 'content' ->> 'text', 80) using errcode = '42501'; end if;
     end if;
     if jsonb_typeof(v -> 'options') = 'array' then
       v_kept := array(select app.as_id(o ->> 'id') from jsonb_array_elements(v -> 'options') o where o ->> 'id' is not null);
@@ -135,7 +137,9 @@ begin
       from jsonb_array_elements(v -> 'options') with ordinality l (e, n) where o.question_id = q.id and o.id = app.as_id(e ->> 'id');
       insert into public.examora_question_options (question_id, label, is_correct, position, solution)
       select q.id, coalesce(e ->> 'label', ''), coalesce((e ->> 'is_correct')::boolean, false), n - 1, e ->> 'solution'
-      from jsonb_array_elements(v -> 'options') with ordinality l (e, n) where e ->> 'id' is null;
+      from jsonb_array_elements(v -> 'options') with ordinality l (e, n)
+      -- Also one that a colleague has deleted, and its writer still has.
+      where not exists (select from public.examora_question_options where question_id = q.id and id = app.as_id(e ->> 'id'));
     end if;
     return next q;
   end loop;

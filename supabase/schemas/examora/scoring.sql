@@ -84,7 +84,7 @@ begin
   perform app.happened(i, case when exists (select from public.history where record_id = i.id and event = 'completed') then 'scored_again' else 'completed' end,
     array[app.first_here(i.workspace_id, i.created_by)],
     jsonb_build_object('percentage', v_result.percentage, 'passed', v_result.passed, 'assessment_id', i.assessment_id, 'score_band', floor(coalesce(v_result.percentage, 0) / 10) * 10,
-      'notice', format('%s: %s', i.called, coalesce(v_result.percentage || ' %', 'finished'))));
+      'notice', format('%s: %s', i.called, coalesce(trim_scale(v_result.percentage) || '%', 'finished'))));
   perform app.examora_tell('result.graded', i);
   perform app.wake_work('examora-figures', now() + interval '2 minutes', jsonb_build_object('assessment_id', i.assessment_id));
 end $$;
@@ -144,15 +144,26 @@ begin
 end $$;
 select app.offer('public.examora_score_again(uuid)', 'authenticated');
 
--- The next part of them, after an id. Gives the last one, or null at the end.
+-- The next part of them, after an id. Gives the last one, or null at the end. Whoever invited hears of all that changed at once.
 create or replace function public.examora_score_on(p_assessment_id uuid, p_after uuid default null) returns uuid
 language plpgsql security definer set search_path = '' as $$
-declare v_id uuid;
+declare
+  i public.examora_invitations;
+  v_last uuid;
+  v_changed public.examora_invitations[] := '{}';
 begin
-  for v_id in select id from public.examora_invitations where assessment_id = p_assessment_id and status = 'completed'
+  perform set_config('app.is_quiet', 'on', true);
+  for i in select * from public.examora_invitations where assessment_id = p_assessment_id and status = 'completed'
     and id > coalesce(p_after, '00000000-0000-0000-0000-000000000000') order by id limit 100
-  loop perform app.examora_score(v_id); end loop;
-  return v_id;
+  loop
+    perform app.examora_score(i.id);
+    v_last := i.id;
+    if i.score is distinct from (select score from public.examora_invitations where id = i.id) then v_changed := v_changed || i; end if;
+  end loop;
+  perform set_config('app.is_quiet', '', true);
+  perform app.notify(v_changed, 'scored_again', array(select app.first_here((c).workspace_id, (c).created_by) from unnest(v_changed) c),
+    '{"notice": "One result has changed", "notices": "%s results have changed"}');
+  return v_last;
 end $$;
 select app.offer('public.examora_score_on(uuid,uuid)', 'service_role');
 

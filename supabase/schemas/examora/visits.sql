@@ -124,7 +124,8 @@ begin
   i.started_at := clock_timestamp();
   update public.examora_invitations set status = 'started', started_at = i.started_at, paper_id = i.paper_id, ends_at = app.examora_end_of(i),
     device = p_device, seen_at = now(), opened_at = coalesce(opened_at, now()) where id = i.id returning * into i;
-  update public.examora_candidates set status = 'in_progress' where id = i.candidate_id and status = 'invited';
+  -- Also whoever takes another test after the first: there will be something new to look at.
+  update public.examora_candidates set status = 'in_progress' where id = i.candidate_id and status in ('invited', 'completed', 'reviewed');
   perform app.wake_work('examora-end', i.ends_at + interval '6 seconds');
   perform app.happened(i, 'started', '{}', jsonb_build_object('by', 'The candidate'));
   return app.examora_visit(i);
@@ -167,9 +168,9 @@ begin
     select * into v_stored from public.examora_responses where invitation_id = i.id and question_id = v.question_id;
     -- It had arrived already, and only the reply was lost.
     continue when v_stored.writer = v.writer and v_stored.step >= v.step or v_stored.answer = v.answer;
-    insert into public.examora_late_answers as l (workspace_id, invitation_id, question_id, reason, answer)
+    insert into public.examora_late_answers (workspace_id, invitation_id, question_id, reason, answer)
     values (i.workspace_id, i.id, v.question_id, case when v_is_over then 'late' else 'overtaken' end, v.answer)
-    on conflict (invitation_id, question_id, reason) do update set answer = excluded.answer, created_at = now() where l.taken_at is null;
+    on conflict (invitation_id, question_id, reason) do update set answer = excluded.answer, created_at = now(), taken_by = null, taken_at = null;
     if v_is_over then v_late := v_late + 1; else v_overtaken := v_overtaken || v.question_id; end if;
   end loop;
 

@@ -109,7 +109,7 @@ select app.offer('public.restore_recordings(uuid[])', 'authenticated');
 create or replace function public.gatheron_care() returns void language sql security definer set search_path = '' as $$
   -- What was tried for the last time says so, instead of being at it for ever.
   select public.settle_recording(id, 'failed', 'It was tried several times. Please try again later.') from public.gatheron_recordings r
-  where status in ('processing', 'transcribing') and not exists (
+  where status in ('processing', 'transcribing') and deleted_at is null and not exists (
     select from public.due_work where kind = 'gatheron-transcribe' and status in ('waiting', 'running') and payload ->> 'recording_id' = r.id::text);
   delete from public.gatheron_recordings where id in (
     select id from public.gatheron_recordings where deleted_at < now() - interval '1 day' order by deleted_at limit 50);

@@ -161,7 +161,7 @@ create or replace function public.gatheron_insights(p_workspace_id uuid, p_days 
     'speakers', (select coalesce(jsonb_agg(jsonb_build_object('name', speaker, 'seconds', seconds) order by seconds desc), '[]') from (
       select speaker, round(sum(end_time - start_time)) as seconds from public.gatheron_segments where speaker <> '' and transcript_id in (select id from heard) group by 1 order by 2 desc limit 15) s),
     'weeks', (select coalesce(jsonb_agg(jsonb_build_object('week', week, 'hours', hours) order by week), '[]') from (
-      select date_trunc('week', recorded_at)::date as week, round(sum(coalesce(duration_seconds, 0)) / 3600.0, 1) as hours from heard group by 1) w))
+      select date_trunc('week', recorded_at at time zone app.workspace_zone(p_workspace_id))::date as week, round(sum(coalesce(duration_seconds, 0)) / 3600.0, 1) as hours from heard group by 1) w))
 $$;
 select app.offer('public.gatheron_insights(uuid,int)', 'authenticated');
 

@@ -34,6 +34,7 @@ declare
   v_checked uuid[];
   v_count int := 0;
   v record;
+  v_was text;
   v_conflict public.juriva_conflicts;
 begin
   with seen as (select * from jsonb_populate_recordset(null::public.juriva_parties, p_checked)), done as (
@@ -58,18 +59,22 @@ begin
       delete from public.juriva_conflicts where (party_id, other_id) = (v.party_id, v.other_id) and resolved_at is null and waived_at is null;
       continue;
     end if;
-    -- Known already: only what is said about it may be new.
-    update public.juriva_conflicts set entity_a = v.entity_a, entity_b = v.entity_b, role_a = v.role_a, role_b = v.role_b, severity = v.severity, reason = v.reason
-    where (party_id, other_id) = (v.party_id, v.other_id) and resolved_at is null and waived_at is null;
-    continue when found;
-    insert into public.juriva_conflicts (workspace_id, party_id, other_id, matter_id, other_matter_id, entity_a, entity_b, role_a, role_b, severity, reason)
-    values (p_workspace_id, v.party_id, v.other_id, v.matter_id, v.other_matter_id, v.entity_a, v.entity_b, v.role_a, v.role_b, v.severity, v.reason)
-    on conflict (least(party_id, other_id), greatest(party_id, other_id)) where resolved_at is null and waived_at is null do nothing returning * into v_conflict;
-    continue when v_conflict.id is null;
-    v_count := v_count + 1;
+    -- Known already: only what is said about it may be new. Somebody hears of that once it weighs more, as when a former client is one again.
+    v_was := (select severity from public.juriva_conflicts
+      where (party_id, other_id) = (v.party_id, v.other_id) and resolved_at is null and waived_at is null);
+    if v_was is null then
+      insert into public.juriva_conflicts (workspace_id, party_id, other_id, matter_id, other_matter_id, entity_a, entity_b, role_a, role_b, severity, reason)
+      values (p_workspace_id, v.party_id, v.other_id, v.matter_id, v.other_matter_id, v.entity_a, v.entity_b, v.role_a, v.role_b, v.severity, v.reason)
+      on conflict (least(party_id, other_id), greatest(party_id, other_id)) where resolved_at is null and waived_at is null do nothing returning * into v_conflict;
+      continue when v_conflict.id is null;
+      v_count := v_count + 1;
+    else
+      update public.juriva_conflicts set entity_a = v.entity_a, entity_b = v.entity_b, role_a = v.role_a, role_b = v.role_b, severity = v.severity, reason = v.reason
+      where (party_id, other_id) = (v.party_id, v.other_id) and resolved_at is null and waived_at is null returning * into v_conflict;
+      continue when v_was = v.severity or v.severity <> 'conflict';
+    end if;
     perform app.happened(v_conflict, 'found', array[app.juriva_first_here(p_workspace_id, v.responsible_id, v.created_by)], jsonb_build_object(
       'by', 'The conflict check', 'severity', 'warning', 'notice', format('%s may be in conflict with %s', v.entity_a, v.entity_b), 'message', v.reason));
-    v_conflict := null;
   end loop;
   return v_count;
 end $$;

@@ -82,6 +82,9 @@ begin
   else
     if new.status <> old.status then
       perform app.happened(new, 'status_changed', array[new.responsible_id], jsonb_build_object('from', old.status, 'to', new.status));
+      -- A client of today weighs more than a former one.
+      update public.juriva_parties set checked_at = null where 'closed' in (old.status, new.status) and id in (
+        select party_id from public.juriva_conflicts where other_matter_id = new.id and resolved_at is null and waived_at is null);
     end if;
     if new.responsible_id is distinct from old.responsible_id then
       perform app.happened(new, 'assigned', array[new.responsible_id], app.changes(old, new, 'responsible_id') || '{"notice": "A matter is yours now"}');

@@ -116,15 +116,13 @@ $$;
 -- holding goes as well, unless somebody has written in it since.
 create or replace function app.purselo_follow_outcome() returns trigger language plpgsql set search_path = '' as $$
 begin
-  if new.outcome = 'invested' and (tg_op = 'INSERT' or old.outcome <> 'invested') then
-    insert into public.purselo_holdings (workspace_id, deal_id, company_id, company_name, sector, round_type, invested_amount, invested_at)
-    values (new.workspace_id, new.id, new.company_id, app.purselo_name_of(new), new.sector, new.round_type,
-      new.check_size, (new.closed_at at time zone app.workspace_zone(new.workspace_id))::date)
-    on conflict (workspace_id, deal_id) do nothing;
-  elsif new.outcome = 'invested' then
+  if tg_op = 'UPDATE' then
     -- What is corrected in the deal afterwards is so in its holding, too, unless somebody has entered something else there.
     update public.purselo_holdings h set
       invested_amount = case when invested_amount = old.check_size then new.check_size else invested_amount end,
+      -- The money that came back is the same, and so another multiple of what was paid.
+      moic = case when status = 'exited' and invested_amount = old.check_size and least(old.check_size, new.check_size) > 0
+        then moic * old.check_size / new.check_size else moic end,
       round_type = case when round_type = old.round_type then new.round_type else round_type end,
       sector = case when sector = old.sector then new.sector else sector end,
       company_id = case when company_id is not distinct from old.company_id then new.company_id else company_id end,
@@ -133,7 +131,13 @@ begin
     where h.workspace_id = new.workspace_id and h.deal_id = new.id
       and (new.check_size, new.round_type, new.sector, new.company_id, new.company_name, new.title)
         is distinct from (old.check_size, old.round_type, old.sector, old.company_id, old.company_name, old.title);
-  elsif tg_op = 'UPDATE' and old.outcome = 'invested' then
+  end if;
+  if new.outcome = 'invested' and (tg_op = 'INSERT' or old.outcome <> 'invested') then
+    insert into public.purselo_holdings (workspace_id, deal_id, company_id, company_name, sector, round_type, invested_amount, invested_at)
+    values (new.workspace_id, new.id, new.company_id, app.purselo_name_of(new), new.sector, new.round_type,
+      new.check_size, (new.closed_at at time zone app.workspace_zone(new.workspace_id))::date)
+    on conflict (workspace_id, deal_id) do nothing;
+  elsif tg_op = 'UPDATE' and old.outcome = 'invested' and new.outcome <> 'invested' then
     delete from public.purselo_holdings h
     where h.workspace_id = new.workspace_id and h.deal_id = new.id and h.written_at is null and not exists (
       select from public.purselo_entries e
@@ -144,7 +148,7 @@ end $$;
 
 create or replace function app.purselo_note_writing() returns trigger language plpgsql set search_path = '' as $$
 begin
-  -- A company's new name arrives here by itself.
+  -- A company's new name arrives here by itself, and so does a new investment. One that was deleted and is back had its words.
   new.written_at := case when pg_trigger_depth() = 1 then now() else old.written_at end;
   return new;
 end $$;
@@ -193,7 +197,7 @@ begin
   return coalesce(new, old);
 end $$;
 
--- For each stage that deals have left, how often and after how many days. What was moved on at once was a slip of the hand,
+-- For each stage that deals have left, but for those that were deleted, how often and after how many days. What was moved on at once was a slip of the hand,
 -- and so was the move before it where it came back.
 create or replace function public.purselo_stage_times(p_workspace_id uuid) returns table (stage_id text, moves bigint, days numeric)
 language sql stable set search_path = '' as $$
@@ -201,6 +205,7 @@ language sql stable set search_path = '' as $$
   from (
     select details as move, lead(details) over (partition by deal_id order by scheduled_at, created_at) as next
     from public.purselo_activities where workspace_id = p_workspace_id and type = 'stage_change' and details ? 'from'
+      and deal_id in (select id from public.purselo_deals where workspace_id = p_workspace_id and deleted_at is null)
   ) moved
   where (move ->> 'days') ~ '^[1-9]\d{0,5}$' and (next ->> 'days' = '0' and next ->> 'to' = move ->> 'from') is not true
   group by 1

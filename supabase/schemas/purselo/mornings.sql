@@ -43,7 +43,10 @@ begin
   -- What a company reported goes with its holding, which can come back for a while.
   delete from public.purselo_entries e
   where e.workspace_id = p_workspace_id and e.kind = 'report' and e.updated_at < now() - interval '30 days'
-    and not exists (select from public.purselo_holdings h where h.workspace_id = e.workspace_id and h.id = app.as_id(e.data ->> 'portfolio_id'));
+    and not exists (select from public.purselo_holdings h where h.workspace_id = e.workspace_id and h.id = app.as_id(e.data ->> 'portfolio_id'))
+    and not exists (
+      select from app.former_ids f
+      where f.records = 'public.purselo_holdings'::regclass and f.key = app.as_id(e.data ->> 'portfolio_id') and f.noted_at > now() - interval '30 days');
   delete from public.purselo_deals where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
   delete from public.purselo_people where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';
   delete from public.purselo_companies where workspace_id = p_workspace_id and deleted_at < now() - interval '30 days';

@@ -47,6 +47,19 @@ begin
   return new;
 end $$;
 
+-- An entry is taken back together with its shares, or with all else that a backup holds. By an entry alone, options
+-- that became shares could be exercised once more.
+create or replace function app.guard_reversal() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if not new.company_id = any (app.my_managed_companies()) and exists (
+    select from public.sharewick_transactions where id = new.reversed_transaction_id and updated_at < now()
+  ) then
+    raise exception 'Reverse this entry in the ledger, so that its shares go back too.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- What shares were issued for stays as it was, until they are taken back: without it nobody could do that any more, a SAFE or
 -- a round could issue them again, and exercised options would be free in the pool.
 create or replace function app.keep_source_of_shares() returns trigger

@@ -114,7 +114,7 @@ language sql stable security definer set search_path = '' as $$
   order by l.id = h.id desc, e.id limit 1
 $$;
 
--- On earlier days a grant was outstanding that somebody has closed since.
+-- On earlier days a grant or warrant was outstanding that somebody has closed since.
 create or replace function app.note_closing() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_closed constant text[] := '{cancelled,canceled,declined,expired}';
 begin

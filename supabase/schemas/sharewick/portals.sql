@@ -73,10 +73,11 @@ returns jsonb language sql stable security definer set search_path = '' as $$
     where company_id = p_company_id and archived_at is null
       and (id = p_shareholder_id or lower(trim(email)) = p_email
         or (coalesce(trim(email), '') = '' and app.name_key(name) in (select name_key from own_names)))
-  ), grants as (
+  ), all_grants as (
     select * from public.sharewick_option_grants
-    where company_id = p_company_id and archived_at is null
-      and (lower(trim(recipient_email)) = p_email or shareholder_id in (select id from holders))
+    where company_id = p_company_id and (lower(trim(recipient_email)) = p_email or shareholder_id in (select id from holders))
+  ), grants as (
+    select * from all_grants where archived_at is null
   )
   select jsonb_build_object(
     'company', c.name,
@@ -98,6 +99,8 @@ returns jsonb language sql stable security definer set search_path = '' as $$
     -- A last day that is still to come is for HR to tell.
     'grants', (select coalesce(jsonb_agg(to_jsonb(g) || case when g.termination_date >= current_date then '{"termination_date": null}'::jsonb else '{}' end
       order by g.grant_date desc, g.id), '[]') from grants g),
+    -- What was exercised stays taxed as it was, also once its grant is put away.
+    'past_grants', (select coalesce(jsonb_agg(to_jsonb(g)), '[]') from all_grants g where archived_at is not null and shares_exercised > 0),
     -- The links of offers that wait for an answer: whoever reads this has proved the address already.
     'offers', (select coalesce(jsonb_agg(jsonb_build_object(
         'grant_id', l.grant_id, 'token', l.token)), '[]')
@@ -105,8 +108,9 @@ returns jsonb language sql stable security definer set search_path = '' as $$
       where g.status = 'offered' and lower(trim(g.recipient_email)) = p_email
         and l.is_active and coalesce(l.expires_at > now(), true)),
     'requests', (select coalesce(jsonb_agg(jsonb_build_object('grant_id', r.grant_id, 'shares', r.shares,
-        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason) order by r.requested_at desc), '[]')
-      from public.sharewick_exercise_requests r where r.grant_id in (select id from grants)),
+        'status', r.status, 'requested_at', r.requested_at, 'reason', r.decision_reason,
+        'exercise_date', r.exercise_date, 'fmv', r.fmv_at_request) order by r.requested_at desc), '[]')
+      from public.sharewick_exercise_requests r where r.grant_id in (select id from all_grants)),
     'transactions', (select coalesce(jsonb_agg(to_jsonb(t) order by t.created_at desc, t.id), '[]')
       from public.sharewick_transactions t where company_id = c.id and (
         shareholder_id in (select id from holders) or from_shareholder_id in (select id from holders)

@@ -80,20 +80,26 @@ begin
   perform set_config('app.is_staging', 'on', true);
   -- What was sent twice, since its answer was lost, counts once.
   insert into public.versalo_segments (translation_id, segment_number, plural_form, source_text, target_text, status, match_percent,
-    context_before, context_after, tags, word_count, char_count, notes, review_status, revision_type, open_status, former_id)
+    context_before, context_after, tags, word_count, char_count, notes, review_status, revision_type, open_status, former_id, updated_at)
   select t.id, u.number, coalesce(u.form, 0), u.source, k.target,
-    case when k.is_same then o.status when k.target = '' then 'untranslated' when o.target_text <> '' or u.draft then 'draft' else 'translated' end,
-    case when k.is_same then o.match_percent when k.target = '' then 0 when o.target_text <> '' then coalesce(u.percent, 0) when u.draft then 0 else 100 end,
+    case when k.is_same then o.status when k.target = '' then 'untranslated' when h.target <> '' or u.draft then 'draft' else 'translated' end,
+    case when k.is_same then o.match_percent when k.target = '' then 0 when h.target <> '' then coalesce(u.percent, 0) when u.draft then 0 else 100 end,
     u.before, u.after, coalesce(u.tags, '{}'), u.words, u.chars,
-    o.notes, case when k.is_same then o.review_status end, coalesce(o.revision_type, 'edit'), o.open_status, o.id
+    o.notes, case when k.is_same then o.review_status end, coalesce(o.revision_type, 'edit'), o.open_status, o.id,
+    -- Words are as old as they are there: by that, a returned file knows what was written here after it went out.
+    coalesce(case when h.target <> '' then o.updated_at end, now())
   from jsonb_to_recordset(p_units) u (number int, form int, source text, target text, draft boolean, "in" text, "only" text, before text, after text,
     tags text[], words int, chars int, former uuid, percent int)
   join public.versalo_translations t on t.file_id = v.id and not t.is_open and t.language = coalesce(u."only", t.language)
   left join public.versalo_segments o on o.id = u.former and o.translation_id in (
     select id from public.versalo_translations where project_id = v.project_id and language = t.language and is_open)
+  cross join lateral (select case when u."in" = t.language then u.target else '' end as target) f
+  -- What the former version brought along, and nobody here touched, follows the file.
+  cross join lateral (select case when f.target not in ('', o.target_text) and o.status in ('draft', 'translated')
+    and not exists (select from public.versalo_segment_revisions where segment_id in (o.id, o.former_id)) then '' else o.target_text end as target) h
   cross join lateral (select
-    coalesce(nullif(o.target_text, ''), case when u."in" = t.language then u.target end, '') as target,
-    coalesce(o.source_text = u.source and o.context_before is not distinct from u.before and (o.target_text <> '' or o.status = 'locked'), false) as is_same
+    coalesce(nullif(h.target, ''), f.target, '') as target,
+    coalesce(o.source_text = u.source and o.context_before is not distinct from u.before and (h.target <> '' or o.status = 'locked'), false) as is_same
   ) k
   on conflict (translation_id, segment_number, plural_form) do nothing;
 end $$;
@@ -111,16 +117,23 @@ begin
   select count(*) into v_count from public.versalo_segments where translation_id = any (v_ids);
   if v_count < greatest(p_count, 1) then raise exception 'Some of the texts didn’t arrive. Add the file again.' using errcode = 'PT409'; end if;
   if p_former_id is not null then
-    -- What colleagues wrote there meanwhile comes along.
-    update public.versalo_segments n set target_text = o.target_text, status = o.status, match_percent = o.match_percent, notes = o.notes
+    -- What colleagues wrote there meanwhile comes along, for changed words as a proposal.
+    update public.versalo_segments n set target_text = o.target_text, notes = o.notes,
+      status = case when n.source_text = o.source_text then o.status else 'draft' end,
+      match_percent = case when n.source_text = o.source_text then o.match_percent else n.match_percent end
     from public.versalo_segments o join public.versalo_translations t on t.id = o.translation_id
-    where t.file_id = p_former_id and n.former_id = o.id and n.translation_id = any (v_ids) and o.updated_at > n.created_at
-      and n.source_text = o.source_text and n.status <> 'locked' and (n.target_text, n.status) <> (o.target_text, o.status);
-    update public.versalo_files set status = 'removed' where id = p_former_id and project_id = v.project_id and status = 'ready';
-    if found then
-      update public.versalo_translations set is_open = false where file_id = p_former_id;
-      perform public.schedule_work('versalo-clear');
+    where t.file_id = p_former_id and n.former_id = o.id and n.translation_id = any (v_ids) and o.updated_at > n.created_at and n.status <> 'locked'
+      and case when n.source_text = o.source_text then (n.target_text, n.status) <> (o.target_text, o.status) else o.target_text not in ('', n.target_text) end;
+    update public.versalo_files set status = 'replaced' where id = p_former_id and project_id = v.project_id and status = 'ready';
+    if not found then
+      raise exception 'A colleague replaced or deleted the former version a moment ago. Add the file again.' using errcode = 'PT409';
     end if;
+    update public.versalo_translations set is_open = false where file_id = p_former_id;
+    -- Whoever has an export of it still answers that.
+    update public.versalo_exports x set translation_id = n.id
+    from public.versalo_translations o join public.versalo_translations n on n.language = o.language and n.id = any (v_ids)
+    where o.file_id = p_former_id and x.translation_id = o.id;
+    perform public.schedule_work('versalo-clear');
   end if;
   perform app.versalo_count(v_ids);
   update public.versalo_translations set is_open = true where id = any (v_ids);
@@ -156,12 +169,28 @@ $$;
 create or replace function public.versalo_remove_file(p_file_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  update public.versalo_files set status = 'removed' where id = p_file_id and workspace_id = any (app.my_workspaces('editor')) and status <> 'removed';
+  update public.versalo_files set status = 'removed' where id = p_file_id and workspace_id = any (app.my_workspaces('editor')) and status in ('importing', 'ready');
   if not found then raise exception 'You may not delete this file, or it is gone already.' using errcode = '42501'; end if;
   update public.versalo_translations set is_open = false where file_id = p_file_id;
   perform public.schedule_work('versalo-clear');
 end $$;
 select app.offer('public.versalo_remove_file(uuid)', 'authenticated');
+
+-- Takes back a language that a file got by mistake. Its texts wait unseen: added again, it goes on with them.
+create or replace function public.versalo_remove_language(p_translation_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare v public.versalo_translations;
+begin
+  update public.versalo_translations t set is_open = false
+  where id = p_translation_id and is_open and workspace_id = any (app.my_workspaces('editor'))
+    and exists (select from public.versalo_translations where file_id = t.file_id and is_open and id <> t.id)
+  returning * into v;
+  if v.id is null then raise exception 'You may not remove this language, or it is the only one of its file.' using errcode = '42501'; end if;
+  update public.versalo_files set segment_count = segment_count - v.untranslated - v.draft - v.translated - v.confirmed - v.locked where id = v.file_id;
+  perform app.happened(p, 'language_removed', p_details => jsonb_build_object('message', f.original_name))
+  from public.versalo_files f join public.versalo_projects p on p.id = f.project_id where f.id = v.file_id;
+end $$;
+select app.offer('public.versalo_remove_language(uuid)', 'authenticated');
 
 create or replace function public.versalo_remove_project(p_project_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -195,6 +224,17 @@ begin
   on conflict do nothing;
 end $$;
 
+-- A text that a newer version lacks may be back in the next one. What was confirmed of it is in the memory; the rest comes there, too.
+create or replace function app.versalo_keep_dropped(p_file public.versalo_files, p_ids uuid[]) returns void language sql set search_path = '' as $$
+  select public.remember_translations(p_file.workspace_id, p_file.source_language, t.language, jsonb_agg(jsonb_build_object(
+    'source', s.source_text, 'target', s.target_text, 'quality', case when s.status = 'draft' then 70 else 80 end)), p_project_id => p_file.project_id)
+  from public.versalo_segments s join public.versalo_translations t on t.id = s.translation_id
+  where s.id = any (p_ids) and s.target_text <> '' and s.status <> 'confirmed'
+    and not exists (
+      select from public.versalo_segments n join public.versalo_translations o on o.id = n.translation_id where n.former_id = s.id and o.last_number > 0)
+  group by t.language
+$$;
+
 -- Deletes some of what was removed, and files that never came in whole. Answers with the originals that nobody needs any
 -- more, and whether there is more to do.
 create or replace function public.versalo_clear() returns jsonb language plpgsql security definer set search_path = '' as $$
@@ -203,7 +243,7 @@ declare
   v_ids uuid[];
 begin
   select * into v_file from public.versalo_files
-  where status = 'removed' or status = 'importing' and created_at < now() - interval '1 day' order by created_at limit 1;
+  where status in ('removed', 'replaced') or status = 'importing' and created_at < now() - interval '1 day' order by created_at limit 1;
   if v_file.id is null then
     delete from public.versalo_projects where removed_at is not null and id not in (select project_id from public.versalo_files);
     return '{"paths": [], "is_done": true}';
@@ -213,6 +253,7 @@ begin
   v_ids := array(
     select id from public.versalo_segments where translation_id in (select id from public.versalo_translations where file_id = v_file.id) limit 5000);
   perform app.versalo_hand_over(v_ids);
+  if v_file.status = 'replaced' then perform app.versalo_keep_dropped(v_file, v_ids); end if;
   delete from public.versalo_segments where id = any (v_ids);
   if cardinality(v_ids) = 5000 then return '{"paths": [], "is_done": false}'; end if;
   delete from public.versalo_files where id = v_file.id;

@@ -60,11 +60,12 @@ export function WeeklyAvailabilityEditor({ calendarId, compact }: WeeklyAvailabi
   const { userId } = useDaymark()
   const { weekStart } = useNotation()
   const query = useQuery(hoursOf(userId, calendarId ?? null))
-  const save = (days: WeekHours) => void saveHours(days, calendarId ?? null)
+  const [changed, save] = useSaving((days) => saveHours(days, calendarId ?? null))
   return (
     <QueryView query={query} failure="Your hours could not be loaded.">
-      {(week) =>
-        week === null ? (
+      {(stored) => {
+        const week = stored || changed ? { ...stored, ...changed } : null
+        return week === null ? (
           <Notice
             title={
               calendarId ? 'This calendar goes by your general hours' : 'You can’t be booked yet'
@@ -102,9 +103,34 @@ export function WeeklyAvailabilityEditor({ calendarId, compact }: WeeklyAvailabi
             })}
           </ul>
         )
-      }
+      }}
     </QueryView>
   )
+}
+
+/**
+ * What was changed and isn't read back yet, and what saves more of it. The next change goes on from what is on screen, and
+ * is sent once the one before has arrived: over a slow line, an older one would come last.
+ */
+function useSaving(send: (days: WeekHours) => Promise<unknown>) {
+  const [changed, setChanged] = useState<WeekHours>()
+  const waiting = useRef<WeekHours>(undefined)
+  const isSending = useRef(false)
+  const save = async (days: WeekHours) => {
+    setChanged((now) => ({ ...now, ...days }))
+    waiting.current = { ...waiting.current, ...days }
+    if (isSending.current) return
+    isSending.current = true
+    while (waiting.current) {
+      const next = waiting.current
+      waiting.current = undefined
+      // Said already. What is stored shows again.
+      await send(next).catch(() => {})
+    }
+    isSending.current = false
+    setChanged(undefined)
+  }
+  return [changed, save] as const
 }
 
 interface DayRowProps {
@@ -155,7 +181,8 @@ function DayRow({ day, slots, compact, onChange, onCopy }: DayRowProps) {
       >
         {slots.map((slot, i) => (
           <AvailabilitySlotBar
-            key={`${slot.start} ${slot.end}`}
+            // biome-ignore lint/suspicious/noArrayIndexKey: hours that are moved stay in hand.
+            key={i}
             slot={slot}
             containerRef={row}
             write={write}

@@ -92,12 +92,12 @@ function Facts({ booking, steps }: { booking: Booking; steps: BookingSteps }) {
         </DetailRow>
         {booking.guest_timezone && (
           <DetailRow icon={Globe} label="Their time">
-            {new Intl.DateTimeFormat('en-GB', {
+            {inWords(booking.starts_at, {
               timeZone: booking.guest_timezone,
               weekday: 'short',
-              hour: '2-digit',
+              hour: 'numeric',
               minute: '2-digit',
-            }).format(new Date(booking.starts_at))}{' '}
+            })}{' '}
             ({booking.guest_timezone.replaceAll('_', ' ')})
           </DetailRow>
         )}

@@ -3,7 +3,9 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { Select } from '#core/ui/Select.tsx'
+import { type Notation, writeTimeAs } from '#lib/notation.ts'
 import type { WorkspaceMeeting } from '../records/meetings.ts'
 import {
   formOf,
@@ -24,8 +26,11 @@ interface ScheduleMeetingDialogProps {
 }
 
 /** Times in half hours, and whatever else a meeting has already. */
-const timesWith = (own: string) =>
-  [...new Set([...meetingStartTimes, own])].sort().map((time) => ({ value: time, label: time }))
+const timesWith = (own: string, format: Notation['time_format']) =>
+  [...new Set([...meetingStartTimes, own])].sort().map((time) => {
+    const [hours = 0, minutes = 0] = time.split(':').map(Number)
+    return { value: time, label: writeTimeAs([hours, minutes], format) }
+  })
 
 /** Plans a meeting of the workspace, or changes one. */
 export function ScheduleMeetingDialog({
@@ -36,6 +41,7 @@ export function ScheduleMeetingDialog({
 }: ScheduleMeetingDialogProps) {
   const [form, setForm] = useState<MeetingForm>(() => ({ ...formOf(meeting), ...initial }))
   const change = (values: Partial<MeetingForm>) => setForm((before) => ({ ...before, ...values }))
+  const { time_format } = useNotation().notation
   const isSeries = form.recurrenceType !== 'none'
   return (
     <FormDialog
@@ -66,14 +72,14 @@ export function ScheduleMeetingDialog({
         <Select
           value={form.startTime}
           onValueChange={(startTime) => change({ startTime })}
-          options={timesWith(form.startTime)}
+          options={timesWith(form.startTime, time_format)}
         />
       </Field>
       <Field label="To" name="endTime">
         <Select
           value={form.endTime}
           onValueChange={(endTime) => change({ endTime })}
-          options={timesWith(form.endTime)}
+          options={timesWith(form.endTime, time_format)}
         />
       </Field>
       <Field label="Repeats">

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { changeOf, formOf } from './meetingForm.ts'
+import { changeOf, changesIn, formOf } from './meetingForm.ts'
 
 it('leaves a series where it began, and by its own clocks, whoever changes it', () => {
   const stored = {
@@ -23,4 +23,28 @@ it('leaves a series where it began, and by its own clocks, whoever changes it', 
   expect(changeOf(stored, shown, { ...form, recurrenceType: 'none' }).starts_at).toBe(
     shown.starts_at,
   )
+})
+
+it('leaves what a colleague has changed since the meeting was opened', () => {
+  const opened = {
+    title: 'Board',
+    starts_at: '2027-01-04T14:00:00+00:00',
+    ends_at: '2027-01-04T14:30:00+00:00',
+    timezone: 'Europe/Vienna',
+    recurrence_type: 'none',
+    location: 'Room 1',
+  }
+  const moved = {
+    ...opened,
+    starts_at: '2027-01-05T14:00:00+00:00',
+    ends_at: '2027-01-05T15:00:00+00:00',
+  }
+  const form = formOf(opened)
+  expect(changesIn(moved, opened, { ...form, location: 'Room 2' })).toEqual({ location: 'Room 2' })
+  // Both have moved it: the last answer holds, and holds as a whole.
+  expect(changesIn(moved, opened, { ...form, date: '2027-01-07' })).toMatchObject({
+    starts_at: '2027-01-07T14:00:00.000Z',
+    ends_at: '2027-01-07T14:30:00.000Z',
+  })
+  expect(changesIn(moved, opened, form)).toBeUndefined()
 })

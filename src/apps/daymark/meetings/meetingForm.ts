@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { NewRow } from '#core/data/client.ts'
+import { changesOf } from '#lib/changes.ts'
 import { addDays, type Day, dayOf, daysBetween } from '#lib/day.ts'
 import { dayIn, momentIn, timeIn } from '#lib/zone.ts'
 import type { WorkspaceMeeting } from '../records/meetings.ts'
@@ -125,4 +126,25 @@ export function changeOf(
     starts_at: new Date(start).toISOString(),
     ends_at: new Date(start + length).toISOString(),
   }
+}
+
+/** When it takes place is one answer: half of it with half of a colleague's would be a third one. */
+const timing = [
+  'starts_at',
+  'ends_at',
+  'timezone',
+  'recurrence_type',
+  'recurrence_end_date',
+] as const
+
+/** Only what somebody changed in a form that showed a meeting: what a colleague has changed since stays. */
+export function changesIn(
+  stored: Times,
+  shown: Partial<WorkspaceMeeting> & Pick<Times, 'starts_at' | 'ends_at'>,
+  form: MeetingForm,
+): ReturnType<typeof changesOf<Partial<WorkspaceMeeting>>> {
+  const row: Partial<WorkspaceMeeting> = changeOf(stored, shown, form)
+  const changed = changesOf(changeOf(stored, shown, formOf(shown)) as typeof row, row)
+  if (!changed || !timing.some((name) => name in changed)) return changed
+  return { ...changed, ...Object.fromEntries(timing.map((name) => [name, row[name]])) }
 }

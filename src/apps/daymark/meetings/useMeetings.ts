@@ -4,7 +4,7 @@ import { dataOf } from '#core/data/errors.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import { occurrencesBetween } from '#lib/booking/occurrences.ts'
 import { type MeetingOccurrence, meetings } from '../records/meetings.ts'
-import { changeOf, type MeetingForm, rowOf } from './meetingForm.ts'
+import { changesIn, type MeetingForm, rowOf } from './meetingForm.ts'
 
 /** When the workspace's meetings take place between two moments, in order. */
 export function useMeetings(workspaceId: string | undefined, from: number, until: number) {
@@ -27,7 +27,8 @@ export async function changeMeeting(id: string, form: MeetingForm, shown: Meetin
   const found = await supabase.from('workspace_meetings').select().eq('id', id).maybeSingle()
   const stored = dataOf(found)
   if (!stored) throw new Error('Somebody has deleted this meeting.')
-  await meetings.update({ id, ...changeOf(stored, shown, form) })
+  const changed = changesIn(stored, shown, form)
+  if (changed) await meetings.update({ id, ...changed })
 }
 
 export async function removeMeeting(id: string) {

@@ -32,25 +32,42 @@ export default function Notifications() {
   )
 }
 
+type HoursField = 'reminder_hours' | 'followup_delay_hours'
+/** Hours are missing while others are typed in their place. */
+type TypedPreferences = Omit<NotificationPreferences, HoursField> &
+  Record<HoursField, number | null>
+
+const mostHours = 720
+
 interface NotificationFormProps {
   stored: NotificationPreferences
   onSave: (change: NotificationPreferences) => Promise<unknown>
 }
 
 function NotificationForm({ stored, onSave }: NotificationFormProps) {
-  const { values, changed, edit, discard, settle } = useEdits('daymark-notifications', stored)
+  const { values, changed, edit, discard, settle } = useEdits<TypedPreferences>(
+    'daymark-notifications',
+    stored,
+  )
   const toggle = (name: keyof NotificationPreferences) => ({
     checked: values[name] === true,
     onChange: (isOn: boolean) => edit({ [name]: isOn }),
   })
-  const hours = (name: 'reminder_hours' | 'followup_delay_hours') => (
+  const hours = (name: HoursField) => (
     <NumericInput
       className="w-32"
-      value={String(values[name])}
+      value={String(values[name] ?? '')}
       suffix="hours"
-      onChange={(text) => text !== '' && edit({ [name]: Math.min(720, Math.max(0, Number(text))) })}
+      onChange={(text) => edit({ [name]: text === '' ? null : Number(text) })}
     />
   )
+  const mistakeIn = (name: HoursField) => {
+    const value = values[name]
+    return value === null || value > mostHours ? `From 0 to ${mostHours} hours.` : undefined
+  }
+  const isWrong =
+    (values.email_reminder && mistakeIn('reminder_hours')) ||
+    (values.email_followup && mistakeIn('followup_delay_hours'))
   return (
     <div className="flex max-w-3xl flex-col gap-8">
       <Section
@@ -83,7 +100,12 @@ function NotificationForm({ stored, onSave }: NotificationFormProps) {
             {...toggle('email_reminder')}
           />
           {values.email_reminder && (
-            <Field layout="row" label="Remind before" className="px-4 py-3 pl-15">
+            <Field
+              layout="row"
+              label="Remind before"
+              error={mistakeIn('reminder_hours')}
+              className="px-4 py-3 pl-15"
+            >
               {hours('reminder_hours')}
             </Field>
           )}
@@ -96,7 +118,7 @@ function NotificationForm({ stored, onSave }: NotificationFormProps) {
           />
           {values.email_followup && (
             <div className="flex flex-col gap-3 px-4 py-3 pl-15">
-              <Field layout="row" label="Send after">
+              <Field layout="row" label="Send after" error={mistakeIn('followup_delay_hours')}>
                 {hours('followup_delay_hours')}
               </Field>
               <Field label="What it says">
@@ -130,9 +152,13 @@ function NotificationForm({ stored, onSave }: NotificationFormProps) {
       </Section>
       <div className="flex gap-2">
         <Button
-          disabled={changed.length === 0}
+          disabled={changed.length === 0 || Boolean(isWrong)}
           onClick={async () => {
-            await onSave(values)
+            await onSave({
+              ...values,
+              reminder_hours: values.reminder_hours ?? stored.reminder_hours,
+              followup_delay_hours: values.followup_delay_hours ?? stored.followup_delay_hours,
+            })
             await settle('daymark_notification_preferences')
           }}
         >

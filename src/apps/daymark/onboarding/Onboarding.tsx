@@ -132,13 +132,13 @@ function LinkStep({ nextStep }: Steps) {
 
 function HoursStep({ nextStep }: Steps) {
   const { userId } = useDaymark()
-  const { data: hours } = useQuery(hoursOf(userId, null))
-  const [chosen, setChosen] = useState('office')
+  const { data: hours, isPending } = useQuery(hoursOf(userId, null))
+  const [chosen, setChosen] = useState<string>()
   const options = [
     ...(hours ? [{ value: 'own', label: 'Keep the hours that you have saved' }] : []),
     ...hourPresets.map(({ key, label }) => ({ value: key, label })),
   ]
-  const preset = hours && chosen === 'office' ? 'own' : chosen
+  const preset = chosen ?? (hours ? 'own' : 'office')
   return (
     <Form
       onSubmit={async () => {
@@ -156,7 +156,8 @@ function HoursStep({ nextStep }: Steps) {
         onValueChange={(value) => setChosen(String(value))}
         options={options}
       />
-      <Button type="submit" className="self-end">
+      {/* Hours that are still on their way would be written over. */}
+      <Button type="submit" disabled={isPending} className="self-end">
         Continue
       </Button>
     </Form>

@@ -4,6 +4,8 @@ import { OutsideArea, OutsideLine } from '#core/outside/OutsideField.tsx'
 import { useTyped } from '#core/outside/useTyped.ts'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { GuestQuestion, GuestType } from '#lib/booking/guestPage.ts'
+import { isEmail } from '#lib/email.ts'
+import { parseAddresses } from '#lib/mail/addresses.ts'
 import { callBooking } from './callBooking.ts'
 
 interface BookingFormProps {
@@ -61,7 +63,7 @@ export function BookingForm({
         guestName,
         guestEmail,
         answers,
-        attendees: others.split(/[\s,;]+/).filter(Boolean),
+        attendees: addressesIn(others),
       })
       forget()
       onBooked(token)
@@ -130,6 +132,16 @@ export function BookingForm({
       </OutsideButton>
     </form>
   )
+}
+
+/** Also as mail programs copy them, "Ann Lee <ann@example.com>", and with blanks alone between them. */
+function addressesIn(text: string): string[] {
+  const { people, wrong } = parseAddresses(text)
+  const others = wrong.flatMap((piece) => {
+    const parts = piece.split(/\s+/)
+    return parts.every(isEmail) ? parts : [piece]
+  })
+  return [...people.map(({ email }) => email), ...others]
 }
 
 interface QuestionFieldProps {

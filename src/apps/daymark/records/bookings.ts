@@ -125,14 +125,14 @@ export async function countBookings(from: Day, to: Day): Promise<number> {
   return count ?? 0
 }
 
-/** Those between two moments, for a calendar. */
+/** Those between two moments, for a calendar: the next one first. */
 export const bookingsBetween = (workspaceId: string | undefined, from: string, until: string) =>
   tableQuery({
     key: ['bookings-between', workspaceId ?? null, from, until],
     tables: ['bookings'],
     enabled: Boolean(workspaceId),
-    read: () =>
-      readBookings({
+    read: async () => {
+      const latestFirst = await readBookings({
         workspaceId,
         time: 'all',
         search: '',
@@ -141,7 +141,9 @@ export const bookingsBetween = (workspaceId: string | undefined, from: string, u
         emails: [],
         from,
         until,
-      }),
+      })
+      return latestFirst.toReversed()
+    },
   })
 
 export const bookingOf = (id: string | undefined) =>

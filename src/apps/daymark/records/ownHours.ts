@@ -65,6 +65,7 @@ export const saveHours = (days: WeekHours, calendarId: string | null) =>
         ...(calendarId && { p_calendar_id: calendarId }),
       }),
     changes: ['daymark_hours', 'daymark_settings'],
+    untilShown: true,
     failure: 'Your hours were not saved',
   })
 

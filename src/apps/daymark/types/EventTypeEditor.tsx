@@ -18,14 +18,17 @@ import { AllowedZones } from './AllowedZones.tsx'
 import {
   changeOf,
   durationOptions,
-  type EventTypeForm,
   eventColors,
   formOf,
   linkProviders,
   locationField,
   locationTypes,
+  mistakesIn,
+  type NumberField,
   schedulingModes,
+  type TypedEventType,
   toggleDuration,
+  valuesOf,
 } from './choices.ts'
 import { Hosts } from './Hosts.tsx'
 import { Questions } from './Questions.tsx'
@@ -39,13 +42,14 @@ interface EventTypeEditorProps {
 /** Makes an event type, or changes one. Hosts and questions belong to one that is there, and save themselves. */
 export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorProps) {
   const { userId } = useDaymark()
-  const [form, setForm] = useState(() => formOf(type))
-  const change = (values: Partial<EventTypeForm>) => setForm((before) => ({ ...before, ...values }))
-  const number = (name: keyof EventTypeForm, least = 0) => ({
+  const [form, setForm] = useState<TypedEventType>(() => formOf(type))
+  const [tab, setTab] = useState('basic')
+  const change = (values: Partial<TypedEventType>) =>
+    setForm((before) => ({ ...before, ...values }))
+  const number = (name: NumberField) => ({
     value: String(form[name] ?? ''),
     step: '1',
-    onChange: (text: string) =>
-      text !== '' && change({ [name]: Math.max(least, Math.round(Number(text))) }),
+    onChange: (text: string) => change({ [name]: text === '' ? null : Number(text) }),
   })
   const { rows: ownCalendars } = calendars.useList(userId)
   const { rows: allTeams } = teams.useList(workspaceId)
@@ -56,8 +60,14 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
   const isConnected = accounts?.some((each) => each.provider === provider && each.has_video)
 
   const save = async () => {
-    if (!form.title.trim()) return { title: 'Give it a name that guests understand.' }
-    const values = { ...form, title: form.title.trim() }
+    const mistakes = mistakesIn(form)
+    const [first] = Object.keys(mistakes)
+    if (first) {
+      // Or it would stand where nobody looks.
+      setTab(['title', 'duration_minutes'].includes(first) ? 'basic' : 'limits')
+      return mistakes
+    }
+    const values = valuesOf(form, type)
     if (type) await eventTypes.update({ id: type.id, ...changeOf(values) })
     else await eventTypes.add({ ...values, workspace_id: workspaceId })
   }
@@ -73,7 +83,8 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
     >
       <Tabs
         label="Event type"
-        defaultValue="basic"
+        value={tab}
+        onValueChange={setTab}
         tabs={[
           { value: 'basic', label: 'Basics' },
           { value: 'limits', label: 'Times and limits' },
@@ -118,7 +129,7 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
           </Field>
           <div className="grid grid-cols-2 gap-4">
             <Field label="Duration" name="duration_minutes">
-              <NumericInput {...number('duration_minutes', 5)} suffix="min" />
+              <NumericInput {...number('duration_minutes')} suffix="min" />
             </Field>
             <Field label="Color">
               <ColorPalette
@@ -191,16 +202,16 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
         </TabPanel>
         <TabPanel value="limits" className="flex flex-col gap-4 pt-4">
           <div className="grid grid-cols-2 gap-4">
-            <Field label="Keep free before">
+            <Field label="Keep free before" name="buffer_before_minutes">
               <NumericInput {...number('buffer_before_minutes')} suffix="min" />
             </Field>
-            <Field label="Keep free after">
+            <Field label="Keep free after" name="buffer_after_minutes">
               <NumericInput {...number('buffer_after_minutes')} suffix="min" />
             </Field>
-            <Field label="Shortest notice">
+            <Field label="Shortest notice" name="min_notice_hours">
               <NumericInput {...number('min_notice_hours')} suffix="h" />
             </Field>
-            <Field label="Bookable for" help="0 is without an end.">
+            <Field label="Bookable for" name="max_days_ahead" help="0 is without an end.">
               <NumericInput {...number('max_days_ahead')} suffix="days ahead" />
             </Field>
           </div>
@@ -230,11 +241,11 @@ export function EventTypeEditor({ type, workspaceId, onClose }: EventTypeEditorP
           />
           {form.is_group_booking && (
             <div className="grid grid-cols-2 gap-4">
-              <Field label="Bookings for each time">
-                <NumericInput {...number('spots_per_slot', 1)} />
+              <Field label="Bookings for each time" name="spots_per_slot">
+                <NumericInput {...number('spots_per_slot')} />
               </Field>
-              <Field label="People in one booking">
-                <NumericInput {...number('max_attendees', 1)} />
+              <Field label="People in one booking" name="max_attendees">
+                <NumericInput {...number('max_attendees')} />
               </Field>
               <Checkbox
                 className="col-span-2"

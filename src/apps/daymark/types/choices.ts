@@ -117,6 +117,44 @@ export const formOf = (type: MeetingType | undefined): EventTypeForm =>
     ? (Object.fromEntries(editedFields.map((name) => [name, type[name]])) as EventTypeForm)
     : newEventType
 
+/** The least and the most that its numbers may be. */
+const numberLimits = {
+  duration_minutes: [5, 1440],
+  buffer_before_minutes: [0, 1440],
+  buffer_after_minutes: [0, 1440],
+  min_notice_hours: [0, 8760],
+  max_days_ahead: [0, 730],
+  spots_per_slot: [1, 1000],
+  max_attendees: [1, 50],
+} satisfies Partial<Record<keyof EventTypeForm, [least: number, most: number]>>
+
+export type NumberField = keyof typeof numberLimits
+/** A number is missing while another one is typed in its place. */
+export type TypedEventType = Omit<EventTypeForm, NumberField> & Record<NumberField, number | null>
+
+const groupFields: readonly string[] = ['spots_per_slot', 'max_attendees']
+
+/** What keeps a form from being saved, by its fields. */
+export function mistakesIn(form: TypedEventType): Record<string, string> {
+  const mistakes: Record<string, string> = {}
+  if (!form.title.trim()) mistakes.title = 'Give it a name that guests understand.'
+  for (const [name, [least, most]] of Object.entries(numberLimits)) {
+    const value = form[name as NumberField]
+    const isAsked = form.is_group_booking || !groupFields.includes(name)
+    if (isAsked && (value === null || value < least || value > most)) {
+      mistakes[name] = `From ${least} to ${most}.`
+    }
+  }
+  return mistakes
+}
+
+/** A form without mistakes, as it is stored. What isn't asked stays as it was. */
+export function valuesOf(form: TypedEventType, type: MeetingType | undefined): EventTypeForm {
+  const { spots_per_slot, max_attendees } = formOf(type)
+  const unasked = form.is_group_booking ? {} : { spots_per_slot, max_attendees }
+  return { ...(form as EventTypeForm), title: form.title.trim(), ...unasked }
+}
+
 /** Adds a length that guests may choose, or takes it away. None at all are null. */
 export function toggleDuration(chosen: readonly number[] | null, minutes: number): number[] | null {
   const next = chosen?.includes(minutes)

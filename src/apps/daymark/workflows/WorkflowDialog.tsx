@@ -65,7 +65,7 @@ export function WorkflowDialog({ edited, kinds, onClose }: WorkflowDialogProps) 
       submitLabel={stored ? 'Save' : 'Create'}
       onClose={onClose}
       onSubmit={save}
-      className="flex flex-col"
+      className="flex flex-col items-stretch"
     >
       {!stored && (
         <Field label="What it does">

@@ -71,7 +71,7 @@ export default function Workflows() {
             </ul>
             {all.length < 5 && (
               <Section title="Available workflow types">
-                <div className="grid gap-2 @2xl/view:grid-cols-2">
+                <div className="grid grid-cols-1 gap-2 @2xl/view:grid-cols-2">
                   {free.map((kind) => (
                     <button
                       key={kind.type}
@@ -124,8 +124,8 @@ function WorkflowCard({ workflow, onEdit }: { workflow: BookingWorkflow; onEdit:
     >
       <Icon aria-hidden className="size-4 shrink-0" />
       <div className="min-w-0 flex-1">
-        <p className="flex items-center gap-2">
-          <span className="truncate font-medium">{name}</span>
+        <p className="flex flex-wrap items-center gap-x-2">
+          <span className="max-w-full truncate font-medium">{name}</span>
           <Badge tone="outline">{kind?.label ?? workflow_type}</Badge>
         </p>
         <p className="truncate text-muted-foreground">{summaryOf(workflow)}</p>

@@ -78,7 +78,8 @@ export function NewDeckImport({ onClose }: { onClose: () => void }) {
       onClose={onClose}
       onRead={async (file, tell) => {
         tell('Creating presentation...')
-        const id = await createDeck({ title: file.title, slidesFor: file.slidesFor })
+        const { title, theme, slidesFor } = file
+        const id = await createDeck({ title, theme, slidesFor })
         told(file, 'Imported')
         open(`decks/${id}`)
       }}

@@ -112,7 +112,7 @@ function Editor({ deck: row }: { deck: Deck }) {
       })
     }
   }, [slide, index, selected, update])
-  useFonts(useMemo(() => slideFonts(slide ? [slide] : [], theme), [slide, theme]))
+  useFonts(useMemo(() => slideFonts(slides, theme), [slides, theme]))
   const present = () => setPresented(true)
   useEditorKeys(control, {
     present,

@@ -23,9 +23,17 @@ function OnStage({ element }: { element: SlideElement }) {
     get: () => (deck.edited.get()?.id === element.id ? deck.edited.get() : undefined),
   })
   const drawing = <ElementDrawing element={element} />
-  if (!edited || element.content.shapeType === 'freeform') return drawing
+  const { slide } = deck.lists()
+  if (!edited || !slide || element.content.shapeType === 'freeform') return drawing
+  const place = { slide, groupId: deck.group.get() }
   return (
-    <WritingContext value={{ ...edited, save: deck.write, end: () => deck.edited.set(undefined) }}>
+    <WritingContext
+      value={{
+        ...edited,
+        save: (...words) => deck.write(place, ...words),
+        end: () => deck.edited.set(undefined),
+      }}
+    >
       <ElementDrawing element={{ ...element }} />
     </WritingContext>
   )

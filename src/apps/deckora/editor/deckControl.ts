@@ -5,7 +5,7 @@ import type { StageControl } from '#core/stage/stage.ts'
 import { openValue, type Value } from '#core/stage/value.ts'
 import { useRequired } from '#core/ui/useRequired.ts'
 import { placesAt } from '#lib/databases/sheetChange.ts'
-import { partName } from '#lib/jsonParts.ts'
+import { partName, readPart } from '#lib/jsonParts.ts'
 import { type Alignment, aligned } from '#lib/shapes/alignment.ts'
 import { boundsOf, type Point } from '#lib/shapes/box.ts'
 import { heightForText, refitted } from '../model/fitText.ts'
@@ -43,6 +43,13 @@ export interface EditedElement {
   isNew?: boolean
 }
 
+/** Where somebody writes. They may be taken to another slide, or a colleague delete it, before the words are stored. */
+export interface WrittenPlace {
+  /** As it was last seen. */
+  slide: Slide
+  groupId: string | undefined
+}
+
 /** An open deck, and all that can be done there. The same object while it is open. */
 export interface DeckControl {
   lists: () => DeckLists
@@ -63,6 +70,7 @@ export interface DeckControl {
   /** The same for all that is selected; `style` and `content` are added to what there is. */
   updateSelected: (patch: (element: SlideElement) => Partial<SlideElement>) => void
   write: (
+    place: WrittenPlace,
     element: SlideElement,
     content: Record<string, unknown>,
     seen?: Record<string, unknown>,
@@ -177,13 +185,10 @@ export function openDeckControl(
     add,
     update: (id, patch) => stage.change(new Map([[id, patch as Record<string, unknown>]])),
     updateSelected,
-    write(element, content, seen) {
-      const { slide, changeSlides } = lists()
-      if (!slide) return
-      const inGroup = group.get()
-      const at = inGroup
-        ? ['elements', inGroup, 'content', 'children', element.id]
-        : ['elements', element.id]
+    write({ slide, groupId }, element, content, seen) {
+      const around = ['elements', groupId ?? element.id]
+      const at = groupId ? [...around, 'content', 'children', element.id] : around
+      const items = [around, at].map((path) => [partName(...path), readPart(slide, path)])
       const fields = (values: Record<string, unknown>) =>
         Object.fromEntries(
           Object.entries(values).map(([key, value]) => [partName(...at, 'content', key), value]),
@@ -199,9 +204,9 @@ export function openDeckControl(
         ...fields({ ...content, ...(fit && { fullSize: fit.fullSize }) }),
         ...(fit && { [partName(...at, 'style', 'fontSize')]: fit.fontSize }),
       }
-      changeSlides(
+      lists().changeSlides(
         { changed: new Map([[slide.id, changed]]) },
-        seen && { seen: new Map([[slide.id, fields(seen)]]) },
+        { seen: new Map([[slide.id, { ...Object.fromEntries(items), ...fields(seen ?? {}) }]]) },
       )
     },
     removeSelected() {

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import type { StageControl, Tool } from '#core/stage/stage.ts'
 import { useStageView } from '#core/stage/stageView.ts'
@@ -43,7 +43,10 @@ export function useDeckControl(deck: Deck, first: string | undefined, means: Edi
   const { canEdit: mayEdit } = useDeckora()
   const { updateDeck } = useDecks()
   const list = useKeptList(keptSlides, deck.id)
-  const [slideId] = useState(() => openValue<string | undefined>(first))
+  const place = `deckora slide ${deck.id}`
+  const [slideId] = useState(() =>
+    openValue<string | undefined>(first ?? sessionStorage.getItem(place) ?? undefined),
+  )
   const [group] = useState(() => openValue<string | undefined>(undefined))
   const [same] = useState(keepSame)
   const current = useValue(slideId)
@@ -53,6 +56,14 @@ export function useDeckControl(deck: Deck, first: string | undefined, means: Edi
   const found = list.rows.findIndex(({ id }) => id === current)
   if (found >= 0) lastIndex.current = found
   const stored = list.rows[found >= 0 ? found : Math.min(lastIndex.current, list.rows.length - 1)]
+  const storedId = stored?.id
+  useEffect(() => {
+    if (!storedId) return
+    // Slides that colleagues put before the first one don't take its place.
+    if (slideId.get() === undefined) slideId.set(storedId)
+    // A reload in the middle of a talk goes on here.
+    sessionStorage.setItem(place, storedId)
+  }, [storedId, slideId, place])
   const elements = same(stored?.elements ?? [])
   const slide = useMemo(() => stored && { ...stored, elements }, [stored, elements])
   const canEdit = mayEdit && !deck.deleted_at

@@ -18,14 +18,17 @@ export async function exportDeck(
   deck: DeckControl,
   kind: 'pptx' | 'bare' | 'pdf' | 'png',
 ): Promise<void> {
-  const { slides, deck: row } = deck.lists()
+  const { slides, deck: row, theme } = deck.lists()
   const name = nameOf(row.title)
   const id = toast.loading('Preparing the file...')
   const tell = (text: string) => toast.loading(text, { id })
   try {
     if (kind === 'pptx' || kind === 'bare') {
       const { exportDeckToPptx } = await import('./exportDeckToPptx.ts')
-      const { file, missing } = await exportDeckToPptx(slides, row.title, tell, kind === 'pptx')
+      const { file, missing } = await exportDeckToPptx(slides, row.title, theme, {
+        onProgress: tell,
+        includeNotes: kind === 'pptx',
+      })
       saveFile(`${name}.pptx`, file)
       if (missing.length) {
         const list = missing.slice(0, 5).map(({ slide, what }) => `slide ${slide}: ${what}`)

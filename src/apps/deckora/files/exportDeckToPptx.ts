@@ -11,6 +11,7 @@ import { fontOf } from '../elements/textStyle.ts'
 import { isDark } from '../model/colors.ts'
 import { plainStyle } from '../model/plainStyle.ts'
 import { childrenOf, type SlideElement, slideWidth, standingById } from '../model/slide.ts'
+import type { DeckTheme } from '../model/theme.ts'
 import { slidePictureAddress } from '../records/pictures.ts'
 import type { Slide } from '../records/slides.ts'
 import { captureElement, reachOf } from './capture.tsx'
@@ -22,6 +23,7 @@ import {
   nativeShapes,
   needsRasterExport,
 } from './pptxRules.ts'
+import { withTheme } from './pptxTheme.ts'
 
 type FileSlide = PptxGenJS.Slide
 
@@ -456,6 +458,13 @@ export function withoutGroups(elements: readonly SlideElement[]): SlideElement[]
   })
 }
 
+const fileType = 'application/vnd.openxmlformats-officedocument.presentationml.presentation'
+
+interface ExportOptions {
+  onProgress?: (text: string) => void
+  includeNotes?: boolean
+}
+
 export interface Missing {
   slide: number
   what: string
@@ -465,8 +474,8 @@ export interface Missing {
 export async function exportDeckToPptx(
   slides: readonly Slide[],
   title: string,
-  onProgress?: (text: string) => void,
-  includeNotes = true,
+  theme: DeckTheme,
+  { onProgress, includeNotes = true }: ExportOptions = {},
 ): Promise<{ file: Blob; missing: readonly Missing[] }> {
   const [{ default: Writer }, { chartPalette }] = await Promise.all([
     import('pptxgenjs'),
@@ -524,5 +533,6 @@ export async function exportDeckToPptx(
       }
     }
   }
-  return { file: (await file.write({ outputType: 'blob' })) as Blob, missing }
+  const bytes = (await file.write({ outputType: 'uint8array' })) as Uint8Array
+  return { file: new Blob([withTheme(bytes, theme) as BlobPart], { type: fileType }), missing }
 }

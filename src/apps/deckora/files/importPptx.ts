@@ -3,6 +3,7 @@ import { readText } from '#lib/read.ts'
 import { mediaMark, type ReadElement, type ReadSlide } from '#lib/slides/readPptx.ts'
 import { readZip } from '#lib/slides/readZip.ts'
 import type { SlideBackground, SlideElement, SlidePlan } from '../model/slide.ts'
+import { completeTheme, type DeckTheme } from '../model/theme.ts'
 import { uploadDeckPicture } from '../records/pictures.ts'
 import { captureSlideImage } from './capture.tsx'
 
@@ -28,6 +29,7 @@ interface Crop {
 export interface ReadFile {
   title: string
   count: number
+  theme: DeckTheme
   /** Puts its pictures into a deck's folder, and gives its slides. */
   slidesFor: (deckId: string, workspaceId: string) => Promise<SlidePlan[]>
 }
@@ -60,10 +62,11 @@ const pictureIn = (frame: Pick<ReadElement, 'x' | 'y' | 'width' | 'height'>, src
 export async function readPptxFile(file: File): Promise<ReadFile> {
   const form = new FormData()
   form.set('file', file)
-  const { title, slides, grounds, frame } = await callFunction('deckora-import', form)
+  const { title, slides, grounds, theme, frame } = await callFunction('deckora-import', form)
   return {
     title: title?.trim() || 'Imported Presentation',
     count: slides.length,
+    theme: completeTheme(theme),
     async slidesFor(deckId, workspaceId) {
       const bytes = new Uint8Array(await file.arrayBuffer())
       const media = readZip(bytes, (name) => name.startsWith('ppt/media/'), mostMedia)

@@ -23,7 +23,13 @@ const large = (element: NewElement, style: Values): NewElement => ({
   ...element,
   style: { ...element.style, ...style },
 })
-const heading = (words: string) => text(140, 90, 1640, 90, words, 60, { level: 'h2', bold: true })
+/** As on the slides of templates, which stand beside these. */
+const heading = (words: string) => [
+  shape(140, 82, 96, 8, accent, { borderRadius: 4 }),
+  large(text(140, 104, 1640, 96, words, 60, { level: 'h2', bold: true }), {
+    verticalAlign: 'middle',
+  }),
+]
 const body = (x: number, y: number, width: number, height: number, words: string) =>
   text(x, y, width, height, words, 36, { color: quiet })
 
@@ -42,13 +48,13 @@ export const slideLayouts: readonly SlideLayout[] = [
   {
     id: 'title-content',
     name: 'Title and content',
-    elements: [heading('Slide title'), body(140, 240, 1640, 700, 'What you want to say')],
+    elements: [...heading('Slide title'), body(140, 240, 1640, 700, 'What you want to say')],
   },
   {
     id: 'two-column',
     name: 'Two columns',
     elements: [
-      heading('Slide title'),
+      ...heading('Slide title'),
       text(140, 250, 780, 60, 'First', 40, { bold: true }),
       body(140, 320, 780, 620, 'What belongs here'),
       text(1000, 250, 780, 60, 'Second', 40, { bold: true }),
@@ -79,7 +85,7 @@ export const slideLayouts: readonly SlideLayout[] = [
     id: 'chart-focus',
     name: 'Chart',
     elements: [
-      heading('What the figures say'),
+      ...heading('What the figures say'),
       large(
         chart(140, 240, 1080, 720, 'bar', ['Q1', 'Q2', 'Q3', 'Q4'], [24, 38, 45, 62], primary),
         { fontSize: 26, color: quiet },
@@ -92,7 +98,7 @@ export const slideLayouts: readonly SlideLayout[] = [
     id: 'table-content',
     name: 'Table',
     elements: [
-      heading('Slide title'),
+      ...heading('Slide title'),
       large(
         table(
           140,
@@ -115,7 +121,7 @@ export const slideLayouts: readonly SlideLayout[] = [
     id: 'icon-grid',
     name: 'Icons',
     elements: [
-      heading('Slide title'),
+      ...heading('Slide title'),
       ...['lucide:rocket', 'lucide:shield', 'lucide:users'].flatMap((name, i) => {
         const x = 140 + i * 560
         return [
@@ -130,7 +136,7 @@ export const slideLayouts: readonly SlideLayout[] = [
     id: 'comparison',
     name: 'Comparison',
     elements: [
-      heading('Slide title'),
+      ...heading('Slide title'),
       shape(140, 250, 790, 700, primary, { borderRadius: 16, opacity: 0.1 }),
       shape(990, 250, 790, 700, accent, { borderRadius: 16, opacity: 0.12 }),
       text(190, 300, 690, 60, 'Before', 42, { bold: true }),
@@ -157,7 +163,7 @@ export const slideLayouts: readonly SlideLayout[] = [
     id: 'code-slide',
     name: 'Code',
     elements: [
-      heading('Slide title'),
+      ...heading('Slide title'),
       large(
         code(140, 240, 1640, 700, "const greeting = 'Hello'\nconsole.log(greeting)", 'javascript'),
         { fontSize: 34, borderRadius: 16 },

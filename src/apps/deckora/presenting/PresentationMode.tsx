@@ -55,6 +55,10 @@ export function PresentationMode(props: PresentationModeProps) {
     }
   }, [isPresenting, togglePresenter])
   const slide = slides[show.index]
+  const isOver = !slide
+  useEffect(() => {
+    if (isOver) latest.current.onExit()
+  }, [isOver])
   if (!slide) return null
   const screen = <Screen show={show} slide={slide} isReady={isReady} />
   return createPortal(

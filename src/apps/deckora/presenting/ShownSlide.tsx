@@ -1,6 +1,6 @@
 import { AnimatePresence, motion } from 'motion/react'
 import { useState } from 'react'
-import { useWidth } from '#core/ui/useWidth.ts'
+import { useHeight, useWidth } from '#core/ui/useWidth.ts'
 import { ConnectorDrawings } from '../elements/connectors.tsx'
 import { ElementDrawing, PlacedElement } from '../elements/ElementDrawing.tsx'
 import { PlayingContext } from '../elements/MediaDrawing.tsx'
@@ -22,7 +22,7 @@ export function ShownSlide({
 }) {
   const [box, setBox] = useState<HTMLDivElement | null>(null)
   const width = useWidth(box)
-  const height = box?.clientHeight ?? 0
+  const height = useHeight(box)
   const scale = Math.min(width / slideWidth, height / slideHeight)
   const shown = slide.elements.filter((element) => isShownAt(slide.elements, element, step))
   return (

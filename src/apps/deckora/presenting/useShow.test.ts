@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { afterKey } from './useShow.ts'
+import { afterKey, placeNow } from './useShow.ts'
 
 const slides = Array.from({ length: 15 }, (_, i) => ({ id: `${i}`, elements: [] }))
 const start = {
@@ -45,4 +45,16 @@ it('ends with Escape, also while something is drawn', () => {
 
 it('removes what was drawn on this slide alone', () => {
   expect(after(['e'], { strokes: { 0: [], 1: [] } })).toMatchObject({ strokes: { 1: [] } })
+})
+
+it.each([
+  ['a new slide before it', 'xabcd', 3],
+  ['slides before it gone', 'cd', 0],
+  ['itself gone', 'abd', 2],
+  ['itself and all after it gone', 'ab', 1],
+  ['all gone', '', 0],
+  ['itself moved', 'cabd', 0],
+])('shows the same slide with %s', (_, now, expected) => {
+  const named = (ids: string) => [...ids].map((id) => ({ id }))
+  expect(placeNow(named('abcd'), named(now), 2)).toBe(expected)
 })

@@ -130,6 +130,14 @@ function goBack(state: ShowState, slides: ShowOptions['slides']): ShowState {
   return { ...state, index: index - 1, step: before, direction: -1 }
 }
 
+type Named = readonly { id: string }[]
+
+/** Where the slide in front stands once colleagues have added, moved or removed others; the one after it when it is gone. */
+export function placeNow(before: Named, now: Named, index: number): number {
+  const places = before.slice(index).map(({ id }) => now.findIndex((slide) => slide.id === id))
+  return places.find((at) => at >= 0) ?? Math.max(0, now.length - 1)
+}
+
 /** Where a show is, and what its keys do. */
 export function useShow({ slides, index, onIndexChange, exit }: ShowOptions) {
   const [state, setState] = useState<ShowState>({
@@ -142,6 +150,12 @@ export function useShow({ slides, index, onIndexChange, exit }: ShowOptions) {
     spotSize: 180,
     strokes: {},
   })
+  const [known, setKnown] = useState(slides)
+  if (slides !== known) {
+    setKnown(slides)
+    const at = placeNow(known, slides, state.index)
+    if (at !== state.index) setState({ ...state, index: at })
+  }
   const latest = useRef({ slides, onIndexChange, exit, state })
   latest.current = { slides, onIndexChange, exit, state }
   const take = useCallback((next: ShowState | 'exit') => {

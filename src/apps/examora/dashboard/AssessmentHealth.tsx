@@ -27,7 +27,8 @@ export const healthOf = (
   title,
   status,
   avgScore: average === null ? null : Math.round(average),
-  completionRate: invited > 0 ? Math.round((100 * completed) / invited) : 0,
+  // All but one are not everybody.
+  completionRate: invited > 0 ? Math.floor((100 * completed) / invited) : 0,
   candidateCount: invited,
 })
 

@@ -16,7 +16,7 @@ import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import { useExamoraAssessments } from '../records/assessments.ts'
-import { useAssessmentFigures, useCounts, useDays } from '../records/figures.ts'
+import { useAssessmentFigures, useCounts, useDays, useSpread } from '../records/figures.ts'
 import { AssessmentHealth, healthOf } from './AssessmentHealth.tsx'
 import { Onboarding } from './Onboarding.tsx'
 
@@ -65,9 +65,7 @@ export default function ExamoraDashboard() {
       const [from, to] = [addDays(since, i * 7), addDays(since, i * 7 + 7)]
       return sum(days.filter(({ day }) => day >= from && day < to).map((day) => day[name]))
     })
-  const scored = sum(figures.map((each) => each.scored))
-  const average =
-    scored > 0 ? sum(figures.map((each) => (each.average ?? 0) * each.scored)) / scored : 0
+  const average = useSpread(workspaceId).data?.average ?? null
   const people = sum(Object.values(counts.data?.candidates ?? {}).map((count) => count ?? 0))
   const completed = sum(figures.map((each) => each.completed))
   const scores = byWeek('scored')
@@ -123,8 +121,8 @@ export default function ExamoraDashboard() {
           />
           <KpiCard
             label="Average score"
-            value={average}
-            formattedValue={scored > 0 ? `${figure(average, 1)}%` : 'No data'}
+            value={average ?? 0}
+            formattedValue={average === null ? 'No data' : `${figure(average, 1)}%`}
             exact
             icon={Target}
             sparkData={byWeek('points').flatMap((points, i) =>

@@ -12,8 +12,9 @@ import { Card } from '#core/ui/Card.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
-import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { LoadFailure, QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { roundTo } from '#lib/number.ts'
@@ -233,14 +234,7 @@ function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) 
       <AiNotice call={call} />
       <div className="grid grid-cols-[8rem_1fr] gap-4">
         <Field label={`Points, up to ${most}`}>
-          <Input
-            type="number"
-            min={0}
-            max={most}
-            step="any"
-            value={points}
-            onValueChange={setTyped}
-          />
+          <NumericInput step="0.01" value={points} onChange={setTyped} />
         </Field>
         <Field label="Why" optional help="For your colleagues.">
           <Textarea

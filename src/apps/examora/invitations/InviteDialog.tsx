@@ -14,6 +14,7 @@ import { requireName } from '#core/workspaces/nameWorkspace.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { addDays, localToday } from '#lib/day.ts'
 import { plural } from '#lib/text.ts'
+import { momentIn } from '#lib/zone.ts'
 import { readPeople } from '../candidates/readPeople.ts'
 import { type Letter, LetterFields } from '../letters/LetterFields.tsx'
 import { useExamora } from '../parts/useExamora.ts'
@@ -62,7 +63,9 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
         people.people.map(({ email }) => email),
       )
     }
-    const expiresAt = until && new Date(`${until}T23:59:59`).toISOString()
+    // Letters name the day as the workspace has it, wherever their writer is.
+    const zone = currentWorkspace?.timezone ?? 'UTC'
+    const expiresAt = until && new Date(momentIn(zone, until, '23:59:59')).toISOString()
     for (let i = 0; i < ids.length; i += 500) {
       await createInvitations({
         assessmentId: assessment,

@@ -37,7 +37,7 @@ const figuresOf = (id: string | undefined) =>
         .from('examora_question_figures')
         .select('asked, answered, share')
         .in('question_id', ids.slice(0, 200))
-      return dataOf(found) ?? []
+      return { copies: ids.length - 1, figures: dataOf(found) ?? [] }
     },
   })
 
@@ -56,7 +56,7 @@ function Editing({ begin, onClose }: { begin: QuestionDraft; onClose: () => void
   const { workspaceId } = useExamora()
   const { locale } = useNotation()
   const [draft, setDraft] = useState(() => shownDraft(begin, locale))
-  const { data: figures = [] } = useQuery(figuresOf(begin.id))
+  const { data: { copies, figures } = { copies: 0, figures: [] } } = useQuery(figuresOf(begin.id))
   const asked = figures.reduce((total, each) => total + each.asked, 0)
   const points = figures.reduce((total, each) => total + each.asked * (each.share ?? 0), 0)
   return (
@@ -65,11 +65,13 @@ function Editing({ begin, onClose }: { begin: QuestionDraft; onClose: () => void
       submitLabel="Save"
       size="lg"
       className="grid-cols-1"
-      description={
-        asked > 0
-          ? `${plural(asked, 'person', 'people')} were asked this, and reached ${Math.round((100 * points) / asked)}% of its points.`
-          : undefined
-      }
+      description={[
+        asked > 0 &&
+          `${plural(asked, 'person', 'people')} were asked this, and reached ${Math.round((100 * points) / asked)}% of its points.`,
+        copies > 0 && 'Tests into which it was put have a copy of their own, which stays as it is.',
+      ]
+        .filter(Boolean)
+        .join(' ')}
       onClose={onClose}
       onSubmit={async () => {
         const problem = problemOf(draft)

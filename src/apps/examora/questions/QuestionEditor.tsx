@@ -5,6 +5,7 @@ import { Checkbox } from '#core/ui/Checkbox.tsx'
 import { Field, OutsideField } from '#core/ui/Field.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { difficultyLevels, questionTypes } from '#lib/assessments/vocabulary.ts'
 import { optionsOf } from '#lib/optionsOf.ts'
@@ -54,13 +55,11 @@ export function QuestionEditor({ draft, onChange }: QuestionEditorProps) {
           />
         </Field>
         <Field label="Points">
-          <Input
-            type="number"
-            min={0}
-            step="any"
+          <NumericInput
+            step="0.01"
             disabled={type === 'likert'}
-            value={type === 'likert' ? 0 : points}
-            onValueChange={(value) => change({ points: Number(value) || 0 })}
+            value={String(type === 'likert' ? 0 : points)}
+            onChange={(value) => change({ points: Number(value) })}
           />
         </Field>
       </div>

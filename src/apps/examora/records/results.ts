@@ -47,6 +47,7 @@ const besideOf = (ids: readonly string[]) =>
           .from('examora_late_answers')
           .select('invitation_id')
           .in('invitation_id', part)
+          .neq('reason', 'replaced')
           .is('taken_at', null),
       ),
   })

@@ -9,8 +9,9 @@ import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
-import { Input, Textarea } from '#core/ui/Input.tsx'
+import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { roundTo } from '#lib/number.ts'
@@ -57,6 +58,11 @@ const sheetOf = (invitationId: string) =>
       }
     },
   })
+
+const besides: Partial<Record<string, string>> = {
+  overtaken: 'Written in a window that didn’t know the newer answer',
+  replaced: 'Counted before',
+}
 
 /** What somebody answered, question by question, as it was asked then. */
 export function AnswerSheet({ invitationId }: { invitationId: string }) {
@@ -110,11 +116,11 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                       {beside.map((answer) => (
                         <Notice
                           key={answer.id}
-                          tone="warning"
+                          tone={answer.reason === 'replaced' ? 'info' : 'warning'}
                           title={
                             answer.reason === 'late'
                               ? `Came after the end, ${shortMoment(answer.created_at)}`
-                              : 'Written in a window that didn’t know the newer answer'
+                              : (besides[answer.reason] ?? '')
                           }
                           actions={
                             <Button
@@ -175,15 +181,7 @@ function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void
       onSubmit={() => grade(graded, Number(points), note)}
     >
       <Field label={`Points, up to ${question.points}`}>
-        <Input
-          required
-          type="number"
-          min={0}
-          max={question.points}
-          step="any"
-          value={points}
-          onValueChange={setPoints}
-        />
+        <NumericInput required step="0.01" value={points} onChange={setPoints} />
       </Field>
       <Field label="Why" optional help="For your colleagues.">
         <Textarea

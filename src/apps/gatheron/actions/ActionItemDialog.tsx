@@ -4,6 +4,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
+import { changesOf } from '#lib/changes.ts'
 import type { Day } from '#lib/day.ts'
 import type { ActionItem } from '../records/actionItems.ts'
 
@@ -25,7 +26,9 @@ export function ActionItemDialog({ item, onSave, onClose }: ActionItemDialogProp
       onClose={onClose}
       onSubmit={async () => {
         if (!text.trim()) return { text: 'Say what is to be done.' }
-        await onSave({ text: text.trim(), assignee_name: assignee.trim() || null, due_date: due })
+        const assignee_name = assignee.trim() || null
+        const changed = changesOf(item, { text: text.trim(), assignee_name, due_date: due })
+        if (changed) await onSave(changed)
       }}
     >
       <Field label="What is to be done" name="text" className="col-span-2">

@@ -18,6 +18,8 @@ const filters = [
   { value: 'all' as const, label: 'All' },
 ]
 
+const mostShown = 500
+
 /** What people have promised in the workspace's meetings. */
 export default function ActionItems() {
   const { workspaceId, canEdit } = useGatheron()
@@ -66,23 +68,30 @@ export default function ActionItems() {
         }
       >
         {(all) => (
-          <ul className="divide-y rounded-lg border bg-card">
-            {all.slice(0, 500).map((item) => (
-              <ActionItemRow
-                key={item.id}
-                item={item}
-                onMakeTask={makeTask}
-                source={{
-                  title: item.recording.title,
-                  onOpen: () => open(`library/${item.recording_id}`),
-                }}
-                {...(canEdit && {
-                  onUpdate: (updates) => updateActionItem(item.id, updates),
-                  onDelete: () => recordedItems.remove(item.id),
-                })}
-              />
-            ))}
-          </ul>
+          <>
+            <ul className="divide-y rounded-lg border bg-card">
+              {all.slice(0, mostShown).map((item) => (
+                <ActionItemRow
+                  key={item.id}
+                  item={item}
+                  onMakeTask={makeTask}
+                  source={{
+                    title: item.recording.title,
+                    onOpen: () => open(`library/${item.recording_id}`),
+                  }}
+                  {...(canEdit && {
+                    onUpdate: (updates) => updateActionItem(item.id, updates),
+                    onDelete: () => recordedItems.remove(item.id),
+                  })}
+                />
+              ))}
+            </ul>
+            {all.length > mostShown && (
+              <p className="text-muted-foreground">
+                The latest {mostShown}. Search to find the others.
+              </p>
+            )}
+          </>
         )}
       </QueryView>
     </>

@@ -16,6 +16,7 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
+import { formatShortcutForPlatform } from '#core/ui/platform.ts'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
@@ -228,7 +229,7 @@ function RecordingLibrary() {
     <EmptyState
       icon={AudioLines}
       title="No recordings match"
-      description="To find what was said, press ⌘K."
+      description={`To find what was said, press ${formatShortcutForPlatform('⌘K')}.`}
       actionLabel="Show all"
       onAction={() => {
         setSearch('')

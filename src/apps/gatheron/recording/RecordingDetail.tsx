@@ -16,7 +16,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { useNotation } from '#core/ui/notation.ts'
-import { Toolbar } from '#core/ui/Page.tsx'
+import { Section, Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
@@ -26,6 +26,7 @@ import { RecordedItems } from '../actions/RecordedItems.tsx'
 import { writeLength } from '../parts/length.ts'
 import { RecordingStatus } from '../parts/RecordingStatus.tsx'
 import { useGatheron } from '../parts/useGatheron.ts'
+import { useSound } from '../parts/useSound.ts'
 import {
   changeRecordings,
   deleteRecordings,
@@ -99,17 +100,16 @@ function ReadyRecording({
   const player = useRef<HTMLAudioElement>(null)
   const [at, setAt] = useState(0)
   const [isSharing, setSharing] = useState(false)
-  const sound = useQuery(soundOf(recording))
+  const address = useQuery(soundOf(recording))
+  const { sound, seek, failure } = useSound(
+    player,
+    async () => (await address.refetch({ throwOnError: true })).data,
+  )
   const title = useDraft(recording.title, (text) => {
     if (text.trim()) void changeRecordings([recording.id], { title: text.trim() })
   })
   const isMine = recording.created_by === userId
   const mayShare = isMine || (isAdmin && !recording.is_private)
-  const seek = (seconds: number) => {
-    if (!player.current) return
-    player.current.currentTime = seconds
-    void player.current.play().catch(() => {})
-  }
   const start = Number(params.get('at')) || 0
   // Another sentence was found in the recording that is open.
   useEffect(() => {
@@ -148,26 +148,27 @@ function ReadyRecording({
         {moment(recording.recorded_at)}
         {recording.duration_seconds ? ` · ${writeLength(recording.duration_seconds)}` : ''}
       </p>
-      {sound.error && (
+      {failure && <Notice tone="destructive">{failure}</Notice>}
+      {address.error && !failure && (
         <Notice
           tone="destructive"
           title="It can’t be played"
           actions={
-            <Button size="sm" variant="outline" onClick={() => sound.refetch()}>
+            <Button size="sm" variant="outline" onClick={() => address.refetch()}>
               Try again
             </Button>
           }
         >
-          {sound.error.message}
+          {address.error.message}
         </Notice>
       )}
-      {sound.data && (
-        // biome-ignore lint/a11y/useMediaCaption: its words stand below.
+      {address.data && (
         <audio
           ref={player}
+          {...sound}
           controls
           preload="metadata"
-          src={sound.data}
+          src={address.data}
           className="w-full shrink-0"
           onLoadedMetadata={({ currentTarget }) => {
             if (start > 0) currentTarget.currentTime = start
@@ -196,7 +197,10 @@ function Words({ recording, at, canEdit, onSeek }: WordsProps) {
   return (
     <>
       {recording.problem && (
-        <Notice tone="warning" title="It isn’t written down">
+        <Notice
+          tone="warning"
+          title={query.data ? 'It could not be written down anew' : 'It isn’t written down'}
+        >
           {recording.problem}
         </Notice>
       )}
@@ -267,6 +271,12 @@ function Words({ recording, at, canEdit, onSeek }: WordsProps) {
           )
         }
       </QueryView>
+      {/* Nobody needs a service for speech to keep what was promised. */}
+      {query.data === null && (
+        <Section title="Action items">
+          <RecordedItems recordingId={recording.id} />
+        </Section>
+      )}
     </>
   )
 }
@@ -315,6 +325,13 @@ function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptP
     if (!(await copyText(text))) return
     setCopied(position)
     setTimeout(() => setCopied(undefined), 2000)
+  }
+  if (segments.length === 0) {
+    return (
+      <p className="text-muted-foreground">
+        No words were heard. Play it: the microphone may have been off, or the others in a headset.
+      </p>
+    )
   }
   return (
     <div className="flex flex-col gap-3">

@@ -87,9 +87,15 @@ export function SummaryPanel({
 function SummaryCard({ summary, canEdit }: { summary: TranscriptSummary; canEdit: boolean }) {
   const { shortMoment } = useNotation()
   const [text, setText] = useState<string>()
+  /** As it was when somebody began to write. */
+  const [opened, setOpened] = useState(summary)
+  const edit = () => {
+    setOpened(summary)
+    setText(summary.content)
+  }
   useDirtyFlag(
     `gatheron-summary ${summary.id}`,
-    text !== undefined && text !== summary.content,
+    text !== undefined && text !== opened.content,
     'A summary that you are editing isn’t saved yet.',
   )
   const remove = async () => {
@@ -105,7 +111,7 @@ function SummaryCard({ summary, canEdit }: { summary: TranscriptSummary; canEdit
   }
   const save = async () => {
     if (text === undefined) return
-    await saveSummary(summary.id, text)
+    await saveSummary(opened, text)
     setText(undefined)
   }
   return (
@@ -119,7 +125,7 @@ function SummaryCard({ summary, canEdit }: { summary: TranscriptSummary; canEdit
             Copy
           </Button>
           {canEdit && text === undefined && (
-            <Button variant="ghost" size="sm" onClick={() => setText(summary.content)}>
+            <Button variant="ghost" size="sm" onClick={edit}>
               Edit
             </Button>
           )}

@@ -72,8 +72,15 @@ export const summaries = defineRecords({
   messages: { removed: 'Summary deleted', updated: 'Summary saved' },
 })
 
-export const saveSummary = (id: string, content: string) =>
-  summaries.update({ id, content, is_edited: true, updated_at: new Date().toISOString() })
+/** In place of the summary as its editor found it: what a colleague has made of it since would be gone. */
+export const saveSummary = (
+  { id, updated_at }: Pick<TranscriptSummary, 'id' | 'updated_at'>,
+  content: string,
+) =>
+  summaries.update(
+    { id, content, is_edited: true, updated_at: new Date().toISOString() },
+    { updated_at },
+  )
 
 export { summaryLabel }
 

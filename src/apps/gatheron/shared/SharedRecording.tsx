@@ -5,6 +5,7 @@ import { SharedView } from '#core/outside/SharedView.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import type { SharedRecording as Shared } from '#lib/recordings/sharedRecording.ts'
 import { writeLength } from '../parts/length.ts'
+import { useSound } from '../parts/useSound.ts'
 
 /** A recording for whoever has its link. */
 export default function SharedRecording() {
@@ -21,35 +22,15 @@ export default function SharedRecording() {
   )
 }
 
-/** Whoever fails again within this time, in milliseconds, gets no further with another address. */
-const patience = 60_000
-
 function ReadyRecording({ recording, token }: { recording: Shared; token: string }) {
-  const player = useRef<HTMLAudioElement>(null)
   const { title, company, recorded_at, segments } = recording
   const [url, setUrl] = useState(recording.url)
-  const [failure, setFailure] = useState<string>()
-  const lastTry = useRef(0)
-  /** The address has run out while somebody paused, or the connection broke off: it goes on where it was. */
-  const goOn = async () => {
-    const at = player.current?.currentTime ?? 0
-    if (Date.now() - lastTry.current < patience) {
-      return setFailure('This can’t be played here. Try it again later, or in another browser.')
-    }
-    lastTry.current = Date.now()
-    try {
-      const fresh = await callOutside<Shared>('gatheron-shared', { body: { token } })
-      setUrl(fresh.url)
-      player.current?.addEventListener('loadedmetadata', () => seek(at), { once: true })
-    } catch (error) {
-      setFailure((error as Error).message)
-    }
-  }
-  const seek = (seconds: number) => {
-    if (!player.current) return
-    player.current.currentTime = seconds
-    void player.current.play().catch(() => {})
-  }
+  const player = useRef<HTMLAudioElement>(null)
+  const { sound, seek, failure } = useSound(player, async () => {
+    const fresh = await callOutside<Shared>('gatheron-shared', { body: { token } })
+    setUrl(fresh.url)
+    return fresh.url
+  })
   return (
     <main className="mx-auto w-full max-w-2xl px-5 py-10">
       {company && (
@@ -63,15 +44,7 @@ function ReadyRecording({ recording, token }: { recording: Shared; token: string
       <p className="mt-1 text-lg text-muted-foreground">
         {new Intl.DateTimeFormat(undefined, { dateStyle: 'long' }).format(new Date(recorded_at))}
       </p>
-      {/* biome-ignore lint/a11y/useMediaCaption: its words stand below, where they are shared. */}
-      <audio
-        ref={player}
-        controls
-        src={url}
-        onError={goOn}
-        onPlaying={() => setFailure(undefined)}
-        className="sticky top-4 mt-6 w-full"
-      />
+      <audio ref={player} {...sound} controls src={url} className="sticky top-4 mt-6 w-full" />
       {failure && (
         <Notice tone="destructive" className="mt-4 text-base">
           {failure}

@@ -1,13 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { Clock, Pencil, Play, Plus, ReceiptText, Trash2 } from 'lucide-react'
+import { Clock, Pencil, Plus, ReceiptText, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
-import {
-  StopTimerButton,
-  type StoredEntry,
-  timeEntriesOf,
-  useActiveTimer,
-} from '#apps/fiscora/public.ts'
+import { type StoredEntry, timeEntriesOf } from '#apps/fiscora/public.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -15,10 +10,8 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Section } from '#core/ui/Page.tsx'
-import { useBusy } from '#core/ui/useBusy.ts'
 import { type LegalTimeEntry, worthOf, worthOfAll, writeDuration } from '#lib/legal/hours.ts'
 import { sum } from '#lib/number.ts'
-import { writeClock } from '#lib/projects/hours.ts'
 import { isLocked } from '#lib/projects/timeEntries.ts'
 import { BillHoursDialog } from '../billing/BillHoursDialog.tsx'
 import { LogHoursDialog } from '../billing/LogHoursDialog.tsx'
@@ -27,11 +20,12 @@ import { JurivaInvoiceCard } from '../invoices/JurivaInvoiceCard.tsx'
 import { lookOf } from '../parts/looks.tsx'
 import { useJuriva } from '../parts/useJuriva.ts'
 import { usePracticePeople } from '../parts/usePracticePeople.ts'
-import { asLegalTime, openProject, rateIn, removeTime, useBooks } from '../records/hours.ts'
+import { asLegalTime, removeTime, useBooks } from '../records/hours.ts'
 import { useInvoices } from '../records/invoices.ts'
 import type { Matter } from '../records/matters.ts'
 import { isSample, useSampleList } from '../records/sampled.ts'
 import { sampleHours } from '../records/samples/hours.ts'
+import { MatterTimer } from './MatterTimer.tsx'
 import type { MatterTabProps } from './matterTabs.ts'
 
 type MatterEntry = LegalTimeEntry & { state: string; isOpen: boolean }
@@ -138,7 +132,7 @@ export default function HoursTab({ matter }: MatterTabProps) {
         actions={
           mayAdd && (
             <>
-              {!isSample(id) && <MatterTimer matter={matter} rate={rateIn(books.data, id) ?? 0} />}
+              {!isSample(id) && <MatterTimer matter={matter} books={books.data} />}
               <Button variant="outline" size="sm" onClick={() => setEdited('new')}>
                 <Plus aria-hidden /> Log hours
               </Button>
@@ -233,37 +227,5 @@ export default function HoursTab({ matter }: MatterTabProps) {
         />
       )}
     </div>
-  )
-}
-
-/** Starts counting for this matter, or shows and stops the timer that runs already. */
-function MatterTimer({ matter, rate }: { matter: Matter; rate: number }) {
-  const timer = useActiveTimer()
-  const [busy, run] = useBusy()
-  if (timer.isLoading) return null
-  if (timer.active) {
-    return (
-      <span className="flex items-center gap-2">
-        <span className="max-w-60 truncate text-muted-foreground text-xs">
-          {timer.active.project_id !== matter.project_id && timer.active.ledgra_projects?.name}
-        </span>
-        <span className="tabular-nums">{writeClock(timer.elapsedSeconds, true)}</span>
-        <StopTimerButton timer={timer} />
-      </span>
-    )
-  }
-  return (
-    <Button
-      variant="outline"
-      size="sm"
-      busy={busy}
-      onClick={() =>
-        run(async () => {
-          await timer.start({ project_id: await openProject(matter.id), rate })
-        })
-      }
-    >
-      <Play aria-hidden /> Start timer
-    </Button>
   )
 }

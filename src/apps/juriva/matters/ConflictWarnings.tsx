@@ -9,9 +9,10 @@ const opposed = ['client', 'opposing', 'witness', 'related']
 
 /** Who of some parties had another part in the practice's matters. */
 export const conflictsOf = (workspaceId: string | undefined, people: readonly PartyDraft[]) => {
-  const parties = people.filter(
-    ({ name, role }) => name.trim().length > 2 && opposed.includes(role),
-  )
+  const parties = people
+    // As they are stored: whoever has no name is their company. Some names have two letters, such as 李娜.
+    .map((party) => ({ ...party, name: party.name.trim() || (party.company?.trim() ?? '') }))
+    .filter(({ name, role }) => name.length > 1 && opposed.includes(role))
   return tableQuery({
     key: ['juriva-conflict-check', workspaceId ?? null, parties],
     tables: ['juriva_parties'],

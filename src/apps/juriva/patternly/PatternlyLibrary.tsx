@@ -88,9 +88,9 @@ export default function PatternlyLibrary() {
             <Screen
               detail={rest.join('/')}
               onShow={(place) => show([tab.key, place].filter(Boolean).join('/'))}
-              onOpen={(id) => {
+              onOpen={(id, panel) => {
                 setLastTab(tab.key)
-                show(id)
+                show(panel ? `${id}/${panel}` : id)
               }}
             />
           </Suspense>

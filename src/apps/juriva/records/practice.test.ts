@@ -167,6 +167,14 @@ it('follows a conflict when the name of the other party is corrected', async () 
     return (await found.throwOnError()).data
   }
   const [first] = await open()
+  // What weighs more is said again: a former client who comes back.
+  const turn = async (status: string) => {
+    await ben.client.from('juriva_matters').update({ status }).eq('id', old.id).throwOnError()
+    await doWork()
+    const found = await ann.client.from('juriva_conflicts').select('severity').eq('id', first!.id)
+    return found.data![0]?.severity
+  }
+  expect([await turn('closed'), await turn('active')]).toEqual(['potential', 'conflict'])
   const rename = async (name: string) => {
     await ben.client.from('juriva_parties').update({ name }).eq('matter_id', old.id).throwOnError()
     await doWork()

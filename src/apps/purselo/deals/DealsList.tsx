@@ -1,6 +1,5 @@
 import { Columns3, Download, Handshake, SearchX, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { cn } from '#core/ui/cn.ts'
@@ -15,7 +14,7 @@ import { matchesSearch } from '#lib/text.ts'
 import { AiScoreBadge } from '../ai/AiScoreBadge.tsx'
 import { exportDealsCsv } from '../files/exportDealsCsv.ts'
 import { useDesk } from '../frame/desk.ts'
-import { CommitteeTag, SectorTag, StageTag } from '../parts/marks.tsx'
+import { CommitteeTag, OutcomeTag, SectorTag, StageTag } from '../parts/marks.tsx'
 import { Millions, useMillions } from '../parts/money.tsx'
 import { dealOutcomes, labelled } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
@@ -125,10 +124,7 @@ const columnsWith = (stages: readonly FundStage[]): Column<FundDeal>[] => {
       id: 'outcome',
       header: 'Outcome',
       width: 105,
-      cell: ({ outcome }) => {
-        const { label, tone } = dealOutcomes[outcome] ?? {}
-        return <StatusBadge tone={tone}>{label ?? outcome}</StatusBadge>
-      },
+      cell: (deal) => <OutcomeTag deal={deal} />,
       sort: ({ outcome }) => outcome,
       spare: 7,
     },

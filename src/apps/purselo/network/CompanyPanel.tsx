@@ -6,7 +6,7 @@ import { safeLink } from '#lib/richText/safeLink.ts'
 import { ActivityTimeline } from '../activities/ActivityTimeline.tsx'
 import { useDesk } from '../frame/desk.ts'
 import { Facts } from '../parts/Facts.tsx'
-import { StageTag } from '../parts/marks.tsx'
+import { OutcomeTag, StageTag } from '../parts/marks.tsx'
 import { Millions } from '../parts/money.tsx'
 import { OpenableList } from '../parts/OpenableList.tsx'
 import { RecordPane } from '../parts/RecordPane.tsx'
@@ -110,7 +110,12 @@ export function CompanyPanel({ company }: { company: FundCompany }) {
         items={ownDeals.map((deal) => ({
           id: deal.id,
           label: deal.title,
-          aside: <StageTag stageId={deal.stageId} />,
+          aside:
+            deal.outcome === 'active' ? (
+              <StageTag stageId={deal.stageId} />
+            ) : (
+              <OutcomeTag deal={deal} />
+            ),
           open: () => open({ kind: 'deal', id: deal.id }),
         }))}
       />

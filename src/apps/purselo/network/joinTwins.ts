@@ -16,8 +16,9 @@ export function joinCompanies(state: DealFlowState, id: string, otherId: string)
   for (const deal of state.deals.filter(isTheirs)) state.changeDeal(deal.id, here)
   for (const person of state.people.filter(isTheirs)) state.changePerson(person.id, here)
   for (const holding of state.holdings.filter(isTheirs)) {
-    // That of a deal follows it by itself.
-    if (!state.holdingRowOf(holding.id)?.deal_id) {
+    // That of a deal follows it by itself, unless it had another company, or is deleted.
+    const deal = state.dealOf(state.holdingRowOf(holding.id)?.deal_id ?? undefined)
+    if (deal?.companyId !== otherId) {
       void holdings.records.update({ id: holding.id, ...here } as never)
     }
   }

@@ -1,7 +1,8 @@
 import { Badge, StatusBadge } from '#core/ui/Badge.tsx'
 import { capitalize } from '#lib/text.ts'
-import { committeeStatuses, sectorColors, warmths } from '../records/choices.ts'
+import { committeeStatuses, dealOutcomes, sectorColors, warmths } from '../records/choices.ts'
 import { useDealFlowState } from '../records/dealFlow.ts'
+import type { FundDeal } from '../records/records.ts'
 
 /** A deal's stage on a ground of its colour; nothing where no stage has that id. */
 export function StageTag({ stageId }: { stageId: string }) {
@@ -20,6 +21,12 @@ export function StageTag({ stageId }: { stageId: string }) {
       <span className="truncate">{stage.name}</span>
     </span>
   )
+}
+
+/** How a deal ended, or that it is open. */
+export function OutcomeTag({ deal: { outcome } }: { deal: FundDeal }) {
+  const { label = outcome, tone } = dealOutcomes[outcome] ?? {}
+  return <StatusBadge tone={tone}>{label}</StatusBadge>
 }
 
 /** The colour marks the word, and doesn't have to carry it: not all of them can be read on both grounds. */

@@ -31,7 +31,7 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
   } = useDealFlowState()
   const { day, figure } = useNotation()
   const [edited, setEdited] = useState<ReportEntry | 'holding' | 'report'>()
-  const { id, companyName, companyId, status } = holding
+  const { id, companyName, companyId, status, moic, currentValuation: valuation } = holding
   const row = holdingRowOf(id)
   const deal = dealOf(row?.deal_id ?? undefined)
   const own = useMemo(
@@ -45,7 +45,7 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
     () =>
       reportsOf(
         id,
-        own.filter((one) => one !== edited),
+        own.filter((one) => typeof edited !== 'object' || one.id !== edited.id),
       ),
     [id, own, edited],
   )
@@ -90,7 +90,15 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
             worth === undefined ? 'Not valued yet' : <Millions key="worth" amount={worth} />,
           ],
           ['Ownership', holding.ownershipPct ? `${figure(holding.ownershipPct)}%` : undefined],
-          ['Multiple', writeMultiple(multipleOf(holding))],
+          [
+            'Company valuation',
+            valuation === undefined ? undefined : <Millions key="valuation" amount={valuation} />,
+          ],
+          [
+            'Multiple',
+            // Such a one stays when the valuation is corrected.
+            `${writeMultiple(multipleOf(holding))}${valuation !== undefined && moic !== undefined ? ', as entered' : ''}`,
+          ],
           ['IRR', irr === undefined ? undefined : `${figure(irr)}%`],
           ['Invested on', holding.investedAt && day(holding.investedAt)],
           ['Exited on', holding.exitedOn && day(holding.exitedOn)],
@@ -138,6 +146,20 @@ export function HoldingPanel({ holding }: { holding: PortfolioHolding }) {
           register={register}
           scopeId={workspaceId}
           entry={edited === 'report' ? undefined : edited}
+          aside={
+            edited !== 'report' && (
+              <Button
+                variant="ghost"
+                className="text-destructive"
+                onClick={() => {
+                  void register.records.remove(edited.id)
+                  close()
+                }}
+              >
+                Delete
+              </Button>
+            )
+          }
           onClose={close}
         />
       )}

@@ -105,7 +105,15 @@ export const holdings = defineRegister<HoldingRow>({
       sortBy: (row) => irrOf(holdingOf(row), localToday()),
     },
     { key: 'invested_at', label: 'Invested on', kind: 'day', width: 120 },
-    { key: 'exited_on', label: 'Exited on', kind: 'day', list: 'more', form: 'change' },
+    {
+      key: 'exited_on',
+      label: 'Exited on',
+      kind: 'day',
+      list: 'more',
+      form: 'change',
+      check: (day, { invested_at }) =>
+        day && invested_at && day < String(invested_at) ? 'Before the investment.' : undefined,
+    },
     { key: 'board_seat', label: 'We have a board seat', kind: 'flag', list: false },
     { key: 'notes', label: 'Notes', kind: 'long', list: false, form: 'change' },
   ],

@@ -58,9 +58,11 @@ export function yearlyReturn(
   return rate === undefined ? undefined : roundTo(rate * 100, 1)
 }
 
-/** That of one: what somebody entered, else worked out once it is valued. */
-export const irrOf = (holding: PortfolioHolding, today: Day): number | undefined =>
-  holding.irr ?? (worthOf(holding) === undefined ? undefined : yearlyReturn([holding], today))
+/** That of one: what somebody entered before it was lost, else worked out once it is valued. */
+export function irrOf(holding: PortfolioHolding, today: Day): number | undefined {
+  if (holding.irr !== undefined && holding.status !== 'written_off') return holding.irr
+  return worthOf(holding) === undefined ? undefined : yearlyReturn([holding], today)
+}
 
 /** The whole portfolio. A holding that nobody has valued counts with what was paid. */
 export function portfolioSums(holdings: readonly PortfolioHolding[]) {

@@ -68,6 +68,49 @@ it('makes one holding of an investment, however many press, and takes it back un
   expect(await holdings(id)).toMatchObject([{ ownership_pct: 8, invested_amount: 2_400_000 }])
 })
 
+it('leaves what an exit brought when the deal’s check is corrected', async () => {
+  const { id } = await addDeal('Hotel', { check_size: 2e6, outcome: 'invested' })
+  const sold = { status: 'exited', exited_on: '2027-01-01', moic: 1.5 }
+  await ann.client.from('purselo_holdings').update(sold).eq('deal_id', id).throwOnError()
+  await change(id, { check_size: 1e6 })
+  expect(await holdings(id)).toMatchObject([{ invested_amount: 1e6, moic: 3 }])
+  await change(id, { check_size: 0 })
+  await change(id, { check_size: 1e6 })
+  expect(await holdings(id)).toMatchObject([{ invested_amount: 1e6, moic: 3 }])
+})
+
+it('keeps a holding that was deleted and came back, with what was reported', async () => {
+  const { id } = await addDeal('Golf', { check_size: 1e6, outcome: 'invested' })
+  const [{ written_at, ...holding }] = (await holdings(id)) as [
+    Awaited<ReturnType<typeof holdings>>[0],
+  ]
+  expect(written_at).toBeNull()
+  const data = { portfolio_id: holding.id, period: '2026-Q1', metric_name: 'MRR', metric_value: 1 }
+  const report = await ann.client
+    .from('purselo_entries')
+    .insert({ workspace_id, kind: 'report', data })
+    .select()
+    .single()
+    .throwOnError()
+  await aged(
+    `update public.purselo_entries set updated_at = now() - interval '90 days' where id = '${report.data.id}'`,
+  )
+  const reports = async () =>
+    (await ann.client.from('purselo_entries').select().eq('id', report.data.id)).data
+  const morning = () =>
+    backend.service.rpc('purselo_morning', { p_workspace_id: workspace_id }).throwOnError()
+  await ann.client.from('purselo_holdings').delete().eq('id', holding.id).throwOnError()
+  await morning()
+  expect(await reports()).toHaveLength(1)
+  await ann.client.from('purselo_holdings').insert(holding).throwOnError()
+  await ann.client.from('purselo_entries').delete().eq('id', report.data.id).throwOnError()
+
+  // Whatever was written in it is still there once the investment is taken back, and follows corrections.
+  await change(id, { outcome: 'active' })
+  await change(id, { check_size: 2e6 })
+  expect(await holdings(id)).toMatchObject([{ invested_amount: 2e6 }])
+})
+
 it('stamps who decided in the committee, whatever name is sent', async () => {
   const forged = { ic_status: 'approved', ic_decided_by: ann.id, ic_decided_at: '2020-01-01' }
   const { id, ic_decided_by } = await addDeal('Borealis', forged, ben)

@@ -1,7 +1,7 @@
 import { allRows, type FullyDilutedRow } from '#lib/equity/fullyDiluted.ts'
 import { holderType } from '#lib/equity/holders.ts'
 import { type OwnershipEntry, ownershipBreakdown } from '#lib/equity/ownership.ts'
-import { sum } from '#lib/number.ts'
+import { percentOfWhole, sum } from '#lib/number.ts'
 import type { Capital } from '../parts/useCapTable.ts'
 
 export type Grouping = 'holder' | 'class' | 'type'
@@ -104,7 +104,7 @@ function dilutedByClass({ table, shareholders, shareClasses, grants, warrants, s
     id: name,
     name,
     securities,
-    percentage: (securities / totalShares) * 100,
+    percentage: percentOfWhole(securities, totalShares),
   })
   const pool = table.groups.find(({ key }) => key === 'pool')?.subtotal.totalSecurities ?? 0
   return [

@@ -7,7 +7,7 @@ import { cn } from '#core/ui/cn.ts'
 import { type Command, useCommands } from '#core/ui/commands.ts'
 import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
-import { sum } from '#lib/number.ts'
+import { percentOfWhole, sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
 import { ModuleSectionHeader } from '../parts/ModuleSectionHeader.tsx'
 import { RecordName } from '../parts/RecordName.tsx'
@@ -86,7 +86,7 @@ export function ShareClasses() {
         align: 'right',
         width: 100,
         cell: ({ issued_shares: shares }) =>
-          shares > 0 ? formatPercent((shares / issued) * 100) : '—',
+          shares > 0 ? formatPercent(percentOfWhole(shares, issued)) : '—',
       },
       price('price', 'Issue price', 115, (shareClass) => shareClass.original_issue_price, {
         blank: '—',

@@ -2,7 +2,11 @@ import { useMemo } from 'react'
 import { bookedDigits } from '#lib/currency.ts'
 import { computeGrantFairValue, type FairValueAssumptions } from '#lib/grants/fairValue.ts'
 import { isClosed } from '#lib/grants/grant.ts'
-import { assumptionsFor, buildRecognizedExpense } from '#lib/grants/recognizedExpense.ts'
+import {
+  assumptionsFor,
+  buildRecognizedExpense,
+  isExpensed,
+} from '#lib/grants/recognizedExpense.ts'
 import { withTerms } from '#lib/notes/grantNotes.ts'
 import { roundTo, sum } from '#lib/number.ts'
 import { useEquity } from '../frame/EquityProvider.tsx'
@@ -14,7 +18,7 @@ export function useExpense(companyId: string, assumptions: FairValueAssumptions)
   const digits = bookedDigits(settings.currency)
   const { query } = useGrants(companyId)
   const expense = useMemo(() => {
-    const grants = query.data?.filter((grant) => !grant.archived_at).map(withTerms)
+    const grants = query.data?.filter(isExpensed).map(withTerms)
     if (!grants) return undefined
     const valued = grants
       .filter((grant) => !isClosed(grant) || grant.termination_date)

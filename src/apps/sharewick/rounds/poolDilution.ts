@@ -1,3 +1,5 @@
+import { percentOfWhole } from '#lib/number.ts'
+
 export interface PoolDilutionInput {
   /** Fully diluted, before the round. */
   baselineFdShares: number
@@ -26,15 +28,14 @@ export function poolDilution(input: PoolDilutionInput): PoolDilution {
   const { baselineFdShares: baseline, poolIncreaseShares: pool, founderShares: founders } = input
   const total = baseline + input.newRoundShares + pool
   const poolShares = (input.currentPoolShares ?? 0) + pool
-  const percent = (shares: number, all: number) => (shares / all) * 100
   return {
     poolShares,
-    poolPercent: percent(poolShares, total),
+    poolPercent: percentOfWhole(poolShares, total),
     ...(founders !== 0 &&
       baseline > 0 && {
         founders: {
-          before: percent(founders, baseline),
-          after: percent(input.founderSharesAfter ?? founders, total),
+          before: percentOfWhole(founders, baseline),
+          after: percentOfWhole(input.founderSharesAfter ?? founders, total),
         },
       }),
   }

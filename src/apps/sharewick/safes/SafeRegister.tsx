@@ -40,7 +40,7 @@ export default function SafeRegister() {
   const { formatPrice } = useFigures()
   const fixed = useFixed()
   const { safes, allSafes, query, archiveSAFE, restoreSAFE, deleteSAFE } = useSafes(companyId)
-  const { rounds } = useRounds(companyId)
+  const rounds = useRounds(companyId).rounds.filter((round) => !round.archived_at)
   const { data: capital } = useCapTable()
   const columns = useSafeColumns(allSafes)
   const [search, setSearch] = useState('')

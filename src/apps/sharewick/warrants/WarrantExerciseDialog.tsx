@@ -85,7 +85,13 @@ export function WarrantExerciseDialog({
         </Field>
       )}
       <Field label="Date" name="date">
-        <DatePicker required max={localToday()} value={date} onValueChange={setDate} />
+        <DatePicker
+          required
+          min={warrant.issue_date}
+          max={localToday()}
+          value={date}
+          onValueChange={setDate}
+        />
       </Field>
     </FormDialog>
   )

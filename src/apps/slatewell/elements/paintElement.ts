@@ -41,6 +41,9 @@ function partsOf(element: BoardElement, look: Look) {
   return parts
 }
 
+/** Where a line may end: after a space, and between the signs of languages that have none. */
+const breaks = /(?<=\s)|(?<=[\u2e80-\u9fff\uac00-\ud7af\uff00-\uffef])(?![、。，．・！？）」』\s])/u
+
 function linesOf(
   pen: CanvasRenderingContext2D,
   element: BoardElement,
@@ -52,7 +55,7 @@ function linesOf(
   const lines: string[] = []
   for (const paragraph of text.slice(0, 600).split('\n')) {
     let line = ''
-    for (const word of paragraph.split(/(?<=\s)/)) {
+    for (const word of paragraph.split(breaks)) {
       if (line && pen.measureText(line + word).width > width) {
         lines.push(line)
         line = word
@@ -82,7 +85,7 @@ function paintText(
   if (!text || look.fontSize * zoom < leastLetters) return
   const { width, height } = element
   const high = look.fontSize * 1.35
-  pen.font = `${look.isItalic ? 'italic ' : ''}${look.isBold ? 700 : 400} ${look.fontSize}px ${look.fontFamily.replace(/var\([^)]*\),?/, '') || 'sans-serif'}`
+  pen.font = `${look.isItalic ? 'italic ' : ''}${look.isBold ? 700 : 400} ${look.fontSize}px ${look.fontFamily}`
   pen.fillStyle = paintColor(look.fontColor)
   pen.textAlign = look.textAlign
   pen.textBaseline = 'middle'
@@ -187,10 +190,31 @@ const paintNote: Painter = (pen, { element, look, zoom }) => {
   paintText(pen, element, { text: readText(element.content.text, ''), inset, look, zoom })
 }
 
+/** How high the letters of a frame's title are at least on screen, so that sections are found from afar. */
+const leastTitle = 12
+
+function paintTitle(
+  pen: CanvasRenderingContext2D,
+  title: string,
+  { width, look, zoom }: { width: number; look: Look; zoom: number },
+) {
+  if (width * zoom < 4 * leastTitle) return
+  const size = Math.max(14, leastTitle / zoom)
+  pen.font = `500 ${size}px ${look.fontFamily}`
+  pen.fillStyle = paintColor('var(--muted-foreground)')
+  pen.textAlign = 'left'
+  pen.textBaseline = 'bottom'
+  let text = title
+  for (let length = title.length; length > 0 && pen.measureText(text).width > width; ) {
+    length = Math.min(length - 1, Math.floor((length * width) / pen.measureText(text).width))
+    text = `${title.slice(0, length).trimEnd()}…`
+  }
+  pen.fillText(text, 0, -size * 0.25)
+}
+
 /** Widgets and whatever else stands on a card: from afar, its name is enough. */
 const paintCard: Painter = (pen, { element, look, zoom }) => {
   const { type, width, height, style, content } = element
-  const isFrame = type === 'frame'
   paintGround(pen, element, cssColor(style.fill, 'var(--card)'), 8, zoom)
   if (zoom > 0.08) {
     pen.strokeStyle = paintColor(cssColor(style.stroke, 'var(--border)'))
@@ -198,17 +222,16 @@ const paintCard: Painter = (pen, { element, look, zoom }) => {
     pen.strokeRect(0, 0, width, height)
   }
   const texts = [content.title, content.text, content.markdown, content.code]
+  const text = texts.map(readFilled).find(Boolean) ?? kinds.get(type)?.label ?? ''
+  if (type === 'frame') {
+    paintTitle(pen, text, { width, look, zoom })
+    return
+  }
   const isWidget = widgetTypes.has(type)
-  const ink = isFrame
-    ? 'var(--muted-foreground)'
-    : type === 'code'
-      ? '#e2e8f0'
-      : 'var(--foreground)'
+  const ink = type === 'code' ? '#e2e8f0' : 'var(--foreground)'
   paintText(pen, element, {
-    text: texts.map(readFilled).find(Boolean) ?? kinds.get(type)?.label ?? '',
-    inset: isFrame
-      ? { top: -24, right: 0, bottom: 0, left: 0 }
-      : { top: 10, right: 10, bottom: 10, left: 10 },
+    text,
+    inset: { top: 10, right: 10, bottom: 10, left: 10 },
     look: { ...look, isBold: isWidget, textAlign: 'left', verticalAlign: 'top', fontColor: ink },
     zoom,
   })

@@ -94,7 +94,7 @@ export function FrameElement({ element }: DrawnProps) {
         borderRadius: typeof style.borderRadius === 'number' ? look.borderRadius : 8,
       }}
     >
-      <div className="absolute bottom-full left-0 h-6 w-full">
+      <div className="absolute bottom-full left-0 flex min-h-6 w-full items-end">
         {isEdited && actions ? (
           <ElementText
             element={element}
@@ -109,7 +109,12 @@ export function FrameElement({ element }: DrawnProps) {
             }}
           />
         ) : (
-          <span className="block truncate font-medium text-base" dir="auto" style={{ color }}>
+          <span
+            className="block min-w-0 truncate pb-0.5 font-medium leading-tight"
+            dir="auto"
+            // Sections are found from afar, too.
+            style={{ color, fontSize: 'max(14px, calc(12 * var(--px, 1px)))' }}
+          >
             {title}
           </span>
         )}

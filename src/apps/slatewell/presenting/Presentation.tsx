@@ -46,16 +46,25 @@ export function Presentation({ onClose }: { onClose: () => void }) {
   const board = useBoard()
   const { elements, connectors, board: row } = board.lists()
   const slides = slidesOf(elements)
-  const [[index, direction], setPlace] = useState([0, 1])
+  const [{ id, direction }, setPlace] = useState({ id: slides[0]?.id, direction: 1 })
+  const lastIndex = useRef(0)
+  // Frames that colleagues add or remove meanwhile don't turn the page.
+  const found = slides.findIndex((each) => each.id === id)
+  const index = found >= 0 ? found : Math.max(0, Math.min(lastIndex.current, slides.length - 1))
   const [size, setSize] = useState({ width: innerWidth, height: innerHeight })
   const [light, setLight] = useState<'laser' | 'spotlight'>()
   const stage = useRef<HTMLDivElement>(null)
-  const slide = slides[Math.min(index, slides.length - 1)]
-  const go = (by: number) =>
-    setPlace(([at]) => [Math.min(slides.length - 1, Math.max(0, at + by)), by])
+  const slide = slides[index]
+  const go = (by: number) => {
+    const next = slides[Math.min(slides.length - 1, Math.max(0, index + by))]
+    setPlace({ id: next?.id, direction: by })
+  }
   const act = useRef({ go, onClose, setLight })
   act.current = { go, onClose, setLight }
 
+  useEffect(() => {
+    lastIndex.current = index
+  }, [index])
   useLayoutEffect(() => {
     const measure = () => setSize({ width: innerWidth, height: innerHeight })
     addEventListener('resize', measure)
@@ -99,12 +108,12 @@ export function Presentation({ onClose }: { onClose: () => void }) {
   const { x, y, width, height } = slide.box
   const scale = Math.min((size.width - 40) / width, (size.height - 40) / height)
   const own = new Set(slide.elements.map(({ id }) => id))
-  const { initial, animate, exit } = slideTransition(boardSettings.get().transition, direction!)
+  const { initial, animate, exit } = slideTransition(boardSettings.get().transition, direction)
   return createPortal(
     <div
       ref={stage}
       role="dialog"
-      aria-label={`Presentation, ${slide.title}, ${index! + 1} of ${slides.length}`}
+      aria-label={`Presentation, ${slide.title}, ${index + 1} of ${slides.length}`}
       tabIndex={-1}
       className="fixed inset-0 z-50 overflow-hidden bg-neutral-950 outline-none"
       style={{ perspective: 1200 }}
@@ -147,7 +156,7 @@ export function Presentation({ onClose }: { onClose: () => void }) {
           onClick={() => go(-1)}
         />
         <span className="tabular-nums">
-          {index! + 1} / {slides.length}
+          {index + 1} / {slides.length}
         </span>
         <IconButton
           icon={ChevronRight}

@@ -17,20 +17,21 @@ import { LoadingSegments } from './LoadingSegments.tsx'
 import { SegmentEditor } from './SegmentEditor.tsx'
 import { placeKey } from './useEditor.ts'
 
-/** The segment that goes on with one of a former version. */
-const nextOf = (formerId = '') =>
+/** The segment that goes on with the first of these of a former version. */
+const nextOf = (formerIds: readonly string[]) =>
   tableQuery({
-    key: ['versalo-next', formerId],
+    key: ['versalo-next', ...formerIds],
     tables: ['versalo_translations'],
-    enabled: formerId !== '',
-    read: async () =>
-      dataOf(
+    enabled: formerIds.length > 0,
+    async read() {
+      const found = dataOf(
         await supabase
           .from('versalo_segments')
-          .select('id, translation_id')
-          .eq('former_id', formerId)
-          .limit(1),
-      )?.[0] ?? null,
+          .select('id, translation_id, former_id')
+          .in('former_id', formerIds),
+      )
+      return found?.find(({ former_id }) => former_id === formerIds[0]) ?? found?.[0] ?? null
+    },
   })
 
 /** One file in one language, full-window. */
@@ -46,8 +47,8 @@ export default function EditorView() {
   const read = [all.query, allFiles.query, allProjects.query]
   const isGone = all.query.data !== undefined && !all.rows.some((each) => each.id === id)
   // Notices lead to the version of the file that there was when they were written, and whoever works in it goes on.
-  const lastId = segmentId ?? (readText(readStored(placeKey(id ?? '')), '') || undefined)
-  const { data: next } = useQuery(nextOf(isGone ? lastId : undefined))
+  const lastIds = [segmentId ?? '', readText(readStored(placeKey(id ?? '')), '')].filter(Boolean)
+  const { data: next } = useQuery(nextOf(isGone ? lastIds : []))
   useEffect(() => {
     if (next) open(`editor/${next.translation_id}?segment=${next.id}`)
   }, [next, open])

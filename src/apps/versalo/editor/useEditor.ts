@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { refreshTables } from '#core/data/queries.ts'
 import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
 import type { ChangeOptions } from '#core/live/keptList.ts'
@@ -65,13 +65,12 @@ export function useEditor({
   const active = segmentIn(rows, chosen.id) ?? shown[0]
   const latest = useRef({ rows, shown, active, isShown })
   latest.current = { rows, shown, active, isShown }
-  const goToId = useCallback(
-    (id: string) => {
-      setChosen({ id, isShown: latest.current.isShown })
-      writeStored(placeKey(translationId), id)
-    },
-    [translationId],
-  )
+  const goToId = useCallback((id: string) => setChosen({ id, isShown: latest.current.isShown }), [])
+  const placeId = chosen.id ?? active?.id
+  // Also of whoever only reads: it leads them to a newer version of the file.
+  useEffect(() => {
+    if (placeId) writeStored(placeKey(translationId), placeId)
+  }, [translationId, placeId])
 
   const write = useCallback(
     (id: string, changed: Written, options?: ChangeOptions) => {

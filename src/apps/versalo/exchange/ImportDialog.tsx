@@ -50,6 +50,8 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   const [choices, setChoices] = useState<readonly Choices[]>(files.map(() => ({})))
   const [progress, setProgress] = useState<number>()
   const made = useRef<Project>(undefined)
+  /** What is in already when a later one fails: a second try adds only the rest. */
+  const added = useRef(new Map<File, string>())
   const looks = useQueries({
     queries: files.map((file, i) => ({
       queryKey: [
@@ -119,9 +121,8 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
             target_languages: [...targets],
           }))
         const place = made.current
-        let first = ''
         for (const [i, file] of files.entries()) {
-          if (!readable.includes(file)) continue
+          if (!readable.includes(file) || added.current.has(file)) continue
           const own = found[i]!.hasTranslations ? (choices[i]!.own ?? targets[0]) : undefined
           const wanted = {
             file,
@@ -133,12 +134,14 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
             setProgress(((i + share) / files.length) * 100),
           ).catch(async (error) => {
             // A project that got nothing isn't left behind.
-            if (!project && !first && (await clearProject(place.id))) made.current = undefined
+            const isEmpty = !project && added.current.size === 0
+            if (isEmpty && (await clearProject(place.id))) made.current = undefined
             throw error
           })
-          first ||= fileId
+          added.current.set(file, fileId)
         }
-        if (readable.length > 1) return open(`projects/${place.id}`)
+        const [first] = added.current.values()
+        if (!first || readable.length > 1) return open(`projects/${place.id}`)
         const ids = dataOf(
           await supabase.from('versalo_translations').select('id, language').eq('file_id', first),
         )
@@ -235,7 +238,7 @@ function FileFound({
           label="It is"
           help={
             formerId
-              ? 'What was translated stays with the same texts. Changed texts keep theirs as a draft.'
+              ? 'What was translated here stays with the same texts. Changed texts keep theirs as a draft, and the memory keeps those of texts that are gone.'
               : undefined
           }
         >

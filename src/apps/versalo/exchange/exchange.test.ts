@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Segment } from '../records/segments.ts'
 import { exportJson, exportPo, exportXliff12, exportXliff21, exportYaml } from './exportFormats.ts'
+import { nameIn } from './exports.ts'
 import { isNewerVersion, withFormer } from './formerTexts.ts'
 import { returnedChanges } from './returnedChanges.ts'
 import { matchReimportUnits, parseXliffForReimport } from './returnedFile.ts'
@@ -37,6 +38,20 @@ it('writes keys as they nest, whatever they are called', () => {
   expect(exportYaml(yaml)).toBe(
     'k0: plain words\nk1: "a: b"\nk2: ""\nk3: "no"\nk4: "12"\nk5: " x"\nk6: "say \\"a\\"\\n"\n',
   )
+})
+
+it('calls a translated file by its language', () => {
+  const names = ['en', 'en-US', 'shop_en_GB', 'shop', 'log-in', 'de', 'messages.de_AT', 'EN']
+  expect(names.map((name) => nameIn('de', name, 'en'))).toEqual([
+    'de',
+    'de',
+    'shop_de',
+    'shop.de',
+    'log-in.de',
+    'de',
+    'messages.de_AT',
+    'de',
+  ])
 })
 
 it('writes XLIFF and PO that others can read', () => {
@@ -76,6 +91,10 @@ it('notes that a proposal was found right, and what was said to it', () => {
   const match = { segmentId: 's1', targetText: 'Alt', state: 'final', note: 'Good' }
   const { changed } = returnedChanges([match], [segment(1, '', 'Alt')], undefined)
   expect([...changed]).toEqual([['s1', { notes: 'Good', status: 'translated' }]])
+  // A table's own ends of lines don't survive in XML.
+  const lines = { segmentId: 's1', targetText: 'A\nB', state: 'final' }
+  const done = { ...segment(1, '', 'A\r\nB'), status: 'confirmed' as const }
+  expect(returnedChanges([lines], [done], undefined).changed.size).toBe(0)
 })
 
 it('takes a returned file in, but for what was written here since it went out', () => {
@@ -98,6 +117,22 @@ it('takes a returned file in, but for what was written here since it went out', 
   ])
   expect(stays).toBe(2)
   expect(() => parseXliffForReimport('<a/>')).toThrow('No <file> element found in XLIFF')
+})
+
+it('gives each of the same words its own translation when the file has a newer version since', () => {
+  const open = (id: string, target: string) => ({ id, source: 'Open', target, state: 'final' })
+  const units = [open('old1', 'Öffnen'), open('old2', 'Offen')]
+  const segments = ['new1', 'new2'].map((id) => ({ id, source_text: 'Open ' }))
+  const textsOf = (some: typeof units) =>
+    matchReimportUnits({ units: some }, segments).matched.map((each) => [
+      each.segmentId,
+      each.targetText,
+    ])
+  expect(textsOf(units)).toEqual([
+    ['new1', 'Öffnen'],
+    ['new2', 'Offen'],
+  ])
+  expect(textsOf(units.slice(0, 1))).toEqual([['new2', 'Öffnen']])
 })
 
 it('finds what a newer version of a file goes on with', () => {

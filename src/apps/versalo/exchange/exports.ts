@@ -3,6 +3,7 @@ import { write } from '#core/data/write.ts'
 import { saveFile } from '#core/files/saveFile.ts'
 import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { type CsvColumns, holdsLanguages } from '#lib/localisation/csvFile.ts'
+import { languageCode } from '#lib/localisation/languages.ts'
 import type { SourceOptions } from '#lib/localisation/readSource.ts'
 import { segmentKey } from '#lib/localisation/sourceFile.ts'
 import { readList, readObject } from '#lib/read.ts'
@@ -26,15 +27,18 @@ export interface ExportedFile {
   segments: readonly Segment[]
 }
 
-/** "en.json" becomes "de.json", and "shop.json" becomes "shop.de.json". */
-function nameWith({ file, translation }: ExportedFile, ending: string): string {
-  const { language } = translation
-  const named = file.name.replace(
-    new RegExp(`(^|[._-])${file.source_language}$`, 'i'),
-    (_, before) => before + language,
-  )
-  return `${named === file.name ? `${file.name}.${language}` : named}.${ending}`
+/** "en.json" becomes "de.json", "shop.json" becomes "shop.de.json", and what is called by this language keeps its name. */
+export function nameIn(language: string, name: string, source: string): string {
+  const named = /(?<=^|[._-])[A-Za-z]{2,3}(?:[-_](?:[A-Z]{2}|[A-Z][a-z]{3}))?$/.exec(name)
+  const own = named && languageCode(named[0])
+  if (own === languageCode(language)) return name
+  return own === languageCode(source)
+    ? name.slice(0, named!.index) + language
+    : `${name}.${language}`
 }
+
+const nameWith = ({ file, translation }: ExportedFile, ending: string): string =>
+  `${nameIn(translation.language, file.name, file.source_language)}.${ending}`
 
 /** Notes that somebody took the texts along: what is written here after that stays, when they come back. */
 const noteExport = (translation_id: string, format: string) =>

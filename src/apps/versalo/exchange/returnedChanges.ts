@@ -1,6 +1,9 @@
 import type { Segment } from '../records/segments.ts'
 import { isChecked, type ReturnedMatch, statusOfState } from './returnedFile.ts'
 
+/** XML knows one end of a line. What came with another one comes back as the same text. */
+const inOwnLines = (text: string) => text.replace(/\r\n?/g, '\n')
+
 /** What of a returned file is taken, and what was written here since it went out and stays. */
 export function returnedChanges(
   matched: readonly ReturnedMatch[],
@@ -12,7 +15,7 @@ export function returnedChanges(
   let stays = 0
   for (const { segmentId, targetText, state, note } of matched) {
     const segment = byId.get(segmentId)!
-    const isSame = targetText === segment.target_text
+    const isSame = inOwnLines(targetText) === inOwnLines(segment.target_text)
     const told: Partial<Segment> = {
       ...(note && note !== segment.notes && { notes: note }),
       // A proposal that went out and was found right.

@@ -79,23 +79,32 @@ export interface ReturnedMatch {
   note?: string
 }
 
+/**
+ * Which segment each unit is about: by its id, else by its words. A newer version of the file has ids of its own, and may hold
+ * the same words several times: these come in their order, and the last unit belongs to the last segment.
+ */
 export function matchReimportUnits(
   { units }: Pick<ReturnedFile, 'units'>,
   segments: readonly Pick<Segment, 'id' | 'source_text'>[],
 ): { matched: ReturnedMatch[]; unmatched: ReturnedUnit[] } {
   const ids = new Set(segments.map(({ id }) => id))
-  const bySource = new Map(segments.map(({ id, source_text }) => [source_text.trim(), id]))
+  const bySource = Map.groupBy(segments, ({ source_text }) => source_text.trim())
+  const segmentOf = ({ id, source }: ReturnedUnit): string | undefined => {
+    if (ids.has(id)) return id
+    const same = bySource.get(source.trim())
+    return (same && same.length > 1 ? same.pop() : same?.[0])?.id
+  }
   const matched: ReturnedMatch[] = []
   const unmatched: ReturnedUnit[] = []
-  for (const unit of units) {
-    const segmentId = ids.has(unit.id) ? unit.id : bySource.get(unit.source.trim())
+  for (const unit of units.toReversed()) {
+    const segmentId = segmentOf(unit)
     if (segmentId === undefined) unmatched.push(unit)
     else {
       const { target: targetText, state, note } = unit
       matched.push({ segmentId, targetText, state, ...(note !== undefined && { note }) })
     }
   }
-  return { matched, unmatched }
+  return { matched: matched.reverse(), unmatched: unmatched.reverse() }
 }
 
 /** Somebody read it and found it right. */

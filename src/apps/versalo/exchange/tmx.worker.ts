@@ -1,3 +1,4 @@
+import { lettersOf } from '#lib/localisation/letters.ts'
 import { openTmx, type TmxEntry } from './tmx.ts'
 
 /** So many pairs are handed over at a time, that nobody else waits long for the database. */
@@ -9,7 +10,8 @@ addEventListener('message', async ({ data }: MessageEvent<File | 'more'>) => {
   try {
     let entries: TmxEntry[] = []
     const parser = openTmx((entry) => entries.push(entry))
-    const stream = data.stream().pipeThrough(new TextDecoderStream(await encodingOf(data)))
+    const start = new Uint8Array(await data.slice(0, 3000).arrayBuffer())
+    const stream = data.stream().pipeThrough(new TextDecoderStream(lettersOf(start)))
     let read = 0
     const reader = stream.getReader()
     for (;;) {
@@ -33,8 +35,3 @@ addEventListener('message', async ({ data }: MessageEvent<File | 'more'>) => {
   }
 })
 let goOn: (() => void) | undefined
-
-async function encodingOf(file: File): Promise<string> {
-  const [a, b] = new Uint8Array(await file.slice(0, 2).arrayBuffer())
-  return a === 0xff && b === 0xfe ? 'utf-16le' : a === 0xfe && b === 0xff ? 'utf-16be' : 'utf-8'
-}

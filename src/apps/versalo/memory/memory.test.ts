@@ -70,6 +70,7 @@ const term = (source_term: string, target_term = '', more: Partial<Term> = {}): 
 it.each([
   [['data', 'data room'], 'The Data Room', ['Data Room']],
   [['api'], 'API and apis', ['API', 'api']],
+  [['dosya'], 'İki dosya', ['dosya']],
   [[term('cat', '', { exact_match: true })], 'category, cat.', ['cat']],
   [[term('caf', '', { exact_match: true })], 'café', ['caf']],
   [[term('API', '', { case_sensitive: true })], 'api', []],

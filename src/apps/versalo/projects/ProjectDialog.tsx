@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { Select } from '#core/ui/Select.tsx'
+import { useFormValues } from '#core/ui/useFormValues.ts'
 import type { Day } from '#lib/day.ts'
 import { LanguageChoice } from '../parts/LanguageChoice.tsx'
 import { languageOptions } from '../parts/LanguageName.tsx'
@@ -21,14 +21,15 @@ interface ProjectDialogProps {
 export function ProjectDialog({ workspaceId, project, onClose, onAdded }: ProjectDialogProps) {
   const { settings } = useUserSettings()
   const { rows: templates } = projectTemplates.useList(project ? undefined : workspaceId)
-  const [name, setName] = useState(project?.name ?? '')
-  const [description, setDescription] = useState(project?.description ?? '')
-  const [source = settings.default_source_language, setSource] = useState(project?.source_language)
-  const [targets = [settings.default_target_language], setTargets] = useState<
-    readonly string[] | undefined
-  >(project?.target_languages)
-  const [deadline, setDeadline] = useState((project?.deadline ?? null) as Day | null)
-  const [status, setStatus] = useState(project?.status ?? 'draft')
+  const [values, set] = useFormValues({
+    name: project?.name ?? '',
+    description: project?.description ?? '',
+    source_language: project?.source_language ?? settings.default_source_language,
+    target_languages: project?.target_languages ?? [settings.default_target_language],
+    deadline: project?.deadline ?? null,
+    status: project?.status ?? 'draft',
+  })
+  const { name, description, source_language: source, target_languages: targets } = values
   return (
     <FormDialog
       title={project ? 'Edit project' : 'New project'}
@@ -37,16 +38,14 @@ export function ProjectDialog({ workspaceId, project, onClose, onAdded }: Projec
       onSubmit={async () => {
         if (!name.trim()) return { name: 'Give it a name.' }
         if (targets.length === 0) return { targets: 'Choose at least one language.' }
-        const values = {
+        const row = {
+          ...values,
+          workspace_id: workspaceId,
           name: name.trim(),
           description: description.trim() || null,
-          source_language: source,
-          target_languages: [...targets],
-          deadline,
-          status,
         }
-        if (project) await projects.update({ id: project.id, ...values })
-        else onAdded?.((await projects.add({ workspace_id: workspaceId, ...values })).id)
+        if (project) await projects.save(project, row)
+        else onAdded?.((await projects.add(row)).id)
       }}
     >
       {templates.length > 0 && (
@@ -57,10 +56,12 @@ export function ProjectDialog({ workspaceId, project, onClose, onAdded }: Projec
             options={templates.map(({ id, name: label }) => ({ value: id, label }))}
             onValueChange={(id) => {
               const template = templates.find((each) => each.id === id)!
-              if (!name) setName(template.name)
-              setDescription(template.description ?? '')
-              setSource(template.source_language)
-              setTargets(template.target_languages)
+              set({
+                name: name || template.name,
+                description: template.description ?? '',
+                source_language: template.source_language,
+                target_languages: template.target_languages,
+              })
             }}
           />
         </Field>
@@ -70,22 +71,37 @@ export function ProjectDialog({ workspaceId, project, onClose, onAdded }: Projec
           dir="auto"
           maxLength={300}
           value={name}
-          onValueChange={setName}
+          onValueChange={(name) => set({ name })}
           placeholder="Website, autumn release"
         />
       </Field>
       <Field label="Translate from" className="col-span-2">
-        <Combobox options={languageOptions} value={source} onValueChange={setSource} />
+        <Combobox
+          options={languageOptions}
+          value={source}
+          onValueChange={(source_language) => set({ source_language })}
+        />
       </Field>
       <Field label="Translate into" name="targets" className="col-span-2">
-        <LanguageChoice value={targets} onValueChange={setTargets} without={source} />
+        <LanguageChoice
+          value={targets}
+          onValueChange={(languages) => set({ target_languages: [...languages] })}
+          without={source}
+        />
       </Field>
       <Field label="Deadline" optional>
-        <DatePicker value={deadline} onValueChange={setDeadline} />
+        <DatePicker
+          value={values.deadline as Day | null}
+          onValueChange={(deadline) => set({ deadline })}
+        />
       </Field>
       {project && (
         <Field label="Status">
-          <Select value={status} onValueChange={setStatus} options={statusOptions} />
+          <Select
+            value={values.status}
+            onValueChange={(status) => set({ status })}
+            options={statusOptions}
+          />
         </Field>
       )}
       <Field label="Description" optional className="col-span-2">
@@ -94,7 +110,7 @@ export function ProjectDialog({ workspaceId, project, onClose, onAdded }: Projec
           maxLength={5000}
           rows={3}
           value={description}
-          onChange={({ target }) => setDescription(target.value)}
+          onChange={({ target }) => set({ description: target.value })}
         />
       </Field>
     </FormDialog>

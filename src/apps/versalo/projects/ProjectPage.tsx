@@ -1,5 +1,6 @@
 import {
   ArrowLeft,
+  CircleMinus,
   Download,
   FileDown,
   FileText,
@@ -42,6 +43,7 @@ import {
   files,
   progressOf,
   removeFile,
+  removeLanguage,
   type SourceFile,
   type Translation,
   translations,
@@ -81,6 +83,7 @@ const words = {
   file_added: 'added a file',
   file_replaced: 'brought a newer version of a file',
   language_added: 'added a language to a file',
+  language_removed: 'removed a language from a file',
 }
 const writeValue = (field: string, value: unknown) =>
   field === 'status' ? projectStatuses[String(value)]?.label : undefined
@@ -258,6 +261,21 @@ function FileCard({ file, languages, returned, translations: own, canEdit }: Fil
       run: () =>
         saveStoredFile('versalo', file.workspace_id, file.storage_path, file.original_name),
     },
+    // The only one goes with its file.
+    ...own.map(({ id, language }) => ({
+      id: `versalo.language.remove.${id}`,
+      label: `Remove ${getLanguageName(language)}`,
+      icon: CircleMinus,
+      available: canEdit && own.length > 1,
+      run: async () => {
+        const agreed = await confirm({
+          title: `No longer translate “${file.original_name}” into ${getLanguageName(language)}?`,
+          description: 'What was translated comes back if you add the language again.',
+          confirmLabel: 'Remove it',
+        })
+        if (agreed) await removeLanguage(id)
+      },
+    })),
     {
       id: `versalo.file.remove.${file.id}`,
       label: 'Delete File',

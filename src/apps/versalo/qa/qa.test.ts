@@ -50,6 +50,7 @@ it('compares tags by their texts, and lets an earlier kind win', () => {
     '<a title="{y}">',
   ])
   expect(extractTags('Save 50% of it, 10%')).toEqual([])
+  expect(compareTags('{} of %1, %2$s', 'von %2$s').missingTags).toEqual(['{}', '%1'])
   // Each language has its own forms, with words of its own.
   const english = 'You have {n, plural, =0 {none} one {one file} other {{n} files}}, {name}'
   const polish =
@@ -68,6 +69,7 @@ it.each([
   ['Really?', 'Wirklich', ['end-punctuation']],
   ['Really?', '本当？', []],
   ['The end', 'Das  Das Ende ', ['double-spaces', 'leading-trailing-spaces', 'repeated-words']],
+  ['One\ntwo\n', 'Eins\nzwei', []],
   ['Open', 'öffnen (', ['brackets-mismatch', 'capitalization']],
 ])('checks %j as %j', (source, target, found) => {
   const issues = checkSegment(segment(source, target), qaRuleCatalogue, [], {

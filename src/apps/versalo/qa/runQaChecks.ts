@@ -1,4 +1,4 @@
-import { blanksAround } from '#lib/localisation/blanks.ts'
+import { blanksAround, withLinesOf } from '#lib/localisation/blanks.ts'
 import { compareTags, extractTags } from '#lib/localisation/tags.ts'
 import type { Segment } from '../records/segments.ts'
 import { checkTermCompliance, type TermMatch } from '../terms/findTerms.ts'
@@ -105,7 +105,7 @@ const tests: Record<string, (pair: Pair) => Finding | undefined> = {
   'leading-trailing-spaces'({ text, translation }) {
     const [before, after] = blanksAround(text)
     const fixed = before + translation.trim() + after
-    return fixed === translation
+    return fixed === translation || withLinesOf(text, translation) === fixed
       ? undefined
       : { message: 'White space at its ends differs from the source', fixed }
   },

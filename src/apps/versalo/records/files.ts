@@ -33,6 +33,14 @@ export const removeFile = (id: string) =>
     failure: 'Failed to delete file',
   })
 
+/** Its texts are kept: added again, the language goes on with them. */
+export const removeLanguage = (translationId: string) =>
+  write({
+    run: () => callDatabase('versalo_remove_language', { p_translation_id: translationId }),
+    changes: ['versalo_files', 'versalo_translations'],
+    failure: 'The language could not be removed',
+  })
+
 /** In whole percent. What isn't done to the last one never reads as 100. */
 export const shareOf = (count: number, all: number): number =>
   all ? Math.min(count < all ? 99 : 100, Math.round((count / all) * 100)) : 0

@@ -25,28 +25,34 @@ const call = async (who: TestUser, name: string, args: object) => {
   return data as never
 }
 
-/** A file with these texts, and the translation that people work on. */
-async function fileWith(texts: string[], languages = ['de'], more: object[] = []) {
-  const { data: project } = await ann.client
+async function newProject(target_languages: string[]): Promise<string> {
+  const project = { workspace_id: workspaceId, name: 'Shop', source_language: 'en' }
+  const { data } = await ann.client
     .from('versalo_projects')
-    .insert({
-      workspace_id: workspaceId,
-      name: 'Shop',
-      source_language: 'en',
-      target_languages: languages,
-    })
+    .insert({ ...project, target_languages })
     .select()
     .single()
     .throwOnError()
+  return data.id
+}
+
+/** A file with these texts, and the translation that people work on. */
+async function fileWith(
+  texts: string[],
+  languages = ['de'],
+  more: object[] = [],
+  former?: { projectId: string; fileId: string },
+) {
+  const projectId = former?.projectId ?? (await newProject(languages))
   const fileId = await call(ann, 'versalo_begin_file', {
-    p_project_id: project.id,
+    p_project_id: projectId,
     p_languages: languages,
     p_file: {
       name: 'a',
       original_name: 'a.json',
       file_type: 'text',
       file_size: 10,
-      storage_path: `${project.id}/a.json`,
+      storage_path: `${projectId}/${former ? 'b' : 'a'}.json`,
       source_language: 'en',
     },
   })
@@ -64,6 +70,7 @@ async function fileWith(texts: string[], languages = ['de'], more: object[] = []
   await call(ann, 'versalo_open_file', {
     p_file_id: fileId,
     p_count: texts.length * languages.length,
+    p_former_id: former?.fileId,
   })
   const { data } = await ann.client
     .from('versalo_translations')
@@ -71,7 +78,7 @@ async function fileWith(texts: string[], languages = ['de'], more: object[] = []
     .eq('file_id', fileId)
     .throwOnError()
   return {
-    projectId: project.id,
+    projectId,
     fileId: fileId as string,
     id: data.find(({ language }) => language === languages[0])!.id,
   }
@@ -214,27 +221,32 @@ it('takes nothing that only a model wrote for read, and no own work for known', 
 
 it('goes on in a newer version of a file, and in more languages', async () => {
   const old = await fileWith(['Save', 'Open', 'Quit'], ['de'], [{}, { before: 'menu' }, {}])
-  const [save, open] = await segmentsOf(old.id)
+  const [save, open, quit] = await segmentsOf(old.id)
   await change(ann, old.id, { [save!.id]: { target_text: 'Speichern', status: 'confirmed' } })
   await change(ann, old.id, { [open!.id]: { target_text: 'Öffnen', status: 'translated' } })
+  await change(ann, old.id, { [quit!.id]: { target_text: 'Beenden', status: 'translated' } })
   await call(ben, 'versalo_review', {
     p_segment_id: save!.id,
     p_text: 'Speichern',
     p_verdict: 'approved',
     p_comment: 'Short and good',
   })
-  const p_file_id = await call(ann, 'versalo_begin_file', {
-    p_project_id: old.projectId,
-    p_languages: ['de'],
-    p_file: {
-      name: 'a',
-      original_name: 'a.json',
-      file_type: 'text',
-      file_size: 10,
-      storage_path: `${old.projectId}/b.json`,
-      source_language: 'en',
-    },
-  })
+  const sent = { translation_id: old.id, format: 'xliff12' }
+  await ann.client.from('versalo_exports').insert(sent).throwOnError()
+  const begin = () =>
+    call(ann, 'versalo_begin_file', {
+      p_project_id: old.projectId,
+      p_languages: ['de'],
+      p_file: {
+        name: 'a',
+        original_name: 'a.json',
+        file_type: 'text',
+        file_size: 10,
+        storage_path: `${old.projectId}/b.json`,
+        source_language: 'en',
+      },
+    })
+  const p_file_id = await begin()
   const unit = (number: number, source: string, more: object = {}) => ({
     number,
     source,
@@ -249,9 +261,25 @@ it('goes on in a newer version of a file, and in more languages', async () => {
     unit(3, 'Save', { former: save!.id }),
   ]
   await call(ann, 'versalo_add_units', { p_file_id, p_units })
+  const { data: ages } = await backend.service
+    .from('versalo_segments')
+    .select('updated_at')
+    .or(`id.eq.${save!.id},former_id.eq.${save!.id}`)
+    .throwOnError()
+  expect(ages[0]).toEqual(ages[1])
   // Somebody still worked in the former one.
   await change(ben, old.id, { [save!.id]: { target_text: 'Sichern', status: 'draft' } })
-  await call(ann, 'versalo_open_file', { p_file_id, p_count: 3, p_former_id: old.fileId })
+  await change(ben, old.id, { [open!.id]: { target_text: 'Aufmachen', status: 'translated' } })
+  // A first try broke off half way.
+  await call(ann, 'versalo_add_units', {
+    p_file_id: await begin(),
+    p_units: [unit(1, 'Quit', { former: quit!.id })],
+  })
+  const opening = { p_file_id, p_count: 3 }
+  await expect(
+    call(ann, 'versalo_open_file', { ...opening, p_former_id: randomUUID() }),
+  ).rejects.toThrow('replaced or deleted')
+  await call(ann, 'versalo_open_file', { ...opening, p_former_id: old.fileId })
   const { data: files } = await ben.client
     .from('versalo_files')
     .select('id, versalo_translations(id, untranslated, draft)')
@@ -263,7 +291,7 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   const id = files![0]!.versalo_translations[0]!.id
   expect(await segmentsOf(id)).toMatchObject([
     { target_text: '', status: 'untranslated' },
-    { target_text: 'Öffnen', status: 'draft' },
+    { target_text: 'Aufmachen', status: 'draft' },
     { target_text: 'Sichern', status: 'draft' },
   ])
   // What was said and written there is told here.
@@ -276,6 +304,16 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   expect(said).toEqual([
     { comment_text: 'Short and good', versalo_segments: { source_text: 'Save' } },
   ])
+  // The file that went out before is still on its way.
+  const { data: exports } = await ben.client.from('versalo_exports').select().throwOnError()
+  expect(exports).toMatchObject([{ translation_id: id, format: 'xliff12' }])
+  // "Quit" may be back in the next version.
+  const { data: kept } = await ann.client
+    .from('versalo_translation_memory')
+    .select('target_text')
+    .eq('workspace_id', workspaceId)
+    .eq('source_text', 'Quit')
+  expect(kept).toEqual([{ target_text: 'Beenden' }])
 
   await call(ben, 'versalo_begin_languages', { p_file_id, p_languages: ['fr'] })
   const french = p_units.map(({ number, source }) => unit(number, source, { only: 'fr' }))
@@ -294,6 +332,72 @@ it('goes on in a newer version of a file, and in more languages', async () => {
   await expect(call(ben, 'versalo_add_units', { p_file_id, p_units: french })).rejects.toThrow(
     'isn’t coming in',
   )
+})
+
+it('takes the translations that a newer version corrects, but for what was written here', async () => {
+  const brought = (target: string) => ({ target, in: 'de' })
+  const texts = ['Save', 'Open', 'Quit', 'Help']
+  const old = await fileWith(
+    texts,
+    ['de'],
+    texts.map((text) => brought(`${text} alt`)),
+  )
+  const [, open, quit] = await segmentsOf(old.id)
+  await change(ann, old.id, { [open!.id]: { target_text: 'Öffnen', status: 'translated' } })
+  await change(ann, old.id, { [quit!.id]: { status: 'confirmed' } })
+  const former = (await segmentsOf(old.id)).map(({ id }) => ({ former: id }))
+  const next = await fileWith(
+    texts,
+    ['de'],
+    texts.map((text, i) => ({ ...brought(i < 3 ? `${text} neu` : ''), ...former[i] })),
+    old,
+  )
+  expect(await segmentsOf(next.id)).toMatchObject([
+    { target_text: 'Save neu', status: 'translated' },
+    { target_text: 'Öffnen', status: 'translated' },
+    { target_text: 'Quit alt', status: 'confirmed' },
+    { target_text: 'Help alt', status: 'translated' },
+  ])
+})
+
+it('takes a language back, and goes on with it when it is added again', async () => {
+  const { id, fileId } = await fileWith(['Save', 'Open'], ['de', 'fr'])
+  const languages = async () =>
+    (
+      await ben.client
+        .from('versalo_files')
+        .select('segment_count, versalo_translations(language, draft)')
+        .eq('id', fileId)
+        .single()
+        .throwOnError()
+    ).data
+  const [save] = await segmentsOf(id)
+  await change(ann, id, { [save!.id]: { target_text: 'Speichern', status: 'draft' } })
+  await call(ben, 'versalo_remove_language', { p_translation_id: id })
+  expect(await languages()).toEqual({
+    segment_count: 2,
+    versalo_translations: [{ language: 'fr', draft: 0 }],
+  })
+  const { data: last } = await ben.client
+    .from('versalo_translations')
+    .select()
+    .eq('file_id', fileId)
+  await expect(
+    call(ben, 'versalo_remove_language', { p_translation_id: last![0]!.id }),
+  ).rejects.toThrow('the only one')
+
+  await call(ann, 'versalo_begin_languages', { p_file_id: fileId, p_languages: ['de'] })
+  const p_units = ['Save', 'Open'].map((source, i) => ({
+    number: i + 1,
+    source,
+    words: 1,
+    chars: 4,
+    only: 'de',
+  }))
+  await call(ann, 'versalo_add_units', { p_file_id: fileId, p_units })
+  await call(ann, 'versalo_open_file', { p_file_id: fileId, p_count: 2, p_languages: ['de'] })
+  expect(await languages()).toMatchObject({ segment_count: 4 })
+  expect(await segmentsOf(id)).toMatchObject([{ target_text: 'Speichern' }, { target_text: '' }])
 })
 
 it('is what it was before once it is unlocked', async () => {

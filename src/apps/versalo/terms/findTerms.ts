@@ -18,15 +18,18 @@ export interface TermMatch {
   matchedText: string
 }
 
+/** In small letters, each in its place: a Turkish İ would become two signs. */
+const inSmall = (text: string) => text.replaceAll('İ', 'i').toLowerCase()
+
 const isWordSign = (sign: string | undefined) => sign !== undefined && /\w/.test(sign)
 
 /** Where terms stand in a text. Of those that overlap the earliest counts, and of two that begin together the longer. */
 export function findGlossaryMatches(text: string, terms: readonly Term[]): TermMatch[] {
   if (!text) return []
-  const small = text.toLowerCase()
+  const small = inSmall(text)
   const found: TermMatch[] = []
   for (const term of terms) {
-    const sought = term.case_sensitive ? term.source_term : term.source_term.toLowerCase()
+    const sought = term.case_sensitive ? term.source_term : inSmall(term.source_term)
     const searched = term.case_sensitive ? text : small
     if (!sought) continue
     let from = searched.indexOf(sought)
@@ -70,12 +73,12 @@ export function checkTermCompliance(target: string, matches: readonly TermMatch[
 
 /** The terms that may stand in a text, quickly, for files of thousands of segments. */
 export function termFinder(terms: readonly Term[]): (text: string) => TermMatch[] {
-  const byStart = Map.groupBy(terms, ({ source_term }) => source_term.toLowerCase().slice(0, 3))
+  const byStart = Map.groupBy(terms, ({ source_term }) => inSmall(source_term).slice(0, 3))
   const known = new Map<string, TermMatch[]>()
   return (text) => {
     const before = known.get(text)
     if (before) return before
-    const small = text.toLowerCase()
+    const small = inSmall(text)
     const near = new Set<Term>()
     for (let at = 0; at < small.length; at += 1) {
       for (let length = 1; length <= 3; length += 1) {

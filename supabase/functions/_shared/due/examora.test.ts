@@ -233,9 +233,17 @@ it('asks whoever knows a test from its copy only where that is wished for', asyn
     update examora_questions set copied_from = between_them.id from between_them where test_id = (select id from examora_tests where title = 'Deutsch')`,
     [workspace_id],
   )
+  const stage = () => sql('select status from examora_candidates where id = $1', [candidate_id])
+  expect(await stage()).toEqual([{ status: 'completed' }])
   const asked = { p_assessment_id: translated, p_candidate_ids: [candidate_id] }
   expect((await ann.client.rpc('examora_invite', asked)).data).toBe(0)
   expect((await ann.client.rpc('examora_invite', { ...asked, p_again: true })).data).toBe(1)
+  const [second] = await sql<{ token: string }>(
+    'select token from examora_invitations where assessment_id = $1',
+    [translated],
+  )
+  await begin(second!.token)
+  expect(await stage()).toEqual([{ status: 'in_progress' }])
 })
 
 it('keeps nobody waiting for what another company has set', async () => {
@@ -384,4 +392,12 @@ it('sends a letter to its writer first, and counts what went out by each way', a
   const figures = await ann.client.rpc('examora_notice_figures', { p_workspace_id: workspace_id })
   expect(figures.data).toMatchObject({ webhooks: { failed: 0 } })
   expect(Object.keys(figures.data as object).sort()).toEqual(['letters', 'notices', 'webhooks'])
+})
+
+it('writes to nobody whose test was deleted before their letter had its turn', async () => {
+  const id = await assessment('Short idea')
+  await invite(id, ['Lou'])
+  await ann.client.from('examora_assessments').delete().eq('id', id).throwOnError()
+  await work()
+  expect(letters('lou@outside.example')).toEqual([])
 })

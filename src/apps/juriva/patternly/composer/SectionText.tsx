@@ -48,6 +48,8 @@ export function SectionText({
       isPage
       onEditorReady={(editor) => {
         onEditor(editor)
+        // Whoever opened the section by its title is writing there.
+        if (document.activeElement instanceof HTMLInputElement) return
         const at = pressedAt && editor.view.posAtCoords(pressedAt)?.pos
         editor.commands.focus(at ?? 'end', { scrollIntoView: false })
       }}

@@ -108,7 +108,12 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
     const at = sections.indexOf(section)
     setSections(sections.filter((each) => each !== section))
     if (section.title || section.content.length > 0) {
-      offerUndo('Section removed', () => setSections((now) => now.toSpliced(at, 0, section)))
+      offerUndo('Section removed', () =>
+        setSections((now) =>
+          // An older version may have brought it back already.
+          now.some(({ id }) => id === section.id) ? now : now.toSpliced(at, 0, section),
+        ),
+      )
     }
   }
   /** Documents are made of what is saved, for everybody alike. */
@@ -193,7 +198,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
       <div className="flex min-h-0 flex-1">
         <div className="min-w-0 flex-1 overflow-y-auto px-6 py-5 max-sm:px-3">
           <div className="mx-auto flex max-w-3xl flex-col gap-3">
-            {isTold && (
+            {isTold && isDirty && (
               <Notice
                 title="What you typed last time is still here, and not saved"
                 actions={

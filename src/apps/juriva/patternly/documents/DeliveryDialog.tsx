@@ -4,8 +4,7 @@ import { FieldGroup } from '#core/ui/FieldGroup.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { OptionCardPicker } from '#core/ui/OptionCardPicker.tsx'
-import { toast } from '#core/ui/toast.tsx'
-import { documents, type GeneratedDocument } from '../records/documents.ts'
+import { type GeneratedDocument, markDelivered } from '../records/documents.ts'
 import { deliveryTargets } from './deliveryTargets.ts'
 
 interface DeliveryDialogProps {
@@ -27,16 +26,17 @@ export function DeliveryDialog({ documents: chosen, onClose }: DeliveryDialogPro
       canSubmit={!isEmail || Boolean(recipient.trim())}
       onClose={onClose}
       onSubmit={async () => {
-        for (const { id } of chosen) {
-          await documents.update({
-            id,
-            delivery_status: 'delivered',
-            delivery_target: target,
-            delivery_meta: isEmail ? { recipient: recipient.trim() } : {},
-            delivered_at: new Date().toISOString(),
-          })
+        const delivery = {
+          delivery_status: 'delivered',
+          delivery_target: target,
+          delivery_meta: isEmail ? { recipient: recipient.trim() } : {},
+          delivered_at: new Date().toISOString(),
         }
-        toast.success(`Marked as delivered via ${deliveryTargets[target]?.label.toLowerCase()}`)
+        await markDelivered(
+          chosen,
+          delivery,
+          deliveryTargets[target]?.label.toLowerCase() ?? target,
+        )
       }}
     >
       <FieldGroup label="How">

@@ -1,4 +1,13 @@
-import { CircleCheck, Download, FileStack, SearchX, Send, Signature, Trash2 } from 'lucide-react'
+import {
+  CircleCheck,
+  Download,
+  FileStack,
+  SearchX,
+  Send,
+  Signature,
+  Trash2,
+  Undo2,
+} from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Badge } from '#core/ui/Badge.tsx'
@@ -15,7 +24,12 @@ import { toast } from '#core/ui/toast.tsx'
 import { useSettled } from '#core/ui/useSettled.ts'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
-import { documents, type GeneratedDocument } from '../records/documents.ts'
+import {
+  deleteDocuments,
+  documents,
+  type GeneratedDocument,
+  unmarkDelivered,
+} from '../records/documents.ts'
 import { DeliveryDialog } from './DeliveryDialog.tsx'
 import { downloadDocuments } from './downloadDocuments.ts'
 import { canBeSigned, haveSigned } from './haveSigned.ts'
@@ -122,6 +136,13 @@ export function DocumentTable({ runId }: DocumentTableProps) {
         run: () => setDelivered(chosen),
       },
       {
+        id: `document.undeliver.${id}`,
+        label: 'Not delivered',
+        icon: Undo2,
+        available: canEdit && chosen.some(({ delivery_status }) => delivery_status),
+        run: () => unmarkDelivered(chosen.filter(({ delivery_status }) => delivery_status)),
+      },
+      {
         id: `document.delete.${id}`,
         label: 'Delete',
         icon: Trash2,
@@ -137,7 +158,7 @@ export function DocumentTable({ runId }: DocumentTableProps) {
             confirmLabel: 'Delete',
             destructive: true,
           })
-          if (isSure) for (const document of chosen) await documents.remove(document.id)
+          if (isSure) await deleteDocuments(chosen)
         },
       },
     ]

@@ -5,6 +5,7 @@ import { publicLink } from '#core/data/pageSettings.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
+import { documentColumns, type GeneratedDocument } from './documents.ts'
 
 const columns = [
   'id',
@@ -53,6 +54,12 @@ export const createLink = (wish: BodyOf<'patternly-link'>) =>
     failure: 'link_id' in wish ? 'Update failed' : 'Failed to create link',
   })
 
+type Submission = Row<'patternly_public_link_submissions'> & {
+  /** Null once it was deleted. */
+  document: GeneratedDocument | null
+}
+
+/** Who filled a link in, each with what came of it. */
 export const submissions = (linkId: string) =>
   tableQuery({
     key: ['patternly-link-submissions', linkId],
@@ -61,10 +68,11 @@ export const submissions = (linkId: string) =>
       dataOf(
         await supabase
           .from('patternly_public_link_submissions')
-          .select()
+          .select(`*, document:patternly_generated_documents(${documentColumns.join(',')})`)
           .eq('link_id', linkId)
           .order('created_at', { ascending: false })
           .order('id')
-          .limit(200),
+          .limit(200)
+          .overrideTypes<Submission[], { merge: false }>(),
       ) ?? [],
   })

@@ -192,9 +192,11 @@ it('counts the paragraphs of standard templates through', async () => {
 
 it('gives the last use of a link to one visitor, with their document', async () => {
   const { id } = await addTemplate('Dear {{name}}')
-  const { token, read } = await linkTo(id, { max_uses: 3 })
+  const { token, read } = await linkTo(id, { max_uses: 3, title: 'Letter to {{name}}' })
+  expect((await ask('patternly-form', { token })).title).toBe('Letter to name')
   const fill = (name: string) => ask('patternly-form', { token, name, email: '', values: { name } })
-  expect(linesOf((await fill('Eva')).body)).toEqual(['Dear Eva'])
+  const letter = await fill('Eva')
+  expect([letter.title, ...linesOf(letter.body)!]).toEqual(['Letter to Eva', 'Dear Eva'])
   const answers = await Promise.all(['Kim', 'Lou', 'Max', 'Noa'].map(fill))
   expect(answers.filter(({ refused }) => refused === 'used')).toHaveLength(2)
   // Whose reply got lost on the way presses again, and gets the same document.
@@ -280,6 +282,32 @@ it('counts a document on the day on which it was made, and on the one on which i
   expect(await within(12, 8)).toMatchObject({
     kpis: { documents: 1, delivered: 0 },
     own: { uses: 1, delivered: 0 },
+  })
+})
+
+it('still tells apart what was made of templates that are gone', async () => {
+  const make = (template_title: string, template_id: string | null) =>
+    backend.service
+      .from('patternly_generated_documents')
+      .insert({ workspace_id: ownId, template_id, template_title, title: 'Letter', ...written })
+      .throwOnError()
+  const ownId = await backend.workspace(ann)
+  const written = { body_tiptap: {}, output_format: 'pdf', created_by: ann.id }
+  const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+  for (const title of ['Lease', 'Lease', 'Offer']) await make(title, null)
+  const { data } = await ann.client
+    .rpc('patternly_insights', {
+      p_workspace_id: ownId,
+      p_from: dayFromNow(-1),
+      p_to: dayFromNow(1),
+    })
+    .throwOnError()
+  expect(data).toMatchObject({
+    kpis: { documents: 3, templates_used: 2 },
+    templates: [
+      { template_id: null, template_title: 'Lease', uses: 2 },
+      { template_id: null, template_title: 'Offer', uses: 1 },
+    ],
   })
 })
 

@@ -46,7 +46,11 @@ export default function ReviewInbox({ onOpen }: LibraryTabProps) {
                         {shortMoment(created_at)}
                       </p>
                     </div>
-                    <Button size="sm" variant="outline" onClick={() => onOpen(template.id)}>
+                    <Button
+                      size="sm"
+                      variant="outline"
+                      onClick={() => onOpen(template.id, 'review')}
+                    >
                       Read it
                     </Button>
                   </div>

@@ -1,4 +1,4 @@
-import { CircleStop, ListChecks, Trash2 } from 'lucide-react'
+import { CircleStop, FileX2, ListChecks, Trash2 } from 'lucide-react'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge, type Tone } from '#core/ui/Badge.tsx'
 import { confirm } from '#core/ui/confirm.tsx'
@@ -6,8 +6,10 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Progress } from '#core/ui/Progress.tsx'
+import { plural } from '#lib/text.ts'
 import type { LibraryTabProps } from '../parts/libraryTabs.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
+import { deleteDocuments, documents } from '../records/documents.ts'
 import { type BulkRun, bulkRuns, cancelRun } from '../records/runs.ts'
 import { RunView } from './RunView.tsx'
 
@@ -100,6 +102,27 @@ export default function RunList({ detail, onShow }: LibraryTabProps) {
                 destructive: true,
               })
               if (isSure) await bulkRuns.remove(run.id)
+            },
+          },
+          {
+            id: `run.undo.${run.id}`,
+            label: 'Delete with its documents',
+            icon: FileX2,
+            destructive: true,
+            available: isOwn && run.status !== 'running' && run.succeeded_rows > 0,
+            run: async () => {
+              const made = await documents.readWished(run.workspace_id, {
+                only: { bulk_run_id: run.id },
+              })
+              const isSure = await confirm({
+                title: `Delete this run and its ${plural(made.length, 'document')}?`,
+                description: 'They can’t be brought back. Then you can make them anew.',
+                confirmLabel: 'Delete all',
+                destructive: true,
+              })
+              if (!isSure) return
+              if (made.length > 0) await deleteDocuments(made)
+              await bulkRuns.remove(run.id)
             },
           },
         ]

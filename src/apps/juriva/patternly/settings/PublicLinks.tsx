@@ -1,5 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
-import { Copy, ExternalLink, Link2, Link2Off, List, Pencil, Plus, Trash2 } from 'lucide-react'
+import {
+  Copy,
+  Download,
+  ExternalLink,
+  Link2,
+  Link2Off,
+  List,
+  Pencil,
+  Plus,
+  Trash2,
+} from 'lucide-react'
 import { useState } from 'react'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { copyLink } from '#core/outside/ShareLinkDialog.tsx'
@@ -12,10 +22,12 @@ import { type Column, DataTable } from '#core/ui/DataTable.tsx'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { EmptyState } from '#core/ui/EmptyState.tsx'
 import { Field } from '#core/ui/Field.tsx'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import { Input } from '#core/ui/Input.tsx'
 import { useNotation } from '#core/ui/notation.ts'
 import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
+import { downloadDocuments } from '../documents/downloadDocuments.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import {
   linkAddress,
@@ -212,6 +224,14 @@ function PublicLinkView({ link, title, onClose }: PublicLinkViewProps) {
                     <Badge tone={row.status === 'completed' ? 'neutral' : 'destructive'}>
                       {row.status}
                     </Badge>
+                    {row.document && (
+                      <IconButton
+                        icon={Download}
+                        size="icon-sm"
+                        label={`Download “${row.document.title}”`}
+                        onClick={() => void downloadDocuments([row.document!])}
+                      />
+                    )}
                   </p>
                   <p className="text-muted-foreground text-xs">{moment(row.created_at)}</p>
                   {row.error_message && <p className="text-destructive">{row.error_message}</p>}

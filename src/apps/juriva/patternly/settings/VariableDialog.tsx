@@ -1,17 +1,20 @@
 import { useState } from 'react'
 import type { Json } from '#core/data/client.ts'
+import { VariableField } from '#core/templates/VariableField.tsx'
 import { Checkbox } from '#core/ui/Checkbox.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FieldGroup } from '#core/ui/FieldGroup.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Input, Textarea } from '#core/ui/Input.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
 import { Select } from '#core/ui/Select.tsx'
-import { isObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
+import { isObject, readList, readObject, readText } from '#lib/read.ts'
 import { isQuickPattern } from '#lib/templates/checkValues.ts'
 import { isYes, readFinite } from '#lib/templates/formatValue.ts'
-import { keyPattern, type VariableKind } from '#lib/templates/variable.ts'
+import { type FieldValue, keyPattern, type VariableKind } from '#lib/templates/variable.ts'
 import { kindNames } from '../parts/kindNames.ts'
+import { useDocumentCurrency } from '../parts/useDocumentCurrency.ts'
 import { type StoredVariable, variables } from '../records/variables.ts'
 
 const kinds = (
@@ -49,7 +52,32 @@ const keyOf = (label: string) =>
     .replace(/^_|_$/g, '')
     .slice(0, 80)
 
+/** The choices of a field, one a line. */
+const choicesIn = (lines: string) =>
+  lines
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .map((option) => ({ value: option, label: option }))
+
 const isKey = new RegExp(`^${keyPattern}$`, 'u')
+
+const usualOf = (variable: StoredVariable | undefined) => {
+  const stored = (variable?.default_value ?? null) as FieldValue
+  return variable?.variable_type === 'boolean' ? isYes(stored) : stored
+}
+
+/** Texts keep a field that is deleted here, as one that nobody described. */
+export async function removeField({ id, label }: StoredVariable): Promise<boolean> {
+  const isSure = await confirm({
+    title: `Delete “${label}”?`,
+    description: 'Templates that use it lose its rules and what it usually says.',
+    confirmLabel: 'Delete',
+    destructive: true,
+  })
+  if (isSure) await variables.remove(id)
+  return isSure
+}
 
 /** What a field of the workspace's own is called, and what may stand in it. */
 export function VariableDialog({
@@ -66,7 +94,7 @@ export function VariableDialog({
     key: variable?.key ?? startsAs,
     description: variable?.description ?? '',
     variable_type: (variable?.variable_type ?? 'string') as VariableKind,
-    default_value: String(variable?.default_value ?? ''),
+    default_value: usualOf(variable),
     options: readList(variable?.enum_options)
       .flatMap((option) => (isObject(option) ? String(option.label ?? option.value) : []))
       .join('\n'),
@@ -77,6 +105,7 @@ export function VariableDialog({
     maxLength: limit('maxLength'),
     pattern: readText(rules.pattern, ''),
   })
+  const [currency] = useDocumentCurrency()
   const set = (changed: Partial<typeof form>) => setForm({ ...form, ...changed })
   const { variable_type: kind } = form
   const isNumeric = numeric.includes(kind)
@@ -92,8 +121,8 @@ export function VariableDialog({
       return { pattern: 'This could take forever to check. Write it without repeated groups.' }
     }
     const bounds = isNumeric ? ['min', 'max'] : isWritten ? ['minLength', 'maxLength'] : []
-    const isNumber = isNumeric || kind === 'currency'
-    const usual = isNumber ? readNumber(readFinite(form.default_value), 0) : form.default_value
+    const { default_value: usual } = form
+    const isBlank = usual === false || (typeof usual === 'string' && !usual.trim())
     return variables.save(variable, {
       workspace_id: workspaceId,
       template_id: variable ? variable.template_id : (templateId ?? null),
@@ -101,15 +130,8 @@ export function VariableDialog({
       label: form.label.trim(),
       description: form.description.trim() || null,
       variable_type: kind,
-      default_value: form.default_value.trim() ? usual : null,
-      enum_options:
-        kind === 'enum'
-          ? form.options
-              .split('\n')
-              .map((option) => option.trim())
-              .filter(Boolean)
-              .map((option) => ({ value: option, label: option }))
-          : null,
+      default_value: isBlank ? null : usual,
+      enum_options: kind === 'enum' ? choicesIn(form.options) : null,
       validation: {
         required: form.required,
         ...Object.fromEntries(
@@ -139,8 +161,7 @@ export function VariableDialog({
             type="button"
             className="text-destructive"
             onClick={async () => {
-              await variables.remove(variable.id)
-              onClose()
+              if (await removeField(variable)) onClose()
             }}
           >
             Delete
@@ -169,27 +190,25 @@ export function VariableDialog({
         <Select
           options={kinds}
           value={kind}
-          onValueChange={(variable_type) => set({ variable_type })}
+          onValueChange={(variable_type) =>
+            // What usually stands there is of the former kind.
+            set({ variable_type, default_value: null })
+          }
         />
       </Field>
-      <Field label="Usually" optional help="Stands there until somebody fills in something else.">
-        {kind === 'boolean' ? (
-          <Select
-            options={[
-              { value: '', label: 'No' },
-              { value: 'yes', label: 'Yes' },
-            ]}
-            value={isYes(form.default_value) ? 'yes' : ''}
-            onValueChange={(default_value) => set({ default_value })}
-          />
-        ) : (
-          <Input
-            dir="auto"
-            value={form.default_value}
-            onValueChange={(default_value) => set({ default_value })}
-          />
-        )}
-      </Field>
+      <VariableField
+        key={kind}
+        variable={{
+          key: 'usual',
+          label: 'Usually',
+          variable_type: kind,
+          enum_options: [{ value: '', label: 'Nothing' }, ...choicesIn(form.options)],
+        }}
+        hint="Stands there until somebody fills in something else."
+        value={form.default_value}
+        currency={currency}
+        onChange={(default_value) => set({ default_value })}
+      />
       {kind === 'enum' && (
         <Field label="Choices" help="One a line." className="col-span-2">
           <Textarea

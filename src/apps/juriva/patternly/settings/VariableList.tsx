@@ -10,7 +10,7 @@ import type { VariableKind } from '#lib/templates/variable.ts'
 import { kindNames } from '../parts/kindNames.ts'
 import { usePatternly } from '../parts/usePatternly.ts'
 import { type StoredVariable, variables } from '../records/variables.ts'
-import { VariableDialog } from './VariableDialog.tsx'
+import { removeField, VariableDialog } from './VariableDialog.tsx'
 
 const columns: Column<StoredVariable>[] = [
   { id: 'label', header: 'Field', cell: ({ label }) => label, sort: ({ label }) => label },
@@ -72,7 +72,7 @@ export function VariableList() {
                   label: 'Delete',
                   icon: Trash2,
                   destructive: true,
-                  run: () => variables.remove(row.id),
+                  run: async () => void (await removeField(row)),
                 },
               ]
             : undefined

@@ -57,6 +57,11 @@ export function RosterPasteImportDialog({ onClose }: { onClose: () => void }) {
     [rows, find],
   )
   const { select } = selection
+  // As text: what others change in the list of holders takes nobody's choices.
+  const archived = listed
+    .filter(({ wasArchived }) => wasArchived)
+    .map(({ id }) => id)
+    .join()
   // A row whose figures can't be read would arrive without them, and a total or somebody who left would count
   // twice: these take a choice of their own.
   useEffect(() => {
@@ -64,10 +69,11 @@ export function RosterPasteImportDialog({ onClose }: { onClose: () => void }) {
     const unread = new Set(
       errors.filter(({ field }) => asked.includes(field)).map(({ line }) => line),
     )
+    const left = new Set(archived.split(','))
     select(
-      listed.flatMap(({ id, line, wasArchived }) => (unread.has(line) || wasArchived ? [] : id)),
+      rows.flatMap(({ line }, i) => (unread.has(line) || left.has(String(i)) ? [] : [String(i)])),
     )
-  }, [listed, errors, select])
+  }, [rows, errors, archived, select])
 
   const isOpen = ({ id, found }: ListedRow) => found.is === 'unsure' && !answers.has(id)
   const holderOf = ({ id, found }: ListedRow) =>

@@ -145,7 +145,7 @@ function ProviderImport({ table, known, onClose }: ProviderImportProps) {
       setDecisions((before) => new Map(before).set(decisionKey(kind, row), decision)),
     [],
   )
-  const unsure = (['shareholders', 'grants'] as const)
+  const unsure = (['shareholders', 'rounds', 'grants'] as const)
     .filter((kind) => included[kind])
     .flatMap((kind) =>
       plan[kind]

@@ -23,6 +23,12 @@ export type Decisions = ReadonlyMap<string, 'same' | 'new'>
 /** Each sheet counts its own rows. */
 export const decisionKey = (kind: EntityKind, row: number): string => `${kind} ${row}`
 
+/** What becomes of a record that may be one of the company's. */
+function fateOf(decisions: Decisions, kind: EntityKind, { row }: { row: number }) {
+  const decided = decisions.get(decisionKey(kind, row))
+  return decided ? (decided === 'same' ? 'dup' : 'new') : 'unsure'
+}
+
 export interface PlannedRecord<Entity> {
   record: Imported<Entity>
   is: 'new' | 'dup' | 'unsure'
@@ -50,10 +56,19 @@ export function planImport(
       record,
       is: classOf(record.name) ? 'dup' : 'new',
     })),
-    rounds: payload.rounds.map((record) => ({
-      record,
-      is: roundNames.has(nameKey(record.name)) ? 'dup' : 'new',
-    })),
+    rounds: payload.rounds.map((record) => {
+      if (roundNames.has(nameKey(record.name))) return { record, is: 'dup' }
+      // One that was renamed since still raised the same money on the same day.
+      const likely = known.rounds.find(
+        (round) =>
+          record.raised_amount > 0 &&
+          round.round_date === record.round_date &&
+          Number(round.raised_amount) === record.raised_amount,
+      )
+      return likely
+        ? { record, is: fateOf(decisions, 'rounds', record), note: likely.name }
+        : { record, is: 'new' }
+    }),
     shareholders: payload.shareholders.map((record) => {
       const classId = classOf(record.share_class_name)
       const { name, email, share_class_name: className, shares, invested_amount: invested } = record
@@ -71,16 +86,13 @@ export function planImport(
         { name, email, classId: className ? (classId ?? className) : undefined },
         shares,
       )
-      const decided = decisions.get(decisionKey('shareholders', record.row))
+      const fate = fateOf(decisions, 'shareholders', record)
       const likely = found.is === 'new' ? undefined : found.holding
       const base = { record, ...(classId && { classId }) }
-      if (isRepeated && decided !== 'new') return { ...base, is: 'dup', note: 'Twice in the file' }
+      if (isRepeated && fate !== 'new') return { ...base, is: 'dup', note: 'Twice in the file' }
       if (!likely) return { ...base, is: 'new' }
       const held = `${likely.name}, ${writeFigure(likely.shares)} shares`
-      if (decided) return { ...base, is: decided === 'same' ? 'dup' : 'new', note: held }
-      return found.is === 'same'
-        ? { ...base, is: 'dup', note: held }
-        : { ...base, is: 'unsure', note: held }
+      return { ...base, is: fate === 'unsure' && found.is === 'same' ? 'dup' : fate, note: held }
     }),
     grants: planGrants(payload.grants, known.grants, decisions),
   }
@@ -123,8 +135,7 @@ function planGrants(
     const likely = take(record, (grant) => isSameDay(grant, record) || isAsLarge(grant, record))
     if (!likely) return { record, is: 'new' }
     const note = `${likely.recipient_name}, ${writeFigure(likely.shares_granted)} options`
-    const decided = decisions.get(decisionKey('grants', record.row))
-    return { record, is: decided ? (decided === 'same' ? 'dup' : 'new') : 'unsure', note }
+    return { record, is: fateOf(decisions, 'grants', record), note }
   })
 }
 

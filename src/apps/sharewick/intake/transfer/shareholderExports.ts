@@ -3,7 +3,7 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { toast } from '#core/ui/toast.tsx'
 import { writeCsv } from '#lib/csv.ts'
 import { utcToday } from '#lib/day.ts'
-import { roundTo, sum, toNumber } from '#lib/number.ts'
+import { percentOfWhole, roundTo, sum, toNumber } from '#lib/number.ts'
 import { type WorkbookColumn, writeWorkbook } from '#lib/tables/writeWorkbook.ts'
 import type { EquityCompany } from '../../records/companies.ts'
 import type { ShareClass } from '../../records/shareClasses.ts'
@@ -37,7 +37,7 @@ export function shareholdersCsv(
     holder.shares,
     classOf(holder),
     holder.invested_amount,
-    total ? ((toNumber(holder.shares) / total) * 100).toFixed(2) : '0',
+    total ? roundTo(percentOfWhole(toNumber(holder.shares), total), 2).toFixed(2) : '0',
   ])
   return [writeCsv([header]), ...(rows.length ? [writeCsv(rows, { quoteAll: true })] : [])].join(
     '\n',
@@ -68,7 +68,7 @@ export function shareholdersWorkbook(
     classNames(shareClasses),
     ({ invested_amount: invested }) => toNumber(invested),
     ({ archived_at: archived, shares }) =>
-      archived || !total ? 0 : roundTo((toNumber(shares) / total) * 100, 4),
+      archived ? 0 : roundTo(percentOfWhole(toNumber(shares), total), 4),
   ]
   const columns: WorkbookColumn<Shareholder>[] = values.map((value, i) => ({
     header: header[i] ?? '',

@@ -156,7 +156,13 @@ describe('in the database', () => {
 
   const recordsOf = async (companyId: string) => {
     const rows = async (
-      table: 'shareholders' | 'share_classes' | 'option_grants' | 'warrants' | 'safes',
+      table:
+        | 'shareholders'
+        | 'share_classes'
+        | 'option_grants'
+        | 'warrants'
+        | 'safes'
+        | 'funding_rounds',
     ) =>
       (await people.owner.client.from(`sharewick_${table}`).select().eq('company_id', companyId))
         .data as never[]
@@ -166,7 +172,7 @@ describe('in the database', () => {
       grants: await rows('option_grants'),
       warrants: await rows('warrants'),
       safes: await rows('safes'),
-      rounds: [],
+      rounds: await rows('funding_rounds'),
     }
   }
   const all = { shareClasses: true, shareholders: true, rounds: true, grants: true }
@@ -201,7 +207,7 @@ describe('in the database', () => {
     const send = async () => {
       const known = await recordsOf(companyId)
       const open = planImport(payload, known, new Map())
-      const asked = (['shareholders', 'grants'] as const).flatMap((kind) =>
+      const asked = (['shareholders', 'rounds', 'grants'] as const).flatMap((kind) =>
         open[kind]
           .filter(({ is }) => is === 'unsure')
           .map(({ record }) => decisionKey(kind, record.row)),
@@ -225,8 +231,9 @@ describe('in the database', () => {
       .update({ name: 'Ordinary' })
       .match({ ...own, name: 'Common' })
     await client.from('sharewick_option_grants').update({ shares_granted: 77_777 }).match(own)
-    // Who was archived, who holds the renamed class, and two grants; the old name is a class again.
-    expect(await send()).toEqual({ asked: 4, inserted: 1, skipped: 8 })
+    await client.from('sharewick_funding_rounds').update({ name: 'First money' }).match(own)
+    // Who was archived, who holds the renamed class, the round and two grants; the old name is a class again.
+    expect(await send()).toEqual({ asked: 5, inserted: 1, skipped: 8 })
   })
 
   it('adds nothing when one record is refused, or when the caller may not write', async () => {

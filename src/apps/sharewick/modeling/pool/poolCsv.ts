@@ -1,12 +1,12 @@
 import { type CsvCell, type CsvStyle, writeCsv } from '#lib/csv.ts'
-import { percentOfWhole, sum } from '#lib/number.ts'
+import { percentOfWhole, roundTo, sum } from '#lib/number.ts'
 import type { PoolGrant } from './poolGrants.ts'
 import type { PoolComparisonRow } from './poolThresholds.ts'
 import type { GroupBy, PoolUtilizationRow } from './poolUtilization.ts'
 import type { PoolVestingRow } from './poolVesting.ts'
 
 const style: CsvStyle = { byteOrderMark: true, lineEnd: '\r\n' }
-const percent = (value: number) => value.toFixed(4)
+const percent = (value: number) => roundTo(value, 4).toFixed(4)
 
 /** The total stands apart, and only where there is more than one row to add up. */
 const withTotal = (rows: CsvCell[][], total: CsvCell[]): CsvCell[][] =>

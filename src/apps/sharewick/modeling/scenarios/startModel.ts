@@ -37,6 +37,7 @@ export function startModel(
   const last = rounds.find(
     (round) =>
       round.status === 'closed' &&
+      !round.archived_at &&
       round.post_money_valuation > 0 &&
       !isConvertibleRound(round.notes),
   )

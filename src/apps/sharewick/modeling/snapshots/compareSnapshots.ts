@@ -1,5 +1,5 @@
 import type { SnapshotData } from '#lib/equity/snapshot.ts'
-import { sum, toNumber } from '#lib/number.ts'
+import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import { readObject } from '#lib/read.ts'
 import type { CapTableSnapshot } from '../../records/snapshots.ts'
 
@@ -78,7 +78,8 @@ const byStatusAndName =
     nameOf(a).localeCompare(nameOf(b))
 
 export function diffShareholders(a: Stored, b: Stored): ShareholderDiff[] {
-  const pct = (shares: number, data: Stored) => (shares / (toNumber(data.totalShares) || 1)) * 100
+  const pct = (shares: number, data: Stored) =>
+    percentOfWhole(shares, toNumber(data.totalShares) || 1)
   return pairs(a.shareholders, b.shareholders)
     .map(([id, before, after]) => {
       const sharesA = toNumber(before?.shares)

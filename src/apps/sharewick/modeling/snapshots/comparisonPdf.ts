@@ -1,3 +1,4 @@
+import { roundTo } from '#lib/number.ts'
 import { drawPdf, type PdfFile, type Sheets } from '#lib/papers/drawPdf.ts'
 import type { DiffStatus, SnapshotComparison } from './compareSnapshots.ts'
 import { captureTime, diffLooks } from './snapshotWords.ts'
@@ -100,8 +101,8 @@ export function drawComparison(
           whole(diff.sharesA),
           whole(diff.sharesB),
           delta(diff.sharesDelta),
-          diff.pctA.toFixed(2),
-          diff.pctB.toFixed(2),
+          roundTo(diff.pctA, 2).toFixed(2),
+          roundTo(diff.pctB, 2).toFixed(2),
         ],
       })),
     },

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { snapshotData } from '#lib/equity/snapshot.ts'
 import {
   openTestBackend,
   type TestBackend,
@@ -40,6 +41,22 @@ it('tells what was added, removed and changed between two cap tables', () => {
   expect(grants).toEqual([])
   expect(summary).toMatchObject({ shareholdersA: 3, shareholdersB: 4, capitalRaisedB: 5 })
   expect(compareSnapshots([], 'a', 'b')).toBeUndefined()
+})
+
+it('leaves out what was put away, as the cap table does', () => {
+  const archived_at = '2027-01-02T10:00:00Z'
+  const twice = <Row extends object>(row: Row) => [row, { ...row, archived_at }]
+  const grant = { id: 'g', status: 'vesting', shares_granted: 50 }
+  const data = snapshotData(
+    twice(holder('ann', 9)),
+    twice({ id: 'r', name: 'Seed', status: 'closed', raised_amount: 5 }),
+    twice(grant),
+    '2027-01-03',
+  )
+  expect(diffSnapshots({ totalShares: 0, shareholders: [] }, data).summary).toMatchObject({
+    ...{ shareholdersB: 1, sharesB: 9, roundsB: 1, capitalRaisedB: 5 },
+    ...{ grantsB: 1, optionsGrantedB: 50 },
+  })
 })
 
 it('writes figures and names for files', () => {

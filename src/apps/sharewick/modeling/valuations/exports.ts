@@ -4,6 +4,7 @@ import { saveTextFile } from '#core/files/saveTextFile.ts'
 import { savePdf } from '#core/papers/savePaper.ts'
 import { writeFigure, writeMoment } from '#core/ui/notation.ts'
 import { writeCsv } from '#lib/csv.ts'
+import { roundTo } from '#lib/number.ts'
 import { drawPdf, type Sheets } from '#lib/papers/drawPdf.ts'
 import { fileNamePart } from '#lib/text.ts'
 import type { FmvDiffRow } from '../../records/fmvRuns.ts'
@@ -18,7 +19,7 @@ interface FmvDiffReport {
   valuationLabel?: string
 }
 
-const price = (value: number) => value.toFixed(4)
+const price = (value: number) => roundTo(value, 4).toFixed(4)
 
 function differenceOf({ old_fmv: before, new_fmv: after }: FmvDiffRow) {
   const delta = after - before

@@ -1,5 +1,5 @@
 import { conversionTerms } from '#lib/equity/antiDilution.ts'
-import { sum, toNumber } from '#lib/number.ts'
+import { percentOfWhole, sum, toNumber } from '#lib/number.ts'
 import type { OptionGrant } from '../../../records/grants.ts'
 import type { ShareClass } from '../../../records/shareClasses.ts'
 import type { Shareholder } from '../../../records/shareholders.ts'
@@ -70,7 +70,7 @@ export function buildCapTableRows(
     rows: rows
       .map((row) => ({
         ...row,
-        percentage: totalShares > 0 ? (row.shares / totalShares) * 100 : 0,
+        percentage: percentOfWhole(row.shares, totalShares),
       }))
       .sort((a, b) => b.shares - a.shares),
   }

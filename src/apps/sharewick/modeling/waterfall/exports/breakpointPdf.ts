@@ -1,5 +1,6 @@
 import { savePdf } from '#core/papers/savePaper.ts'
 import { writeMoment } from '#core/ui/notation.ts'
+import { roundTo } from '#lib/number.ts'
 import { drawPdf, type Sheets } from '#lib/papers/drawPdf.ts'
 import {
   type BreakpointExport,
@@ -109,7 +110,7 @@ export async function exportBreakpointsByShareholderPdf(input: BreakpointPdf): P
           [...row.trigger].slice(0, 28).join(''),
           row.event,
           money(row.payout),
-          `${row.pctOfExit.toFixed(2)}%`,
+          `${roundTo(row.pctOfExit, 2).toFixed(2)}%`,
           `${row.returnMultiple.toFixed(2)}×`,
         ])
         y += 5
