@@ -99,7 +99,6 @@ export function ContractList({ isAdding }: { isAdding: boolean }) {
   const commandsOf = (contract: Contract) =>
     contractCommands(contract, (edited) => setOpen({ dialog: 'edit', contract: edited }))
   const selectionCommands = (chosen: Contract[]): Command[] => {
-    const ids = chosen.map(idOf)
     return [
       {
         id: 'contracts.status',
@@ -134,13 +133,13 @@ export function ContractList({ isAdding }: { isAdding: boolean }) {
             id: 'contracts.restore',
             label: 'Restore',
             icon: ArchiveRestore,
-            run: () => batchRestore(ids),
+            run: () => batchRestore(chosen),
           }
         : {
             id: 'contracts.archive',
             label: 'Archive',
             icon: Archive,
-            run: () => batchArchive(ids),
+            run: () => batchArchive(chosen),
           },
       {
         id: 'contracts.delete',
