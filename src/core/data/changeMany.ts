@@ -1,5 +1,6 @@
-import { writeFigure } from '#core/ui/notation.ts'
+import { counted, writeFigure } from '#core/ui/notation.ts'
 import { toast } from '#core/ui/toast.tsx'
+import { sum } from '#lib/number.ts'
 import { capitalize, sentenceList } from '#lib/text.ts'
 import type { TableName } from './client.ts'
 import { BackendError, dataOf, toBackendError } from './errors.ts'
@@ -117,7 +118,8 @@ async function tryAll<Item extends { id: string }>(
 /** A row that is missing from the answer was not changed. */
 const hidden = new BackendError('refused', 'You may not change this, or it no longer exists.')
 
-const mostNames = 3
+/** So many names, and so many reasons: nobody reads more in a message. */
+const most = 3
 
 /** “Ada”, “Ben”, and 4 others: Other records still use this one. */
 function reasonsOf<Item>(
@@ -126,15 +128,22 @@ function reasonsOf<Item>(
   nameOf: ManyWords<Item>['nameOf'],
 ): string {
   const byReason = Map.groupBy(refusals, ({ error }) => error.message)
-  return [...byReason]
-    .map(([reason, alike]) => {
-      const items = alike.flatMap((refusal) => refusal.items)
-      if (items.length === count) return reason
-      const names = items.slice(0, mostNames).map((item) => `“${nameOf(item) || 'Untitled'}”`)
-      const others = items.length - names.length
-      const all =
-        others > 0 ? [...names, others === 1 ? '1 other' : `${writeFigure(others)} others`] : names
-      return `${sentenceList(all)}: ${reason}`
-    })
-    .join(' ')
+  const groups = [...byReason].map(([reason, alike]) => ({
+    reason,
+    names: alike.flatMap(({ items }) => items.map((item) => nameOf(item) || 'Untitled')),
+  }))
+  const told = groups.slice(0, most).map(({ reason, names }) => {
+    const [first = ''] = names
+    // Some reasons name the record themselves.
+    if (names.length === count || (names.length === 1 && reason.includes(first))) return reason
+    return `${sentenceList(shortened(names))}: ${reason}`
+  })
+  const untold = sum(groups.slice(most).map(({ names }) => names.length))
+  return [...told, ...(untold > 0 ? [`So it is with ${counted(untold, 'other')}.`] : [])].join(' ')
+}
+
+function shortened(names: readonly string[]): string[] {
+  const shown = names.slice(0, most).map((name) => `“${name}”`)
+  const others = names.length - shown.length
+  return others > 0 ? [...shown, counted(others, 'other')] : shown
 }
