@@ -59,7 +59,7 @@ export function documentCommands(
       id: 'documents.duplicate',
       label: 'Duplicate',
       icon: Copy,
-      run: () => duplicateDocuments(documents.map(({ id }) => id)),
+      run: () => duplicateDocuments(documents),
     },
     { id: 'documents.move', label: 'Move…', icon: FolderInput, run: () => onMove(documents) },
     {

@@ -1,4 +1,4 @@
-import { changeMany } from '#core/data/changeMany.ts'
+import { changeEach, changeMany } from '#core/data/changeMany.ts'
 import { type Json, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -180,13 +180,13 @@ export const deleteDocuments = (documents: readonly ScrivanaDocument[]) =>
   })
 
 /** Each with its text, setup and recipients. */
-export const duplicateDocuments = (ids: readonly string[]) =>
-  write({
-    run: () =>
-      Promise.all(ids.map((id) => callDatabase('copy_scrivana_document', { p_document_id: id }))),
+export const duplicateDocuments = (documents: readonly ScrivanaDocument[]) =>
+  changeEach({
+    ...words,
+    items: documents,
+    done: 'duplicated',
+    run: ({ id }) => callDatabase('copy_scrivana_document', { p_document_id: id }),
     changes: ['scrivana_documents', 'scrivana_recipients', 'scrivana_signatures'],
-    success: ids.length > 1 ? `${ids.length} documents duplicated` : 'Document duplicated',
-    failure: 'Failed to duplicate document',
   })
 
 interface Activity {
