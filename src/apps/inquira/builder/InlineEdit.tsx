@@ -60,7 +60,7 @@ export function InlineEdit({
         }}
         className={cn(
           look,
-          'group/edit relative -mx-1 cursor-text rounded-sm px-1 outline-1 outline-transparent hover:outline-border',
+          'group/edit relative -mx-1 cursor-text rounded-sm px-1 outline-1 outline-transparent hover:outline-border focus-visible:-outline-offset-1 focus-visible:outline-2 focus-visible:outline-ring',
         )}
       >
         {shown}
