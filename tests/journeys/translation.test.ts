@@ -153,4 +153,17 @@ it('keeps what was translated when a newer version of the file comes, on a train
   await expect.poll(() => textOf(4), { timeout: 20_000 }).toBe('Beenden')
   // She goes on in the same version as everybody.
   await olga.page.getByText('Willkommen').waitFor()
+
+  // What a reviewer has to say confirms nothing, and waits while they look at another text.
+  const translateAt = (number: number) =>
+    page.getByRole('button', { name: `Translate segment ${number}` }).click()
+  const said = page.getByRole('textbox', { name: 'What you have to say about it' })
+  await page.getByText('Review', { exact: true }).click()
+  await translateAt(3)
+  await said.fill('Which files?')
+  await said.press('Control+Enter')
+  await translateAt(2)
+  await translateAt(3)
+  expect(await said.inputValue()).toBe('Which files?')
+  await page.getByRole('button', { name: 'Draft' }).waitFor()
 })

@@ -94,5 +94,12 @@ export function writeTranslated(
   if (translated === text) return bytes
   // A translation of several lines ends them as the file does.
   const isWindows = text.includes('\r\n') && !/(?<!\r)\n/.test(text)
-  return new TextEncoder().encode(isWindows ? translated.replace(/\r?\n/g, '\r\n') : translated)
+  const whole = isWindows ? translated.replace(/\r?\n/g, '\r\n') : translated
+  const encoder = new TextEncoder()
+  // Excel takes a table without a mark for one in the old letters again, and shows "Ã¶" for "ö".
+  const isOldTable =
+    kindOfSource(name) === 'csv' &&
+    !text.startsWith('\uFEFF') &&
+    encoder.encode(text).length > bytes.length
+  return encoder.encode(isOldTable ? `\uFEFF${whole}` : whole)
 }

@@ -309,6 +309,19 @@ it('reads letters of two bytes without a mark, and single ones that are said to 
   }
 })
 
+it('marks the letters of a table that Excel wrote in the old ones', () => {
+  const table = 'source;de\nCafé;\n'
+  const written = (bytes: Uint8Array) =>
+    Buffer.from(
+      writeTranslated('a.csv', bytes, new Map([['1', { text: 'Kaffeehäuser' }]]), 'de'),
+    ).toString()
+  expect(written(Buffer.from(table, 'latin1'))).toBe('\uFEFFsource;de\nCafé;Kaffeehäuser\n')
+  expect(written(Buffer.from(table))).toBe('source;de\nCafé;Kaffeehäuser\n')
+  expect(written(Buffer.from('\uFEFFsource;de\n日本語日本語;\n', 'utf16le'))).toBe(
+    '\uFEFFsource;de\n日本語日本語;Kaffeehäuser\n',
+  )
+})
+
 it('ends new lines as the file does', () => {
   const yaml = 'en:\r\n  a: |\r\n    One\r\n    two\r\n  b: Last\r\n'
   expect(through('a.yml', yaml, { 'One\ntwo\n': 'Eins\nzwei', Last: 'Ende' }).written).toBe(

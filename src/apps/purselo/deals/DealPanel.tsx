@@ -25,7 +25,7 @@ import type { FundDeal } from '../records/records.ts'
 
 /** A deal beside the view: its stage, the committee's decision, the memo, and what happened. */
 export function DealPanel({ deal }: { deal: FundDeal }) {
-  const { canEdit, stages, activities, companyOf, open, moveDeal, reopenDeal, removeDeals } =
+  const { canEdit, stages, activities, companyOf, open, moveDeals, reopenDeal, removeDeals } =
     useDealFlowState()
   const { ask } = useDesk()
   const { id, title, companyId, companyName, outcome } = deal
@@ -89,7 +89,7 @@ export function DealPanel({ deal }: { deal: FundDeal }) {
           <Select
             value={deal.stageId}
             disabled={!canEdit}
-            onValueChange={(stageId) => moveDeal(id, stageId)}
+            onValueChange={(stageId) => moveDeals([id], stageId)}
             options={stages.map(({ id: value, name }) => ({ value, label: name }))}
           />
         </Field>

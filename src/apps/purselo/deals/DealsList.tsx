@@ -1,4 +1,4 @@
-import { Columns3, Download, Handshake, SearchX, Trash2 } from 'lucide-react'
+import { Columns3, Download, Handshake, SearchX, SquareKanban, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -21,6 +21,7 @@ import { useDealFlowState } from '../records/dealFlow.ts'
 import type { FundDeal, FundStage } from '../records/records.ts'
 import { daysInStageClass, probabilityColor } from './bands.ts'
 import { CompareDeals } from './CompareDeals.tsx'
+import { MoveDealsDialog } from './MoveDealsDialog.tsx'
 
 const outcomes = [
   { value: '', label: 'All deals' },
@@ -140,6 +141,7 @@ export default function DealsList() {
   const [outcome, setOutcome] = useState('')
   const [stageId, setStageId] = useState('')
   const [compared, setCompared] = useState<readonly FundDeal[]>()
+  const [moved, setMoved] = useState<readonly string[]>()
   const sought = useSettled(search, 150)
   const columns = useMemo(() => columnsWith(stages), [stages])
   const shown = useMemo(
@@ -200,6 +202,13 @@ export default function DealsList() {
             run: () => setCompared(rows),
           },
           {
+            id: 'purselo.move',
+            label: 'Move',
+            icon: SquareKanban,
+            available: canEdit,
+            run: () => setMoved(rows.map(({ id }) => id)),
+          },
+          {
             id: 'purselo.export',
             label: 'Export',
             icon: Download,
@@ -210,7 +219,7 @@ export default function DealsList() {
             label: 'Delete',
             icon: Trash2,
             shortcut: 'Delete',
-            isDestructive: true,
+            destructive: true,
             available: canEdit,
             run: () => {
               removeDeals(rows.map(({ id }) => id))
@@ -231,6 +240,7 @@ export default function DealsList() {
           )
         }
       />
+      {moved && <MoveDealsDialog ids={moved} onClose={() => setMoved(undefined)} />}
       {compared && <CompareDeals deals={compared} onClose={() => setCompared(undefined)} />}
     </>
   )

@@ -22,7 +22,7 @@ const renderCard = (deal: FundDeal) => <DealCard deal={deal} />
 
 /** The open deals by their stages. Those that ended stand in the list of deals. */
 export default function PipelineBoard() {
-  const { deals, stages, stageOf, canEdit, moveDeal, handleDealClick } = useDealFlowState()
+  const { deals, stages, stageOf, canEdit, moveDeals, handleDealClick } = useDealFlowState()
   const { ask, hasInsights } = useDesk()
   const { millions, whole } = useMillions()
   const [search, setSearch] = useState('')
@@ -125,7 +125,7 @@ export default function PipelineBoard() {
         onMoveCard={
           canEdit
             ? ({ id }, stageId) => {
-                moveDeal(id, stageId)
+                moveDeals([id], stageId)
                 // Whoever closes a deal has mostly invested. Cancelled, it stands there as an open one.
                 if (stageId === 'closed') ask({ kind: 'close', id, type: 'invested' })
               }

@@ -83,17 +83,23 @@ export function dealFlowActions({
     changeDeal: (id: string, fields: Partial<DealRow>, seen?: Partial<DealRow>) =>
       deals.change(changing([id], fields), seenIn(id, fields, seen)),
 
-    /** The chance of closing follows the stage, unless somebody has judged it for this deal. */
-    moveDeal(id: string, stageId: string) {
-      const deal = dealRowOf(id)
-      if (!deal || deal.stage_id === stageId) return
+    /** The chance of closing follows the stage, unless somebody has judged it for a deal. */
+    moveDeals(ids: readonly string[], stageId: string) {
       const next = stageOf(stageId)
-      const usual = next &&
-        !deal.probability_judged && {
-          probability: next.defaultProbability,
-          probability_judged: false,
-        }
-      deals.change(changing([id], { stage_id: stageId, ...usual }))
+      const moved = ids.flatMap((id): [string, Fields][] => {
+        const deal = dealRowOf(id)
+        if (!deal || deal.stage_id === stageId) return []
+        const usual = next &&
+          !deal.probability_judged && {
+            probability: next.defaultProbability,
+            probability_judged: false,
+          }
+        return [[id, { stage_id: stageId, ...usual }]]
+      })
+      // Each move is noted, which takes its time.
+      for (let start = 0; start < moved.length; start += 500) {
+        deals.change({ changed: new Map(moved.slice(start, start + 500)) })
+      }
     },
 
     /** Invests in a deal or passes on it. The database adds the day, and begins the holding of an investment. */

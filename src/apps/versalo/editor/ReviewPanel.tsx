@@ -1,10 +1,11 @@
 import { RotateCcw } from 'lucide-react'
-import { useState } from 'react'
+import { useStoredValue } from '#core/frame/useStoredValue.ts'
 import { Discussion } from '#core/talk/Discussion.tsx'
 import { Badge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { useBusy } from '#core/ui/useBusy.ts'
+import { readText } from '#lib/read.ts'
 import { verdicts } from '../parts/verdicts.ts'
 import { reviewSegment, segmentComments, type Verdict } from '../records/comments.ts'
 import type { Segment } from '../records/segments.ts'
@@ -19,13 +20,17 @@ interface ReviewPanelProps {
 /** What people say about a translation, and whether it may go out. */
 export function ReviewPanel({ segment, userId, canEdit, isAdmin }: ReviewPanelProps) {
   const list = segmentComments.useComments(segment.id)
-  const [comment, setComment] = useState('')
+  // Whoever looks at another segment on the way goes on here.
+  const [comment, setComment] = useStoredValue<string | undefined>(
+    `versalo-verdict/${userId}/${segment.id}`,
+    (stored) => readText(stored, ''),
+  )
   const [busy, run] = useBusy()
   const current = verdicts.find(({ value }) => value === segment.review_status)
   const decide = (verdict: Verdict | '') =>
     run(async () => {
-      await reviewSegment(segment.id, segment.target_text, verdict, comment)
-      setComment('')
+      await reviewSegment(segment.id, segment.target_text, verdict, comment ?? '')
+      setComment(undefined)
     })
   return (
     <>
@@ -41,8 +46,13 @@ export function ReviewPanel({ segment, userId, canEdit, isAdmin }: ReviewPanelPr
                 dir="auto"
                 aria-label="What you have to say about it"
                 placeholder="What you have to say about it"
-                value={comment}
-                onChange={({ target }) => setComment(target.value)}
+                value={comment ?? ''}
+                onChange={({ target }) => setComment(target.value || undefined)}
+                onKeyDown={(event) => {
+                  // Elsewhere it confirms the translation, which is what somebody may be speaking against.
+                  if (event.key === 'Enter' && (event.ctrlKey || event.altKey))
+                    event.preventDefault()
+                }}
               />
               <div className="flex flex-wrap gap-1.5">
                 {verdicts.map(({ value, label, icon: Icon }) => (
@@ -70,6 +80,7 @@ export function ReviewPanel({ segment, userId, canEdit, isAdmin }: ReviewPanelPr
         list={list}
         hint="Ask or explain something about this segment."
         canWrite={canEdit}
+        look={{ hasMentions: true, draftKey: `versalo-comment/${userId}/${segment.id}` }}
         hidesResolved={false}
         mayDelete={({ authorId }) => authorId === userId || isAdmin}
       />

@@ -44,9 +44,7 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   const { settings } = useUserSettings()
   const [name, setName] = useState(() => nameFor(files[0]!))
   const [chosenSource, setSource] = useState(project?.source_language)
-  const [chosenTargets, setTargets] = useState<readonly string[] | undefined>(
-    project?.target_languages,
-  )
+  const [chosenTargets, setTargets] = useState<readonly string[]>()
   const [choices, setChoices] = useState<readonly Choices[]>(files.map(() => ({})))
   const [progress, setProgress] = useState<number>()
   const made = useRef<Project>(undefined)
@@ -71,9 +69,6 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
   const named = [
     ...new Set(found.flatMap((look) => look?.languages ?? look?.targetLanguage ?? [])),
   ].filter((code) => code !== source)
-  const targets =
-    chosenTargets ??
-    (named.length ? named : [settings.default_target_language]).filter((code) => code !== source)
   const { rows: allFiles } = sourceFiles.useList(project?.workspace_id)
   const earlier = allFiles.filter(({ project_id }) => project_id === project?.id)
   const { rows: allTranslations } = translations.useList(project?.workspace_id)
@@ -94,6 +89,14 @@ export function ImportDialog({ workspaceId, files, project, onClose }: ImportDia
     }),
   })
   const formerOf = (i: number) => choices[i]!.formerId ?? versions[i]!.data ?? ''
+  // A newer version goes on in the languages that its file has by now.
+  const ofFormer = allTranslations.filter(
+    ({ file_id }) => files.length === 1 && file_id === formerOf(0),
+  )
+  const targets =
+    chosenTargets ??
+    (ofFormer.length ? ofFormer.map(({ language }) => language) : project?.target_languages) ??
+    (named.length ? named : [settings.default_target_language]).filter((code) => code !== source)
   // One that can't be read doesn't keep the others out.
   const readable = files.filter((_, i) => (found[i]?.count ?? 0) > 0)
   const isReady =
