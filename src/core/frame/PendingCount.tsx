@@ -15,7 +15,11 @@ export function PendingCount({ count, urgent }: Pending) {
       aria-label={`${count} pending`}
       className={cn(
         'shrink-0 rounded-full px-1.5 font-medium text-2xs tabular-nums',
-        urgent ? 'bg-destructive-tint text-destructive' : 'bg-primary-tint text-primary',
+        // Over the page's own colour, also in a chosen entry: there it could not be read in the dark.
+        'bg-background bg-linear-to-r',
+        urgent
+          ? 'from-destructive-tint to-destructive-tint text-destructive'
+          : 'from-primary-tint to-primary-tint text-primary',
       )}
     >
       {count > 99 ? '99+' : count}

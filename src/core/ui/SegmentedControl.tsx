@@ -42,7 +42,7 @@ export function SegmentedControl<Value extends string>({
           onKeyDown={(event) => {
             if (event.ctrlKey || event.metaKey) event.preventBaseUIHandler()
           }}
-          className="flex h-full cursor-default select-none items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-checked:bg-card data-checked:font-medium data-checked:text-foreground data-checked:shadow-raised dark:data-checked:bg-input/60 [&_svg]:size-4"
+          className="flex h-full cursor-default select-none items-center gap-1.5 whitespace-nowrap rounded-[5px] px-2.5 text-muted-foreground transition-colors hover:text-foreground data-checked:bg-card data-checked:font-medium data-checked:text-foreground data-checked:shadow-raised dark:data-checked:bg-input/60 data-checked:[&_.text-muted-foreground]:text-inherit [&_svg]:size-4"
         >
           {option.name && (
             <span id={id + option.value} className="sr-only">

@@ -100,8 +100,8 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
           label="All forms"
           onClick={() => open('forms')}
         />
-        <div className="flex min-w-0 flex-1 basis-60 items-center gap-2.5">
-          <h2 className="min-w-0 truncate font-semibold text-base">
+        <div className="flex min-w-0 flex-1 basis-60 items-center gap-2.5 *:last:shrink-0">
+          <h2 className="flex min-w-0 px-1 font-semibold text-base">
             <InlineEdit
               value={title}
               onChange={(next) => update?.({ title: next })}
@@ -110,6 +110,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
               selectAllOnFocus
               startsOpen={!hasQuestions && title === untitled}
               label="Title of the form"
+              className="max-w-full truncate whitespace-nowrap"
             />
           </h2>
           <FormStatus form={form} />

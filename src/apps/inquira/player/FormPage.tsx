@@ -207,23 +207,25 @@ function Visited({ slug, open, visit: begun }: VisitedProps) {
   }
 
   return (
-    <FormPlayer
-      form={form}
-      player={player}
-      languages={languages}
-      translations={translations}
-      words={words[language]!}
-      language={language}
-      onLanguage={setLanguage}
-      fileNames={fileNames}
-      onFile={async (question, file) => {
-        const id = await sendFile({ slug, version, secret: visit.current.secret }, question, file)
-        setFileNames((names) => ({ ...names, [id]: file.name }))
-        return id
-      }}
-      notice={notice}
-      ending={ending}
-      className="min-h-dvh"
-    />
+    <main className="contents">
+      <FormPlayer
+        form={form}
+        player={player}
+        languages={languages}
+        translations={translations}
+        words={words[language]!}
+        language={language}
+        onLanguage={setLanguage}
+        fileNames={fileNames}
+        onFile={async (question, file) => {
+          const id = await sendFile({ slug, version, secret: visit.current.secret }, question, file)
+          setFileNames((names) => ({ ...names, [id]: file.name }))
+          return id
+        }}
+        notice={notice}
+        ending={ending}
+        className="min-h-dvh"
+      />
+    </main>
   )
 }

@@ -131,7 +131,7 @@ export function FormPlayer(props: FormPlayerProps) {
           />
         </div>
       )}
-      <main
+      <div
         className={cn(
           'mx-auto flex w-full flex-1 flex-col py-8 @min-[40rem]/form:justify-center',
           look.behind ? 'max-w-2xl px-3' : 'max-w-xl px-5',
@@ -219,7 +219,7 @@ export function FormPlayer(props: FormPlayerProps) {
             </form>
           )}
         </div>
-      </main>
+      </div>
     </div>
   )
 }

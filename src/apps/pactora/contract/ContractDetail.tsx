@@ -142,7 +142,7 @@ function LoadedContract({ contract, tab }: { contract: Contract; tab: string | u
           onClick={() => open('contracts')}
         />
         <div className="min-w-0 flex-1 basis-60">
-          <div className="flex items-center gap-2.5">
+          <div className="flex items-center gap-2.5 *:last:shrink-0">
             <h2 className="truncate font-semibold text-base" title={title}>
               {title}
             </h2>

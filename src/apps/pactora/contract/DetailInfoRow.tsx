@@ -8,11 +8,11 @@ interface DetailInfoRowProps {
 }
 
 export const DetailInfoRow = ({ icon: Icon, label, children }: DetailInfoRowProps) => (
-  <div className="flex min-w-0 gap-2.5">
-    <Icon aria-hidden className="mt-0.5 size-4 shrink-0 text-muted-foreground" />
-    <div className="min-w-0">
-      <dt className="text-muted-foreground text-xs">{label}</dt>
-      <dd className="wrap-anywhere">{children}</dd>
-    </div>
+  <div className="relative min-w-0 pl-6.5">
+    <dt className="text-muted-foreground text-xs">
+      <Icon aria-hidden className="absolute top-0.5 left-0 size-4" />
+      {label}
+    </dt>
+    <dd className="wrap-anywhere">{children}</dd>
   </div>
 )

@@ -66,7 +66,7 @@ export function AttachmentCard({ entry, onOpenMail }: AttachmentProps) {
       <span className="relative grid h-20 place-items-center rounded-md" style={tint}>
         <Sign aria-hidden className="size-8" />
         {extension && (
-          <span className="absolute end-1.5 top-1.5 rounded px-1 font-medium text-2xs" style={tint}>
+          <span className="absolute end-1.5 top-1.5 rounded bg-card px-1 font-medium text-2xs text-muted-foreground">
             {extension}
           </span>
         )}
