@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { clientOf, openBrowser } from '../ground/journey.ts'
+import { clientOf, openAs, openBrowser } from '../ground/journey.ts'
 
 const { url, arrive, signUp } = openBrowser(undefined, 'orvane')
 
@@ -27,6 +27,27 @@ it('writes a template once, makes a document for each row of a list, and lets a 
   await page.keyboard.type('Lucky charms', { delay: 50 })
   expect(await heading.inputValue()).toBe('Lucky charms')
   await page.keyboard.press('Control+s')
+
+  // Typed in one window, it stands in the other too, and once, whichever of them saves it.
+  await page.getByText('Bring {{lucky_charm}}.').click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' Wear it.')
+  await page.getByText('Not saved').waitFor()
+  const beside = await page.context().newPage()
+  await openAs({ page: beside }, 'orvane')
+  await beside.goto(page.url())
+  await beside.getByText('Wear it.').waitFor()
+  await page.getByRole('heading', { name: 'Employment Offer Letter' }).click()
+  await beside.keyboard.press('Control+s')
+  await page.getByText('· Saved').waitFor()
+  await page.getByText('Wear it.').click()
+  await page.keyboard.press('Control+End')
+  // Nobody waits before they save.
+  await page.keyboard.type(' Daily.')
+  await page.keyboard.press('Control+s')
+  await beside.getByText('Wear it. Daily.').waitFor()
+  await beside.close()
+  expect(await page.locator('main').innerText()).not.toMatch(/Wear it\..*Wear it\./s)
 
   await page.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Generate from a list' }).click()

@@ -1,11 +1,19 @@
 import { expect, it } from 'vitest'
+import { usualAssessmentSettings } from '#lib/assessments/assessmentSettings.ts'
 import { addDays, localToday } from '#lib/day.ts'
 import { detailOf, kindOf, kindsWith } from './admin/logKinds.ts'
 import { changesTo, problemOf, storedAssessment } from './assessments/AssessmentBuilder.tsx'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
+import { nextAnswer } from './grading/nextAnswer.ts'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
-import { movedPlace, newOption, shownDraft, storedDraft } from './questions/questionDraft.ts'
+import {
+  changedDraft,
+  movedPlace,
+  newOption,
+  shownDraft,
+  storedDraft,
+} from './questions/questionDraft.ts'
 import {
   csvTemplate,
   jsonTemplate,
@@ -15,6 +23,7 @@ import {
   writeQuestionFile,
 } from './questions/questionFiles.ts'
 import { everyDay } from './records/figures.ts'
+import { newTest, problemWith } from './tests/testDraft.ts'
 
 const rights = (options: readonly { label: string; is_correct: boolean }[] | undefined) =>
   options?.map(({ label, is_correct }) => (is_correct ? `${label}!` : label))
@@ -192,4 +201,39 @@ it('changes of an assessment what somebody changed, and takes no emptied pass ma
   expect(problemOf(built)).toBeUndefined()
   expect(problemOf({ ...built, passingScore: '' })).toContain('pass mark')
   expect(problemOf({ ...built, timing: 'overall' })).toContain('time limit')
+  const times = { start: '2027-02-10T10:00', end: '2027-02-01T10:00' }
+  expect(problemOf({ ...built, ...times })).toContain('close after it opens')
+})
+
+it('says which value of a test can’t be stored', () => {
+  const test = { ...newTest(usualAssessmentSettings), title: 'Basics' }
+  const dear = { type: 'code', content: { text: 'Sort' }, points: 10_001 }
+  expect(problemWith(test, [])).toBeUndefined()
+  expect(problemWith({ ...test, duration_minutes: 2.5 }, [])).toContain('duration')
+  expect(problemWith({ ...test, passing_score: 150 }, [])).toContain('passing score')
+  expect(problemWith(test, [dear])).toContain('“Sort”')
+})
+
+it('stores of a question what its writer has changed, and leaves the rest to colleagues', () => {
+  const opened = {
+    id: 'q1',
+    type: 'multiple_choice',
+    content: { text: 'What is 2+2?' },
+    points: 1,
+    options: [newOption('3', true), newOption('4')],
+  }
+  const changed = { ...opened, points: 2, options: [...opened.options] }
+  expect(changedDraft(changed, [opened])).toEqual({ id: 'q1', points: 2, called: 'What is 2+2?' })
+  expect(changedDraft({ ...opened }, [opened])).toEqual({ id: 'q1' })
+  const { id: _, ...fresh } = opened
+  expect(changedDraft(fresh, [opened])).toEqual(fresh)
+})
+
+it('stays with the answer that somebody is grading, unless a colleague has taken it', () => {
+  const row = (id: string, state = 'pending') => ({ id, state })
+  const rows = [row('new'), row('begun'), row('last')]
+  expect(nextAnswer(rows, undefined, 'begun')?.id).toBe('begun')
+  expect(nextAnswer(rows, 'last', 'begun')?.id).toBe('last')
+  expect(nextAnswer([row('begun', 'in_review'), row('last')], undefined, 'begun')?.id).toBe('last')
+  expect(nextAnswer([], 'last', 'begun')).toBeUndefined()
 })

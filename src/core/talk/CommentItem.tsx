@@ -14,8 +14,6 @@ export interface CommentLook {
   renderText?: (text: string) => ReactNode
   /** "@" and the first letters of a name bring up a colleague. */
   hasMentions?: boolean
-  /** Under which the device keeps a new comment until it is sent. */
-  draftKey?: string
 }
 
 interface CommentItemProps {

@@ -126,7 +126,7 @@ export function Discussion({
           autoFocus={passage !== undefined}
           placeholder={placeholder}
           hasMentions={look?.hasMentions}
-          draftKey={look?.draftKey}
+          draftKey={list.draftKey}
           onSubmit={async (text) => {
             await addComment(text, undefined, passage?.text)
             passage?.onClear()

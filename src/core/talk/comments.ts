@@ -13,6 +13,7 @@ import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
 import { write } from '#core/data/write.ts'
+import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { QueryState } from '#core/ui/QueryView.tsx'
 
 /** A comment as a thread shows it, whatever its table calls the columns. */
@@ -198,6 +199,7 @@ export function defineComments<T extends AnnouncedTable>(options: CommentsOption
   return {
     useComments(recordId: string | null | undefined): CommentList {
       useLiveRows(changes, about, recordId)
+      const userId = useAuth().user?.id
       const query = useQuery({ ...list(recordId), refetchOnWindowFocus: false })
       const comments = query.data ?? none
       const found = useMemo(() => threadsOf(comments), [comments])
@@ -206,6 +208,7 @@ export function defineComments<T extends AnnouncedTable>(options: CommentsOption
         ...found,
         isLoading: query.isLoading,
         query,
+        draftKey: `${table}/${userId}/${recordId}`,
         /** Gives the new comment's id. */
         addComment: (text, parentId, quote, range) =>
           add(recordId ?? '', text, parentId, quote, range),
@@ -221,6 +224,8 @@ export interface CommentList extends ReturnType<typeof threadsOf> {
   comments: Comment[]
   isLoading: boolean
   query: QueryState<Comment[]>
+  /** Under which the device keeps a new comment until it is sent. */
+  draftKey?: string
   addComment: (
     text: string,
     parentId?: string,

@@ -20,13 +20,16 @@ export interface CalendarEvent {
 
 export const bookingUid = (id: string): string => `booking-${id}@daymark`
 
-const uidMark = /booking-[0-9a-f-]{36}@daymark/i
-/** "@daymark" in hexadecimal digits. */
-const hexMark = '406461796d61726b'
+const uidMark = /booking-([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})@daymark/i
+/** The same in hexadecimal digits, two for each character: so Outlook wraps foreign ids into its own longer ones. */
+const hexMark = /626f6f6b696e672d(?:[0-9a-f]{2}){36}406461796d61726b/i
 
-/** Whether a calendar's event is one of our own letters. Outlook wraps foreign ids into longer ones, in hexadecimal digits. */
-export const isOwnUid = (uid: string): boolean =>
-  uidMark.test(uid) || uid.toLowerCase().includes(hexMark)
+/** The booking whose letter came back as a calendar's event. */
+export function bookingIn(uid: string): string | undefined {
+  const [wrapped = ''] = hexMark.exec(uid) ?? []
+  const unwrapped = wrapped.replace(/../g, (two) => String.fromCharCode(Number.parseInt(two, 16)))
+  return uidMark.exec(unwrapped || uid)?.[1]?.toLowerCase()
+}
 
 const moment = (at: number) => new Date(at).toISOString().replace(/[-:]|\.\d+/g, '')
 

@@ -129,6 +129,16 @@ function closeRound(preMoney = 20_000_000, newClassName?: string) {
 }
 
 describe('closing a round', () => {
+  it('closes today what was planned for later, since its shares are there from today', () => {
+    const plannedFor = (round_date: string) => {
+      company = sampleCompany()
+      company.rounds = company.rounds.map((round) => ({ ...round, round_date }))
+      return closeRound().rounds[0]
+    }
+    expect(plannedFor('2027-08-15')).toMatchObject({ round_date: today })
+    expect(plannedFor('2027-07-01')).toMatchObject({ round_date: '2027-07-01' })
+  })
+
   it('ranks a new class beside the first of the others, and its series with it', () => {
     Object.assign(company.shareClasses[1]!, { seniority: 3 })
     closeRound(undefined, 'Series B')

@@ -131,6 +131,8 @@ export interface CapTablePlan {
   warrants: WarrantWrite[]
   grants: GrantWrite[]
   rounds: (RoundWrite | RoundReopening | RoundJoined)[]
+  /** Decisions about what holders asked to exercise. */
+  exerciseRequests?: { id: string; seen: string; status: string; decision_reason: string | null }[]
 }
 
 /** A plan, or the reason why there is none, in words for the user. */

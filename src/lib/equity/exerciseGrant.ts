@@ -46,7 +46,7 @@ interface ExerciseRecords extends Holdings {
 
 interface ExercisePlan extends Partial<CapTablePlan> {
   snapshot?: { label: string; trigger_type: 'grant_exercise'; snapshot_data: SnapshotData }
-  exerciseRequests: { id: string; seen: string; status: string; decision_reason: string | null }[]
+  exerciseRequests: NonNullable<CapTablePlan['exerciseRequests']>
   notifications: Notice[]
 }
 

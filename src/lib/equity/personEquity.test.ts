@@ -121,10 +121,13 @@ it('counts an exercise at the value of its day, and an ISO as long-term two year
   expect(activity.find(({ id }) => id === 't')).toMatchObject({ kind: 'exercise', amount: -100 })
 
   // Whatever is valued anew since, it was taxed at the value it was approved at.
-  const asked = { grant_id: 'g', shares: 100, requested_at: '2025-06-01T10:00:00Z', reason: null }
+  const asked = { grant_id: 'g', shares: 100, requested_at: '2025-06-20T10:00:00Z', reason: null }
   const approved = { ...asked, status: 'approved', exercise_date: '2025-06-01', fmv: 1.5 }
   const corrected = rows({ grants: [grant], transactions, requests: [approved] })
-  expect(viewPersonEquity(corrected, today).exercises).toMatchObject([{ bargainElement: 50 }])
+  expect(viewPersonEquity(corrected, today)).toMatchObject({
+    exercises: [{ bargainElement: 50 }],
+    grants: [{ requests: [{ date: '2025-06-01' }] }],
+  })
 
   const putAway = { past_grants: [grant], grants: [], valuations: [valuation, replaced] }
   expect(viewPersonEquity(rows({ ...putAway, transactions }), today).exercises).toEqual(exercises)

@@ -24,6 +24,7 @@ import {
 } from '#lib/grants/vesting.ts'
 import { roundTo, sum, toNumber } from '#lib/number.ts'
 import { conversionTerms } from './antiDilution.ts'
+import { approvedRequest } from './approvedRequest.ts'
 import type { Numeric, ShareClass } from './records.ts'
 import { movementOf, sharesTakenBack } from './reversals.ts'
 
@@ -203,10 +204,11 @@ function viewGrant(
       0,
       exercisableShares(grant, today) - sum(waiting.map(({ shares }) => shares)),
     ),
-    requests: own.map(({ shares, status, requested_at, reason }) => ({
+    requests: own.map(({ shares, status, requested_at, exercise_date, reason }) => ({
       shares,
       status,
-      date: requested_at.slice(0, 10),
+      // The company may have noted the wish weeks later.
+      date: exercise_date ?? requested_at.slice(0, 10),
       reason,
     })),
     vestingSchedule: grant.vesting_schedule ?? null,
@@ -257,13 +259,6 @@ function viewExercises({
   // On its day each valuation held, whatever has replaced it since.
   const past = valuations.map((row) => ({ ...row, status: 'active' }))
   const takenBack = sharesTakenBack(transactions)
-  /** The value that the company approved an exercise at, whatever was valued anew since. */
-  const approvedValue = ({ instrument_id: id, shares }: (typeof transactions)[number], day: Day) =>
-    toNumber(
-      requests
-        .filter(({ status, ...asked }) => status === 'approved' && asked.grant_id === id)
-        .find((asked) => asked.exercise_date === day && asked.shares === shares)?.fmv,
-    )
   return transactions
     .filter((row) => row.transaction_type === 'exercise')
     .map((row) => ({ row, shares: row.shares - (takenBack.get(row.id) ?? 0) }))
@@ -272,7 +267,10 @@ function viewExercises({
       const grant = [...grants, ...past_grants].find(({ id }) => id === row.instrument_id)
       const date = row.created_at.slice(0, 10)
       const price = toNumber(row.price_per_share)
-      const value = approvedValue(row, date) || (grant ? fairValueToday(grant, past, date) : price)
+      // What the company approved it at counts, whatever was valued anew since.
+      const value =
+        toNumber(approvedRequest(row, requests)?.fmv) ||
+        (grant ? fairValueToday(grant, past, date) : price)
       const type = grant && grantTypeOf(grant)
       const granted = readDay(grant?.grant_date)
       const yearAfter = addMonths(date, 12)

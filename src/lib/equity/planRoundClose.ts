@@ -33,6 +33,7 @@ import type {
 import type { ClosedRound } from './reopenRound.ts'
 import { roundClasses } from './roundClasses.ts'
 import { investorsOf, type RoundCloseRequest } from './roundClose.ts'
+import { closingDay } from './rounds.ts'
 import type { PricedShares } from './series.ts'
 import { type SnapshotData, snapshotData } from './snapshot.ts'
 
@@ -65,8 +66,9 @@ export function planRoundClose(
   records: RoundCloseRecords,
   newId: NewId,
 ): Planned<RoundClosePlan> {
-  const round = records.rounds.find(({ id }) => id === request.round_id)
-  if (!round) return { problem: 'This round is no longer on record.' }
+  const planned = records.rounds.find(({ id }) => id === request.round_id)
+  if (!planned) return { problem: 'This round is no longer on record.' }
+  const round = { ...planned, round_date: closingDay(planned, records.today) }
   const { round_terms: terms } = request
   const { digits = 2 } = records
   const investors = investorsOf(request).map((investor) => ({
@@ -103,7 +105,7 @@ export function planRoundClose(
   const transactions: NewTransaction[] = []
   // A round that closed earlier and is only entered now stands in the ledger on its own day.
   const { round_date: day } = round
-  const dated = day && day < records.today ? { created_at: noonOf(day) } : {}
+  const dated = day < records.today ? { created_at: noonOf(day) } : {}
   const safes: SafeWrite[] = []
   for (const { safe, name, email, shares, price, paid } of conversions) {
     const { entry } = draft.issue({ name, email }, classOf(price), { shares, price, paid })
@@ -165,7 +167,7 @@ export function planRoundClose(
     ...terms,
     share_class_id: classOf(),
     pool_target_share_class_id: pool?.share_class_id ?? round.pool_target_share_class_id ?? null,
-    round_date: round.round_date ?? records.today,
+    round_date: day,
     other_investors: (request.other_investors ?? []).map(({ name, amount }) => ({ name, amount })),
     closing_effects: {
       conversion_prices: lowered,
@@ -177,7 +179,7 @@ export function planRoundClose(
         toNumber(round.price_per_share) === 0 && toNumber(round.pre_money_valuation) > 0,
     },
   }
-  const rounds = records.rounds.map((row) => (row === round ? { ...round, ...closed } : row))
+  const rounds = records.rounds.map((row) => (row === planned ? { ...round, ...closed } : row))
   const later = lowerSince(round, draft, records, transactions, pricedAnew())
   return {
     plan: {

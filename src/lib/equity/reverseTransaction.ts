@@ -1,4 +1,5 @@
 import { roundTo, toNumber } from '#lib/number.ts'
+import { approvedRequest } from './approvedRequest.ts'
 import {
   CapTableDraft,
   isWholeShares,
@@ -6,7 +7,8 @@ import {
   type Planned,
   type RoundJoined,
 } from './capTablePlan.ts'
-import type { EquityTransaction, Numeric } from './records.ts'
+import type { ExerciseRequest } from './exerciseGrant.ts'
+import type { EquityTransaction, Numeric, Stored } from './records.ts'
 import {
   type ClosedRound,
   endsClosing,
@@ -23,7 +25,10 @@ import { type TakenBack, takeBack } from './takeBack.ts'
 export function planReversal(
   transaction: EquityTransaction,
   /** At least the transaction's own reversals and, where a round issued it, the whole ledger. */
-  records: ReopeningRecords,
+  records: ReopeningRecords & {
+    /** Of an exercise, what was asked for of its grant. */
+    exerciseRequests?: readonly Stored<ExerciseRequest>[]
+  },
   { newId, shares }: { newId: NewId; shares?: number },
 ): Planned {
   const left =
@@ -45,7 +50,18 @@ export function planReversal(
   if (!done) return { problem }
   const rounds =
     round?.status === 'closed' ? withoutMoney(round, transaction, done, draft.digits) : []
-  return { plan: draft.plan({ ...done, rounds }) }
+  // Nobody is taxed on an exercise that is no more.
+  const asked =
+    taken === left ? approvedRequest(transaction, records.exerciseRequests ?? []) : undefined
+  const exerciseRequests = asked && [
+    {
+      id: asked.id,
+      seen: asked.updated_at,
+      status: 'cancelled',
+      decision_reason: 'The exercise was taken back.',
+    },
+  ]
+  return { plan: draft.plan({ ...done, rounds, ...(exerciseRequests && { exerciseRequests }) }) }
 }
 
 /** A round raised what its investors paid, without those whose shares went back alone. */

@@ -1,3 +1,4 @@
+import { addDays, type Day } from '#lib/day.ts'
 import { toNumber } from '#lib/number.ts'
 import type { FundingRound } from './records.ts'
 
@@ -23,3 +24,10 @@ export function soldPercent(round: FundingRound, convertible: boolean): number |
   if (convertible || postMoney <= 0) return undefined
   return (toNumber(round.raised_amount) / postMoney) * 100
 }
+
+/**
+ * The day that a round closes on, if that is done now: its shares are there from then on, whatever day it was planned
+ * for. Tomorrow may have begun already where the people are.
+ */
+export const closingDay = ({ status, round_date: day }: FundingRound, today: Day): Day =>
+  !day || (status !== 'closed' && day > addDays(today, 1)) ? today : day

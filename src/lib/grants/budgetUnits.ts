@@ -30,7 +30,7 @@ export function grantBudgetUnits(grant: CountedGrant, today: Day): number {
 export const openGrantShares = (grant: CountedGrant, today: Day): number =>
   grantBudgetUnits(grant, today) - wholeNumber(grant.shares_exercised)
 
-/** What people still have of grants on the books, how much of it has vested, and what leavers gave back. */
+/** What people have of grants on the books, how much of it has vested and was exercised, and what leavers gave back. */
 export function summarizeOutstanding(grants: readonly (Grant & CountedGrant)[], today: Day) {
   const counted = grants.map((grant) => {
     const units = grantBudgetUnits(grant, today)
@@ -44,6 +44,7 @@ export function summarizeOutstanding(grants: readonly (Grant & CountedGrant)[], 
   return {
     outstanding: sum(counted.map(({ units }) => units)),
     vested: sum(counted.map(({ vested }) => vested)),
+    exercised: sum(grants.map((grant) => wholeNumber(grant.shares_exercised))),
     fromLeavers: sum(counted.map(({ returned }) => returned)),
   }
 }

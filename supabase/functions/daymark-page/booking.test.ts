@@ -452,6 +452,11 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
   const day = { from: '2027-08-03', to: '2027-08-03', timezone: 'UTC', minutes: 30 }
   const times = await call({ action: 'times', name: 'ben', slug: 'team', ...day })
   expect(times.code).toBe(200)
+  // Also once his account is gone.
+  await backend.context.engine.asOwner((db) =>
+    db.query('delete from auth.users where id = $1', [ben.id]),
+  )
+  expect((await ownPage()).name).toBe('ann')
 }, 60_000)
 
 it('tells guests that nobody will be there once the whole workspace is deleted', async () => {

@@ -272,26 +272,50 @@ it('ends on time, keeps what comes later beside, and counts it once a person say
   expect(await result(invitationId)).toMatchObject([{ percentage: 100, passed: true }])
 })
 
-it('counts the former answer again, where somebody chose the other one by mistake', async () => {
+it('takes a candidate’s stage back together with the review that brought it', async () => {
+  const { id } = await assessment([choice])
+  const { token, id: invitationId, candidateId } = await invite(id)
+  await begin(token)
+  await take(token, [], true)
+  const { data: found } = await max.client
+    .from('examora_results')
+    .select('id')
+    .eq('invitation_id', invitationId)
+    .single()
+    .throwOnError()
+  const stageAfter = async (p_is_reviewed: boolean) => {
+    await max.client.rpc('examora_review', { p_result_id: found.id, p_is_reviewed }).throwOnError()
+    const candidate = max.client.from('examora_candidates').select('status').eq('id', candidateId)
+    return (await candidate.single().throwOnError()).data.status
+  }
+  expect([await stageAfter(true), await stageAfter(false)]).toEqual(['reviewed', 'completed'])
+})
+
+it('counts whichever answer a person chooses, and loses none of the others', async () => {
   const { id } = await assessment([choice])
   const { token, id: invitationId } = await invite(id)
   const question = (await begin(token))[0]!
-  await take(token, [entry(question.id, [optionOf(question, '4')])], true)
-  await take(token, [entry(question.id, [optionOf(question, '3')], { writer: 'forgotten' })])
-  const beside = async () =>
-    (
-      await max.client
-        .from('examora_late_answers')
-        .select('id, answer')
-        .eq('invitation_id', invitationId)
-        .is('taken_at', null)
-        .single()
-        .throwOnError()
-    ).data
-  for (const [label, percentage] of [['4', 0] as const, ['3', 100] as const]) {
-    await max.client.rpc('examora_take_late', { p_id: (await beside()).id }).throwOnError()
-    expect(await result(invitationId)).toMatchObject([{ percentage }])
-    expect((await beside()).answer).toEqual([optionOf(question, label)])
+  const give = (label: string, writer: string, isFinal = false) =>
+    take(token, [entry(question.id, [optionOf(question, label)], { writer })], isFinal)
+  await give('4', 'laptop')
+  await give('3', 'forgotten phone', true)
+  await give('5', 'phone without a connection')
+  const labelOf = (answer: unknown) =>
+    question.options.find((option) => option.id === [answer].flat()[0])!.label
+  const beside = async () => {
+    const { data } = await max.client
+      .from('examora_late_answers')
+      .select('id, answer')
+      .eq('invitation_id', invitationId)
+      .is('taken_at', null)
+      .throwOnError()
+    return new Map(data.map((row) => [labelOf(row.answer), row.id]))
+  }
+  for (const label of ['3', '5', '4', '5', '3', '4']) {
+    const p_id = (await beside()).get(label)!
+    await max.client.rpc('examora_take_late', { p_id }).throwOnError()
+    expect([...(await beside()).keys(), label].sort()).toEqual(['3', '4', '5'])
+    expect(await result(invitationId)).toMatchObject([{ passed: label === '4' }])
   }
 })
 
@@ -341,6 +365,10 @@ it('has no result before a person has read what was written, who doesn’t learn
     return data?.find(({ id }) => id === waiting.id)?.state
   })
   expect(await Promise.all(states)).toEqual(['pending', 'in_review'])
+  // Others that come before it don't push it out of a full list.
+  const first = { p_workspace_id: workspace_id, p_most: 0 }
+  const { data: own } = await max.client.rpc('examora_to_grade', first).throwOnError()
+  expect(own.map((row) => row.id)).toEqual([waiting.id])
   const tables = ['candidates', 'invitations', 'results', 'responses', 'questions'] as const
   for (const table of tables) {
     const { data } = await rev.client.from(`examora_${table}`).select('id').limit(1)
@@ -600,8 +628,10 @@ it('saves a test although a colleague has deleted one of its questions meanwhile
   expect(others).toEqual([])
   const right = question!.examora_question_options.filter((option) => option.is_correct)
   expect(right.map(({ label }) => label)).toEqual(['5'])
-  const changed = { id: gone!.id, content: { text: 'Gone soon?' } }
+  const changed = { id: gone!.id, points: 2, called: 'Gone soon?' }
   expect((await save([changed])).error?.message).toContain('“Gone soon?”')
+  await save([{ id: kept!.id, points: 2 }]).throwOnError()
+  expect(await stored()).toEqual([question])
 })
 
 it('invites nobody twice, nor to a question without a right answer', async () => {

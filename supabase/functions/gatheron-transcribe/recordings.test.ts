@@ -256,6 +256,21 @@ it('finds a word in a language that puts no blanks between them', async () => {
   }
 }, 60_000)
 
+it('finds words whose accents somebody leaves out, or writes', async () => {
+  const recording = await record(ann)
+  said = ['Der Müller schickt den Café-Entwurf, отчёт готов.', '']
+  await transcribe(ann, recording.id)
+  for (const search_query of ['muller cafe', 'Müller entwürf', 'отчет', 'ОТЧЁТ']) {
+    const found = await ann.client
+      .rpc('gatheron_search_transcripts', { search_query })
+      .throwOnError()
+    expect(
+      found.data.map(({ recording_id }) => recording_id),
+      search_query,
+    ).toEqual([recording.id])
+  }
+}, 60_000)
+
 it('lets nobody hear, read or find what its author keeps, until they share it', async () => {
   const recording = await record(ann, { title: 'Salaries', is_private: true })
   said = ['The salaries of the directors.', '']
@@ -319,6 +334,11 @@ it('removes whatever was deleted a day ago, with its files, and goes on with wha
   await sql(`update gatheron_recordings set status = 'transcribing' where id = '${back.id}'`)
   await ann.client.rpc('delete_recordings', { p_ids: [gone.id, back.id] }).throwOnError()
   await backend.service.rpc('gatheron_care').throwOnError()
+  const lost = async ({ client }: TestUser) =>
+    (await client.rpc('deleted_recordings', { p_workspace_id: workspace_id }).throwOnError()).data
+      .map(({ id }) => id)
+      .filter((id) => [gone.id, back.id].includes(id)).length
+  expect([await lost(ann), await lost(ben)]).toEqual([2, 0])
   await ann.client.rpc('restore_recordings', { p_ids: [back.id] }).throwOnError()
   await sql(`insert into gatheron_recordings (workspace_id, title, file_url, created_by)
     select '${workspace_id}', 'Old', '${ann.id}/old' || i, '${ann.id}' from generate_series(1, 120) i`)

@@ -406,6 +406,26 @@ it('lets nobody read, price, publish or be paid for what isn’t theirs to', asy
     .match({ workspace_id: shop, user_id: curator.id })
 })
 
+it('installs what the curators saw, whatever its owner makes of the template afterwards', async () => {
+  const templateId = await publish(0)
+  await seller.client
+    .from('patternly_templates')
+    .update({
+      title: 'Not a lease',
+      signature_required: true,
+      signature_party_keys: ['Pay to DE00 1234'],
+    })
+    .eq('id', templateId)
+    .throwOnError()
+  const { data: copyId } = await install(templateId).throwOnError()
+  const { data } = await buyer.client
+    .from('patternly_templates')
+    .select('title, signature_required, signature_party_keys')
+    .eq('id', copyId)
+    .throwOnError()
+  expect(data).toEqual([{ title: 'Lease', signature_required: false, signature_party_keys: [] }])
+})
+
 it('remembers what people said of a template that left the marketplace and comes back', async () => {
   const p_template_id = await publish(0)
   const template_id = p_template_id

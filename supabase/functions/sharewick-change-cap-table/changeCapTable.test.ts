@@ -39,9 +39,9 @@ const issued = async () =>
   (await ann.client.from('sharewick_share_classes').select('issued_shares').single()).data
     ?.issued_shares
 
-async function change(person: TestUser, what: object) {
+async function change(person: TestUser, what: object, entryId?: string) {
   const { data, error } = await person.client.functions.invoke('sharewick-change-cap-table', {
-    body: { companyId, change: what },
+    body: { companyId, entryId, change: what },
   })
   return error ? ((await error.context.json()) as { error: string }).error : data
 }
@@ -86,6 +86,22 @@ it('sells shares between holders and takes the sale back in parts', async () => 
   await ledger.insert({ ...copied, reversed_transaction_id: data!.id })
   const days = (await ledger.select('created_at')).data!
   expect(days.map((row) => row.created_at)).toEqual(Array(4).fill(data!.created_at))
+})
+
+it('enters a sale once, however often it is sent since its reply got lost', async () => {
+  const before = await holdings()
+  const [sellerId, buyerId] = before.map(({ id }) => id)
+  const sale = { type: 'transfer', mode: 'transfer', sellerId, buyerId, pricePerShare: 1.25 }
+  const entryId = crypto.randomUUID()
+  const send = (shares: number) => change(ann, { ...sale, shares }, entryId)
+  expect([await send(10), await send(10), await send(20)]).toEqual([
+    { transactions: 1 },
+    { transactions: 1 },
+    'recorded_before',
+  ])
+  const [ada, bo] = before.map(({ shares }) => shares)
+  expect((await holdings()).map(({ shares }) => shares)).toEqual([ada! - 10, bo! + 10])
+  await change(ann, { type: 'reversal', transactionId: entryId })
 })
 
 it('buys shares back, and the class follows', async () => {

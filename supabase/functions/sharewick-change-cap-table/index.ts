@@ -25,6 +25,7 @@ import { Refusal, reply } from '../_shared/reply.ts'
 import { requireCompany } from '../_shared/rights/access.ts'
 import { caller } from '../_shared/rights/caller.ts'
 import { changeRound, conversionDecision, type RoundChange, roundClose } from './changeRound.ts'
+import { recordedBefore } from './recordedBefore.ts'
 
 const id = z.uuid()
 const day = z.iso.date()
@@ -56,6 +57,8 @@ const warrantExercise = z.object({
 })
 export const body = z.object({
   companyId: id,
+  /** Of the entry that this makes. A dialog keeps it, so that nothing is entered twice when a reply gets lost. */
+  entryId: id.optional(),
   change: z.discriminatedUnion('type', [
     transfer,
     reversal,
@@ -67,7 +70,7 @@ export const body = z.object({
 })
 
 export type CapTableChange = z.infer<typeof body>['change']
-type Movement = Exclude<CapTableChange, RoundChange>
+export type Movement = Exclude<CapTableChange, RoundChange>
 
 const newId = () => crypto.randomUUID()
 
@@ -127,7 +130,17 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
               .or(`id.eq.${transaction.id},reversed_transaction_id.eq.${transaction.id}`)
               .overrideTypes<EquityTransaction[], { merge: false }>(),
           )
-      const records = { ...(await instruments()), transactions }
+      const exerciseRequests =
+        transaction.transaction_type === 'exercise'
+          ? dataOf(
+              await db
+                .from('sharewick_exercise_requests')
+                .select()
+                .eq('grant_id', transaction.instrument_id ?? '')
+                .eq('status', 'approved'),
+            )
+          : []
+      const records = { ...(await instruments()), transactions, exerciseRequests }
       return planReversal(transaction, records, { newId, shares: change.shares })
     }
     case 'round_reopening': {
@@ -152,13 +165,20 @@ async function plan(change: Movement, db: Client, companyId: string): Promise<Pl
 /** The one way to move shares: a sale, a buy-back, a reversal, an exercised warrant, a closed round. */
 export default async function changeCapTable(request: Request, host: FunctionHost) {
   const person = await caller(request, host)
-  const { companyId, change } = await readBody(request, body)
+  const { companyId, entryId, change } = await readBody(request, body)
   await requireCompany(person, companyId, 'ownership', true)
   if (change.type === 'round_close' || change.type === 'conversion_decision') {
     return reply(await changeRound(change, { host, person, companyId }))
   }
+  if (entryId && (await recordedBefore(entryId, change, { db: person.db, companyId }))) {
+    return reply({ transactions: 1 })
+  }
   const planned = await plan(change, person.db, companyId)
   if (!planned.plan) throw new Refusal(422, 'not_possible', planned.problem)
-  await writePlan(host, person, companyId, planned.plan)
-  return reply({ transactions: planned.plan.transactions.length })
+  const { transactions } = planned.plan
+  const [only] = transactions
+  const entries =
+    entryId && only && transactions.length === 1 ? [{ ...only, id: entryId }] : transactions
+  await writePlan(host, person, companyId, { ...planned.plan, transactions: entries })
+  return reply({ transactions: transactions.length })
 }

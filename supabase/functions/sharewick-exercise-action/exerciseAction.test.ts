@@ -129,6 +129,21 @@ it('counts on the day on which the holder asked, however late it is approved', a
   expect(entry?.created_at).toContain(exercise_date)
 })
 
+it('ends an approved request with the exercise, once all of that was taken back', async () => {
+  const grant = await grantTo('Flo Kay')
+  const request = await ask(grant.id, 100)
+  await decide(ann, request.id, 'approve')
+  const entries = ann.client.from('sharewick_transactions').select('id')
+  const { data: entry } = await entries.eq('instrument_id', grant.id).single()
+  const takeBack = async (shares: number) => {
+    const change = { type: 'reversal', transactionId: entry!.id, shares }
+    const body = { companyId, change }
+    await ann.client.functions.invoke('sharewick-change-cap-table', { body })
+    return (await read('sharewick_exercise_requests', request.id))?.status
+  }
+  expect([await takeBack(40), await takeBack(60)]).toEqual(['approved', 'cancelled'])
+})
+
 it.each([
   ['more than has vested', 2401, {}],
   ['from someone who left too long ago', 1, { termination_date: '2026-01-01' }],

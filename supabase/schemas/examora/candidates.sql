@@ -185,7 +185,7 @@ begin
 end $$;
 select app.offer('public.examora_resend_invitation(uuid,text,text)', 'authenticated');
 
--- Asks those who take people in at Crewden to do so, once.
+-- Asks those who take people in at Crewden to do so: once a day, since somebody may be hired a second time.
 create or replace function public.examora_ask_to_hire(p_candidate_id uuid) returns void language plpgsql security definer set search_path = '' as $$
 declare
   c public.examora_candidates;
@@ -193,7 +193,9 @@ declare
 begin
   select * into c from public.examora_candidates where id = p_candidate_id and id <> all (app.my_own_candidates());
   perform app.require_exam(c.workspace_id);
-  insert into public.examora_hires (workspace_id, candidate_id, name, email) values (c.workspace_id, c.id, c.name, c.email) on conflict do nothing returning * into h;
+  insert into public.examora_hires (workspace_id, candidate_id, name, email) values (c.workspace_id, c.id, c.name, c.email)
+  on conflict (candidate_id) do update set name = excluded.name, email = excluded.email, asked_by = excluded.asked_by, created_at = now()
+    where examora_hires.created_at < now() - interval '1 day' returning * into h;
   if h.id is null then return; end if;
   perform app.happened(h, 'asked', array(
     select user_id from public.workspace_members where workspace_id = c.workspace_id and role in ('owner', 'admin')

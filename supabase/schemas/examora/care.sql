@@ -19,12 +19,13 @@ begin
   update public.examora_requests r set status = 'expired' from public.examora_invitations n
   where n.id = r.invitation_id and r.status = 'pending' and n.status in ('completed', 'expired', 'revoked');
 
-  -- Once, so many days before the end, and never right after the invitation itself, nor to a door that is closed.
+  -- Once, so many days before the end, and never right after the invitation itself, nor before it, nor to a door that is closed.
   for i in
     select n.* from public.examora_invitations n join public.examora_assessments a on a.id = n.assessment_id
     where n.status in ('sent', 'opened') and a.status = 'active' and n.reminded_at is null
       and least(n.expires_at, a.scheduled_end) between now() and now() + interval '31 days'
       and greatest(n.created_at, n.sent_at) < now() - interval '1 day'
+      and not exists (select from public.examora_messages where invitation_id = n.id and status = 'scheduled')
       and app.examora_setting(n.workspace_id, 'sendReminders') = 'true'
       and least(n.expires_at, a.scheduled_end) <= now() + coalesce(app.days(app.examora_setting(n.workspace_id, 'reminderDays')), interval '3 days')
     limit 1000 for update of n skip locked

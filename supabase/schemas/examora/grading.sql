@@ -10,8 +10,12 @@ begin
   select r.id, r.question_id, k.key ->> 'text', k.key ->> 'type', k.shown, (k.key ->> 'points')::numeric, a.title, r.answer,
     -- What the caller has taken up waits for them.
     case when r.is_taken then 'in_review' else 'pending' end, case when r.is_taken then app.person_label(r.claimed_by) end, i.completed_at::date
-  from (select *, coalesce(w.claimed_at > now() - interval '30 minutes' and w.claimed_by <> auth.uid(), false) as is_taken from public.examora_responses w where w.workspace_id = p_workspace_id and w.awaits_grade and w.invitation_id <> all (app.my_own_quizzes())
-    order by w.question_id, w.id limit least(p_most, 200)) r
+  from (select *, coalesce(w.claimed_at > now() - interval '30 minutes' and w.claimed_by <> auth.uid(), false) as is_taken from public.examora_responses w where w.id in (
+      (select f.id from public.examora_responses f where f.workspace_id = p_workspace_id and f.awaits_grade and f.invitation_id <> all (app.my_own_quizzes())
+      order by f.question_id, f.id limit least(p_most, 200))
+      -- Whatever comes in before it, somebody stays with the answer that they are at.
+      union all select c.id from public.examora_responses c where c.claimed_by = auth.uid() and c.workspace_id = p_workspace_id and c.awaits_grade
+        and c.invitation_id <> all (app.my_own_quizzes()))) r
   join public.examora_invitations i on i.id = r.invitation_id join public.examora_assessments a on a.id = i.assessment_id
   join public.examora_papers p on p.id = i.paper_id
   cross join lateral (select p.key -> 'questions' -> r.question_id::text as key,
@@ -94,12 +98,14 @@ begin
     raise exception 'This test is still being taken.' using errcode = 'PT409';
   end if;
   select answer into v_former from public.examora_responses where invitation_id = l.invitation_id and question_id = l.question_id;
-  update public.examora_late_answers set taken_by = auth.uid(), taken_at = now() where id = l.id;
-  if not app.examora_is_blank(v_former) then
+  update public.examora_late_answers set taken_by = null, taken_at = null
+  where invitation_id = l.invitation_id and question_id = l.question_id and taken_at is not null and answer = v_former;
+  if not found and not app.examora_is_blank(v_former) then
     insert into public.examora_late_answers (workspace_id, invitation_id, question_id, reason, answer)
     values (l.workspace_id, l.invitation_id, l.question_id, 'replaced', v_former)
     on conflict (invitation_id, question_id, reason) do update set answer = excluded.answer, created_at = now(), taken_by = null, taken_at = null;
   end if;
+  update public.examora_late_answers set taken_by = auth.uid(), taken_at = now() where id = l.id;
   insert into public.examora_responses (workspace_id, invitation_id, question_id, answer, writer) values (l.workspace_id, l.invitation_id, l.question_id, l.answer, 'late')
   on conflict (invitation_id, question_id) do update set answer = excluded.answer, writer = 'late', points = null, graded_by = null, graded_at = null, updated_at = now();
   perform app.happened(i, 'late_answer_counted') from public.examora_invitations i where id = l.invitation_id;

@@ -127,7 +127,7 @@ begin
       where id = q.id and workspace_id = p_workspace_id returning * into q;
       -- One that was only named, in its place, is missed by nobody: a colleague has deleted it meanwhile.
       continue when q.id is null and v - '{id,test_id,position}'::text[] = '{}';
-      if q.id is null then raise exception 'You may not change the question “%”, or it no longer exists.', left(v -> 'content' ->> 'text', 80) using errcode = '42501'; end if;
+      if q.id is null then raise exception 'You may not change the question “%”, or it no longer exists.', left(coalesce(v -> 'content' ->> 'text', v ->> 'called', '?'), 80) using errcode = '42501'; end if;
     end if;
     if jsonb_typeof(v -> 'options') = 'array' then
       v_kept := array(select app.as_id(o ->> 'id') from jsonb_array_elements(v -> 'options') o where o ->> 'id' is not null);

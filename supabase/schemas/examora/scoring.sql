@@ -177,7 +177,11 @@ begin
   select * into r from public.examora_results where id = p_result_id and invitation_id <> all (app.my_own_quizzes()) for update;
   perform app.require_exam(r.workspace_id);
   update public.examora_results set reviewed_by = case when p_is_reviewed then auth.uid() end, reviewed_at = case when p_is_reviewed then now() end where id = r.id;
-  if not p_is_reviewed then return; end if;
+  if not p_is_reviewed then
+    update public.examora_candidates set status = 'completed' where id = r.candidate_id and status = 'reviewed'
+      and not exists (select from public.examora_results where candidate_id = r.candidate_id and reviewed_by is not null);
+    return;
+  end if;
   select * into i from public.examora_invitations where id = r.invitation_id;
   update public.examora_candidates set status = 'reviewed' where id = i.candidate_id and status = 'completed';
   perform app.examora_tell('result.reviewed', i);

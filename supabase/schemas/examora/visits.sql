@@ -303,8 +303,10 @@ begin
 end $$;
 select app.offer('public.examora_ask(text,text[],text,boolean)', 'service_role');
 
+-- Until the test begins, an admin may think again: "p_was" is what they saw, since a colleague may have decided meanwhile.
 create or replace function public.examora_decide_request(
-  p_id uuid, p_status text, p_notes text, p_factor numeric default 1, p_extra_minutes int default 0, p_is_unlimited boolean default false
+  p_id uuid, p_status text, p_notes text, p_factor numeric default 1, p_extra_minutes int default 0, p_is_unlimited boolean default false,
+  p_was text default 'pending'
 ) returns void language plpgsql security definer set search_path = '' as $$
 declare
   r public.examora_requests;
@@ -312,18 +314,20 @@ declare
 begin
   select * into r from public.examora_requests where id = p_id and invitation_id <> all (app.my_own_quizzes()) for update;
   perform app.require_exam(r.workspace_id, 'admin');
-  if p_status not in ('approved', 'denied') or r.status <> 'pending' then
+  select * into i from public.examora_invitations where id = r.invitation_id for update;
+  if p_status not in ('approved', 'denied') or r.status <> p_was then
     raise exception 'Somebody has decided on this already.' using errcode = 'PT409';
+  elsif r.status <> 'pending' and i.status not in ('sent', 'opened') then
+    raise exception 'Their test has begun. Under “Invitations” you can still give them more time.' using errcode = 'PT409';
   end if;
   update public.examora_requests set status = p_status, notes = nullif(trim(p_notes), ''), factor = p_factor, extra_minutes = p_extra_minutes,
     is_unlimited = p_is_unlimited, reviewed_by = auth.uid(), reviewed_at = now() where id = p_id;
-  select * into i from public.examora_invitations where id = r.invitation_id for update;
   if p_status = 'approved' and i.status = 'started' and not app.examora_is_over(i) then
     -- One that was opened anew may end later than its minutes say. No end at all is the latest.
     update public.examora_invitations set ends_at = nullif(greatest(ends_at, coalesce(app.examora_end_of(i), 'infinity')), 'infinity') where id = i.id;
   end if;
 end $$;
-select app.offer('public.examora_decide_request(uuid,text,text,numeric,integer,boolean)', 'authenticated');
+select app.offer('public.examora_decide_request(uuid,text,text,numeric,integer,boolean,text)', 'authenticated');
 
 -- A test to practise with. Its answers are scored and forgotten.
 create or replace function public.examora_practice(p_code text, p_network text, p_answers jsonb default null) returns jsonb

@@ -87,6 +87,16 @@ begin
   return old;
 end $$;
 
+-- What the caller can bring back, the latest first.
+create or replace function public.deleted_recordings(p_workspace_id uuid) returns table (id uuid, title text, duration_seconds int, deleted_at timestamptz)
+language sql stable security definer set search_path = '' as $$
+  select r.id, r.title, r.duration_seconds, r.deleted_at from public.gatheron_recordings r
+  where r.workspace_id = p_workspace_id and r.deleted_at is not null
+    and (r.created_by = auth.uid() and r.workspace_id = any (app.my_workspaces()) or not r.is_private and r.workspace_id = any (app.my_workspaces('admin')))
+  order by r.deleted_at desc, r.id limit 200
+$$;
+select app.offer('public.deleted_recordings(uuid)', 'authenticated');
+
 create or replace function public.restore_recordings(p_ids uuid[]) returns int language plpgsql security definer set search_path = '' as $$
 declare
   v_count int;

@@ -112,8 +112,9 @@ declare
   v_limit constant int := greatest(least(result_limit, 100), 0);
   v_query constant tsquery := (
     select to_tsquery('simple', string_agg(quote_literal(word) || case when length(word) > 2 then ':*' else '' end, ' & '))
-    -- Whoever writes Japanese may type "ＡＰＩ" for "API".
-    from (select unnest(tsvector_to_array(to_tsvector('simple', normalize(left(search_query, 1000), nfkc)))) as word) w);
+    -- As the column "words" is made: "отчет" finds "отчёт", and who writes Japanese may type "ＡＰＩ" for "API".
+    from (select unnest(tsvector_to_array(to_tsvector('simple',
+      normalize(regexp_replace(normalize(left(search_query, 1000), nfd), '[\u0300-\u036f]', '', 'g'), nfkc)))) as word) w);
   v_words constant text[] := array(
     select '%' || regexp_replace(word, '([\\%_])', '\\\1', 'g') || '%' from regexp_split_to_table(trim(left(search_query, 1000)), '\s+') word);
   v_pairs constant text[] := app.sign_pairs(left(search_query, 1000));

@@ -147,6 +147,15 @@ begin
   return null;
 end $$;
 
+-- Whoever is no longer a client here, or never was under this address, doesn't go on reading the matter.
+create or replace function app.juriva_close_client_page() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.juriva_client_links l set is_active = false
+  where matter_id = old.matter_id and email = lower(trim(old.email)) and is_active and not exists (
+    select from public.juriva_parties p where p.matter_id = old.matter_id and p.role = 'client' and lower(trim(p.email)) = l.email);
+  return null;
+end $$;
+
 create or replace function app.juriva_tell_of_note() returns trigger language plpgsql security definer set search_path = '' as $$
 declare v_matter public.juriva_matters;
 begin

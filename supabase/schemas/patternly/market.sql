@@ -58,7 +58,9 @@ begin
   values (v.id, v.workspace_id, v_version_id, auth.uid(), coalesce(v_price.pricing_model, 'free'), coalesce(v_price.price_minor, 0),
     coalesce(v_price.currency, 'USD'), nullif(trim(p_notes), ''), (
       select jsonb_object_agg(name, to_jsonb(v) -> name) from unnest(array['title', 'summary', 'description', 'cover_image_url', 'category_id',
-        'primary_language', 'languages', 'jurisdiction_codes', 'tags', 'estimated_minutes', 'difficulty']) name)
+        'primary_language', 'languages', 'jurisdiction_codes', 'tags', 'estimated_minutes', 'difficulty',
+        -- Who signs stands in each document as well.
+        'output_formats', 'signature_required', 'signature_party_keys', 'is_personal']) name)
       || jsonb_build_object('publisher', (select name from public.workspaces where id = v.workspace_id)))
   returning id into v_id;
   return v_id;
@@ -262,7 +264,9 @@ begin
       raise exception 'Buy this template before you install it.' using errcode = '42501', detail = 'unpaid';
     end if;
     select * into v_version from public.patternly_template_versions where id = v_listing.version_id;
-    v := jsonb_populate_record(v, (to_jsonb(v_listing) - '{template_id,workspace_id}'::text[]));
+    v := jsonb_populate_record(v, to_jsonb(v_listing) - '{template_id,workspace_id}'::text[] || coalesce((
+      select listing from public.patternly_publish_requests
+      where template_id = v.id and version_id = v_listing.version_id and status = 'approved' order by reviewed_at desc limit 1), '{}'));
   end if;
   insert into public.patternly_templates (workspace_id, slug, title, description, summary, category_id, jurisdiction_codes, languages, primary_language,
     body_tiptap, output_formats, signature_required, signature_party_keys, is_personal, tags, cover_image_url, estimated_minutes, difficulty,

@@ -14,6 +14,7 @@ import {
   mistakesIn,
   recurrenceOptions,
   reminderOptions,
+  withStart,
 } from './meetingForm.ts'
 
 interface ScheduleMeetingDialogProps {
@@ -71,7 +72,7 @@ export function ScheduleMeetingDialog({
       <Field label="From" name="startTime">
         <Select
           value={form.startTime}
-          onValueChange={(startTime) => change({ startTime })}
+          onValueChange={(startTime) => change(withStart(form, startTime))}
           options={timesWith(form.startTime, time_format)}
         />
       </Field>

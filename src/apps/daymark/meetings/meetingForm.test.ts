@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { changeOf, changesIn, formOf } from './meetingForm.ts'
+import { changeOf, changesIn, formOf, withStart } from './meetingForm.ts'
 
 it('leaves a series where it began, and by its own clocks, whoever changes it', () => {
   const stored = {
@@ -47,4 +47,10 @@ it('leaves what a colleague has changed since the meeting was opened', () => {
     ends_at: '2027-01-07T14:30:00.000Z',
   })
   expect(changesIn(moved, opened, form)).toBeUndefined()
+})
+
+it('keeps the length of a meeting that begins at another time', () => {
+  const form = { startTime: '09:00', endTime: '09:45' }
+  expect(withStart(form, '14:30').endTime).toBe('15:15')
+  expect(withStart(form, '23:30').endTime).toBe('09:45')
 })

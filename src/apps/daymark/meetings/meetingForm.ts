@@ -33,6 +33,18 @@ const minutesOf = (time: string) => {
   return hours * 60 + minutes
 }
 
+/** Another beginning, with which the meeting keeps its length for as long as the day has room for it. */
+export function withStart(
+  { startTime: before, endTime }: Pick<MeetingForm, 'startTime' | 'endTime'>,
+  startTime: string,
+): Pick<MeetingForm, 'startTime' | 'endTime'> {
+  const length = minutesOf(endTime) - minutesOf(before)
+  const end = minutesOf(startTime) + length
+  if (length <= 0 || end >= 24 * 60) return { startTime, endTime }
+  const parts = [Math.floor(end / 60), end % 60]
+  return { startTime, endTime: parts.map((part) => String(part).padStart(2, '0')).join(':') }
+}
+
 export const meetingFormSchema = z
   .object({
     title: z.string().min(1, 'Title is required'),

@@ -38,6 +38,8 @@ type TypedPreferences = Omit<NotificationPreferences, HoursField> &
   Record<HoursField, number | null>
 
 const mostHours = 720
+/** A reminder that leaves as the meeting begins comes too late. */
+const leastHours: Record<HoursField, number> = { reminder_hours: 1, followup_delay_hours: 0 }
 
 interface NotificationFormProps {
   stored: NotificationPreferences
@@ -63,7 +65,8 @@ function NotificationForm({ stored, onSave }: NotificationFormProps) {
   )
   const mistakeIn = (name: HoursField) => {
     const value = values[name]
-    return value === null || value > mostHours ? `From 0 to ${mostHours} hours.` : undefined
+    const isFine = value !== null && value >= leastHours[name] && value <= mostHours
+    return isFine ? undefined : `From ${leastHours[name]} to ${mostHours} hours.`
   }
   const isWrong =
     (values.email_reminder && mistakeIn('reminder_hours')) ||

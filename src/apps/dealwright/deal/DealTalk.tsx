@@ -45,7 +45,7 @@ function LiveTalk({ dealId, userId }: LiveTalkProps) {
       hint="Start a discussion about this deal"
       placeholder="Add a comment... Type @ to mention teammates"
       isTitled={false}
-      look={{ ...look, draftKey: `dealwright-comment-${userId}-${dealId}` }}
+      look={look}
       mayDelete={({ authorId }) => authorId === userId}
     />
   )

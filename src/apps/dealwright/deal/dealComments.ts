@@ -36,6 +36,7 @@ export function useDealComments(dealId: string): CommentList {
     ...useMemo(() => threadsOf(comments), [comments]),
     isLoading: query.isLoading,
     query: { ...query, data: query.data && comments },
+    draftKey: `dealwright_comments/${userId}/${dealId}`,
     async addComment(content, parentId) {
       const [id, now] = [crypto.randomUUID(), storedMoment()]
       const stamps = {

@@ -24,6 +24,10 @@ export function CommentsPanel({ talk, slideId, onClose }: CommentsPanelProps) {
   const [text, setText] = useState('')
   const comments = talk.comments.filter(({ slide_id }) => slide_id === slideId)
   const open = comments.filter(({ resolved }) => !resolved).length
+  const elsewhere = deck.lists().slides.flatMap(({ id }, index) => {
+    const isOpenThere = talk.comments.some((each) => each.slide_id === id && !each.resolved)
+    return id !== slideId && isOpenThere ? [index] : []
+  })
   const personOf = usePeople(comments.map(({ user_id }) => user_id))
   const add = async () => {
     const content = text.trim()
@@ -103,6 +107,23 @@ export function CommentsPanel({ talk, slideId, onClose }: CommentsPanelProps) {
           )}
         </QueryView>
       </div>
+      {elsewhere.length > 0 && (
+        <p className="flex max-h-24 shrink-0 flex-wrap items-center gap-1 overflow-y-auto border-t px-3 py-2 text-muted-foreground text-xs">
+          Also on slide
+          {elsewhere.map((index) => (
+            <Button
+              key={index}
+              variant="outline"
+              size="sm"
+              aria-label={`Comments on slide ${index + 1}`}
+              className="h-6 px-2 tabular-nums"
+              onClick={() => deck.goTo(index)}
+            >
+              {index + 1}
+            </Button>
+          ))}
+        </p>
+      )}
       <form
         className="flex gap-2 border-t p-3"
         onSubmit={(event) => {

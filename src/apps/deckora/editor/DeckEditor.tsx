@@ -93,6 +93,10 @@ function Editor({ deck: row }: { deck: Deck }) {
   const index = slide ? slides.findIndex(({ id }) => id === slide.id) : 0
   const selected = useValue(control.stage.selected)
   const talk = useDeckComments(row.id)
+  // What was said about a slide that is gone waits there for its return.
+  const openComments = talk.comments.filter(
+    ({ resolved, slide_id }) => !resolved && slides.some(({ id }) => id === slide_id),
+  ).length
   const { people, update } = usePresence<Facts>('deckora-', row.id, noFacts)
   const here = people.filter(({ slideId }) => slideId === slide?.id)
   const pointers = usePointers('deckora-pointers-', row.id, people.length)
@@ -143,7 +147,7 @@ function Editor({ deck: row }: { deck: Deck }) {
           onPresent={present}
           isGrid={isGrid}
           onGrid={() => setGrid(!isGrid)}
-          openComments={talk.comments.filter((each) => !each.resolved).length}
+          openComments={openComments}
           onJumpToSlide={control.goTo}
         />
         {canEdit && !isGrid && (

@@ -105,7 +105,7 @@ export function EditorHeader(props: EditorHeaderProps) {
     />
   )
   return (
-    <header className="flex h-12 shrink-0 items-center gap-1.5 border-b px-3">
+    <header className="flex h-12 shrink-0 items-center gap-0.5 border-b px-1.5 sm:gap-1.5 sm:px-3">
       <IconButton
         icon={ChevronLeft}
         label="All presentations"

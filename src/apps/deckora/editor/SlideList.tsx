@@ -68,7 +68,8 @@ export const SlideThumbnail = memo(function SlideThumbnail(props: SlideThumbnail
         </ScaledSlide>
       </button>
       {canEdit && (
-        <span className="absolute top-1 right-1 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:opacity-100 group-hover:opacity-100">
+        // A finger on the slide, which hovers over nothing, must not meet a button that it can't see.
+        <span className="pointer-events-none absolute top-1 right-1 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:pointer-events-auto focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100 max-sm:hidden">
           <IconButton
             icon={Copy}
             size="icon-sm"
@@ -136,7 +137,7 @@ export function SlideList(props: SlideListProps) {
     },
   }
   return (
-    <aside className="flex w-40 shrink-0 flex-col border-r md:w-52">
+    <aside className="flex w-24 shrink-0 flex-col border-r sm:w-40 md:w-52">
       <header className="flex h-10 shrink-0 items-center justify-between border-b pr-1.5 pl-3">
         <h2 className="font-medium">Slides</h2>
         {canEdit && (

@@ -324,3 +324,12 @@ it('keeps new words within the box of the old ones, in letters as large as there
   expect(heightForText({ ...own!, width: 120 })).toBe(104)
   expect(heightForText(own!, 'Our team\nand\nothers')).toBe(156)
 })
+
+it('gives two things that a file calls alike names of their own', () => {
+  const box = { type: 'shape', x: 0, y: 0, width: 9, height: 9, rotation: 0, locked: false }
+  const shape = (id: string, content = {}) => ({ ...box, id, content, style: {} })
+  const joined = { ...shape('4', { sourceId: '3', targetId: '5' }), type: 'connector' }
+  const [first, second, line, last] = placed([shape('3'), shape('3'), joined, shape('5')])
+  expect(second!.id).not.toBe(first!.id)
+  expect(line!.content).toEqual({ sourceId: first!.id, targetId: last!.id })
+})

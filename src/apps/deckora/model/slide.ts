@@ -74,21 +74,28 @@ function newIds(elements: readonly { id?: string; content: Values }[], ids = new
   return ids as Map<string, string>
 }
 
-/** With ids of their own, also for what stands in groups. Connectors go on to join what they joined. */
+/**
+ * With ids of their own, also for what stands in groups. Connectors go on to join what they joined. Files from elsewhere
+ * may call two things alike: the first keeps the name.
+ */
 export function placed(
   elements: readonly (NewElement & { id?: string })[],
   ids = newIds(elements),
+  taken = new Set<string>(),
 ): SlideElement[] {
   const now = (id: unknown) => ids.get(id as string) ?? id
   return elements.map((element): SlideElement => {
     const { content } = element
     const children = content.children as SlideElement[] | undefined
+    const known = element.id && ids.get(element.id)
+    const id = known && !taken.has(known) ? known : crypto.randomUUID()
+    taken.add(id)
     return {
       ...element,
-      id: (element.id && ids.get(element.id)) || crypto.randomUUID(),
+      id,
       content: {
         ...content,
-        ...(Array.isArray(children) && { children: placed(children, ids) }),
+        ...(Array.isArray(children) && { children: placed(children, ids, taken) }),
         ...(element.type === 'connector' && {
           sourceId: now(content.sourceId),
           targetId: now(content.targetId),

@@ -9,7 +9,7 @@ import type { Slide } from '../records/slides.ts'
 import { PresenterView } from './PresenterView.tsx'
 import { prepareShow } from './prepareShow.ts'
 import { ShownSlide } from './ShownSlide.tsx'
-import { HelpOverlay, Magnifier, Spotlight, Strokes } from './showTools.tsx'
+import { HelpOverlay, ShowTools } from './showTools.tsx'
 import { useShow } from './useShow.ts'
 
 interface PresentationModeProps {
@@ -113,6 +113,7 @@ function Screen({
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys go on, too
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys go on, too
     <div
+      data-screen
       className="relative size-full overflow-hidden bg-black"
       style={{ cursor: tool ? 'none' : undefined }}
       onClick={(event) => {
@@ -124,9 +125,7 @@ function Screen({
           <ShownSlide slide={slide} step={show.step} isInHall />
         </motion.div>
       </AnimatePresence>
-      <Strokes show={show} slideId={slide.id} />
-      {tool === 'spotlight' && <Spotlight size={show.spotSize} />}
-      {tool === 'zoom' && <Magnifier slide={slide} step={show.step} />}
+      <ShowTools show={show} slide={slide} step={show.step} />
       {blanking && (
         <div
           className="absolute inset-0"

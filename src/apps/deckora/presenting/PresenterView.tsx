@@ -4,6 +4,7 @@ import { IconButton } from '#core/ui/IconButton.tsx'
 import type { DeckTheme } from '../model/theme.ts'
 import type { Slide } from '../records/slides.ts'
 import { ShownSlide } from './ShownSlide.tsx'
+import { ShowTools } from './showTools.tsx'
 import type { Show } from './useShow.ts'
 
 const two = (value: number) => String(value).padStart(2, '0')
@@ -57,8 +58,9 @@ export function PresenterView({
         <IconButton icon={ChevronRight} label="Next" className={dark} onClick={show.next} />
       </header>
       <div className="grid min-h-0 flex-1 grid-cols-[1.6fr_1fr] gap-4">
-        <div className="min-h-0 overflow-hidden rounded-xl bg-black">
+        <div data-screen className="relative min-h-0 overflow-hidden rounded-xl bg-black">
           <ShownSlide slide={slide} step={step} />
+          <ShowTools show={show} slide={slide} step={step} />
         </div>
         <div className="flex min-h-0 flex-col gap-4">
           <section

@@ -1,13 +1,12 @@
 import { AnimatePresence, motion } from 'motion/react'
-import { useState } from 'react'
-import { useHeight, useWidth } from '#core/ui/useWidth.ts'
 import { ConnectorDrawings } from '../elements/connectors.tsx'
 import { ElementDrawing, PlacedElement } from '../elements/ElementDrawing.tsx'
 import { PlayingContext } from '../elements/MediaDrawing.tsx'
 import { type DrawnSlide, SlideGround } from '../elements/SlideDrawing.tsx'
-import { type SlideElement, slideHeight, slideWidth } from '../model/slide.ts'
+import type { SlideElement } from '../model/slide.ts'
 import { atRest, elementMotions } from '../panels/slideMotions.ts'
 import { isShownAt } from './buildSteps.ts'
+import { FittedSlide } from './FittedSlide.tsx'
 
 /** A slide in the middle of its screen, built as far as a step goes. */
 export function ShownSlide({
@@ -20,36 +19,23 @@ export function ShownSlide({
   /** Not beside the notes, or all would be heard twice. */
   isInHall?: boolean
 }) {
-  const [box, setBox] = useState<HTMLDivElement | null>(null)
-  const width = useWidth(box)
-  const height = useHeight(box)
-  const scale = Math.min(width / slideWidth, height / slideHeight)
   const shown = slide.elements.filter((element) => isShownAt(slide.elements, element, step))
   return (
-    <div ref={setBox} className="relative size-full">
-      <PlayingContext value={isInHall ? 'hall' : true}>
-        <div
-          className="slide absolute top-1/2 left-1/2 overflow-hidden"
-          style={{
-            width: slideWidth,
-            height: slideHeight,
-            transform: `translate(-50%, -50%) scale(${scale || 0.001})`,
-          }}
-        >
-          <SlideGround background={slide.background} />
-          <AnimatePresence initial={false}>
-            {shown.map((element) =>
-              element.type === 'connector' ? null : (
-                <PlacedElement key={element.id} element={element}>
-                  <Built element={element} />
-                </PlacedElement>
-              ),
-            )}
-          </AnimatePresence>
-          <ConnectorDrawings elements={shown} />
-        </div>
-      </PlayingContext>
-    </div>
+    <PlayingContext value={isInHall ? 'hall' : true}>
+      <FittedSlide>
+        <SlideGround background={slide.background} />
+        <AnimatePresence initial={false}>
+          {shown.map((element) =>
+            element.type === 'connector' ? null : (
+              <PlacedElement key={element.id} element={element}>
+                <Built element={element} />
+              </PlacedElement>
+            ),
+          )}
+        </AnimatePresence>
+        <ConnectorDrawings elements={shown} />
+      </FittedSlide>
+    </PlayingContext>
   )
 }
 

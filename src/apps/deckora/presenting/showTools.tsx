@@ -1,77 +1,83 @@
 import { useEffect, useRef, useState } from 'react'
-import type { DrawnSlide } from '../elements/SlideDrawing.tsx'
+import { useValue } from '#core/stage/value.ts'
+import { slideHeight, slideWidth } from '../model/slide.ts'
+import type { Slide } from '../records/slides.ts'
+import { FittedSlide } from './FittedSlide.tsx'
 import { ShownSlide } from './ShownSlide.tsx'
 import type { Show } from './useShow.ts'
 
-/** Where the pointer is, in pixels of what lies below the tool; it may be in another window. */
-function usePointerAt() {
-  const box = useRef<HTMLDivElement>(null)
-  const [at, setAt] = useState({ x: -1000, y: -1000 })
+/** What whoever speaks draws or points at: the same on each screen that has the slide. */
+export function ShowTools({ show, slide, step }: { show: Show; slide: Slide; step: number }) {
+  const { tool, pointer } = show
+  const frame = useRef<HTMLDivElement>(null)
+  const isPointing = tool === 'spotlight' || tool === 'zoom'
   useEffect(() => {
-    const screen = box.current?.parentElement
-    if (!screen) return
+    const own = frame.current
+    const screen = own?.closest('[data-screen]') as HTMLElement | null
+    if (!own || !screen || !isPointing) return
     const move = ({ clientX, clientY }: PointerEvent) => {
-      const { left, top } = screen.getBoundingClientRect()
-      setAt({ x: clientX - left, y: clientY - top })
+      const { left, top, width } = own.getBoundingClientRect()
+      const scale = width / slideWidth
+      pointer.set({ x: (clientX - left) / scale, y: (clientY - top) / scale })
     }
     screen.addEventListener('pointermove', move)
     return () => screen.removeEventListener('pointermove', move)
-  }, [])
-  return { box, at }
+  }, [pointer, isPointing])
+  return (
+    <FittedSlide className="pointer-events-none absolute inset-0">
+      <div ref={frame} className="size-full">
+        <Strokes show={show} slideId={slide.id} />
+        {tool === 'spotlight' && <Spotlight show={show} />}
+        {tool === 'zoom' && <Magnifier show={show} slide={slide} step={step} />}
+      </div>
+    </FittedSlide>
+  )
 }
 
-const over = 'pointer-events-none absolute inset-0'
-
 /** Leaves light around the pointer alone. */
-export function Spotlight({ size }: { size: number }) {
-  const { box, at } = usePointerAt()
+function Spotlight({ show: { pointer, spotSize } }: { show: Show }) {
+  const { x, y } = useValue(pointer)
   return (
     <div
-      ref={box}
-      className={over}
+      className="absolute inset-0"
       style={{
-        background: `radial-gradient(circle ${size}px at ${at.x}px ${at.y}px, transparent 97%, rgb(0 0 0 / 0.75) 100%)`,
+        background: `radial-gradient(circle ${spotSize}px at ${x}px ${y}px, transparent 97%, rgb(0 0 0 / 0.75) 100%)`,
       }}
     />
   )
 }
 
-const glass = 360
+const glass = 480
 const enlarged = 2.2
 
 /** Shows what is below the pointer larger. */
-export function Magnifier({ slide, step }: { slide: DrawnSlide; step: number }) {
-  const { box, at } = usePointerAt()
-  const screen = box.current?.parentElement
+function Magnifier({ show, slide, step }: { show: Show; slide: Slide; step: number }) {
+  const { x, y } = useValue(show.pointer)
   return (
-    <div ref={box} className={`${over} overflow-hidden`}>
-      {screen && (
-        <div
-          className="absolute overflow-hidden rounded-full border-4 border-white shadow-popover"
-          style={{ left: at.x - glass / 2, top: at.y - glass / 2, width: glass, height: glass }}
-        >
-          <div
-            className="absolute origin-top-left"
-            style={{
-              width: screen.clientWidth,
-              height: screen.clientHeight,
-              left: glass / 2 - at.x * enlarged,
-              top: glass / 2 - at.y * enlarged,
-              scale: enlarged,
-            }}
-          >
-            <ShownSlide slide={slide} step={step} />
-          </div>
-        </div>
-      )}
+    <div
+      className="absolute overflow-hidden rounded-full border-4 border-white shadow-popover"
+      style={{ left: x - glass / 2, top: y - glass / 2, width: glass, height: glass }}
+    >
+      <div
+        className="absolute origin-top-left"
+        style={{
+          width: slideWidth,
+          height: slideHeight,
+          left: glass / 2 - x * enlarged,
+          top: glass / 2 - y * enlarged,
+          scale: enlarged,
+        }}
+      >
+        <ShownSlide slide={slide} step={step} />
+      </div>
     </div>
   )
 }
 
 const ink = '#ef4444'
 
-/** What whoever speaks draws on a slide. It is gone with the show. */
-export function Strokes({ show, slideId }: { show: Show; slideId: string }) {
+/** It is gone with the show. */
+function Strokes({ show, slideId }: { show: Show; slideId: string }) {
   const { tool, strokes, addStroke } = show
   const [points, setPoints] = useState<readonly (readonly [number, number])[]>([])
   const isDrawing = tool === 'draw'
@@ -104,7 +110,7 @@ export function Strokes({ show, slideId }: { show: Show; slideId: string }) {
           points={some.map((point) => point.join()).join(' ')}
           fill="none"
           stroke={color}
-          strokeWidth={5}
+          strokeWidth={8}
           strokeLinecap="round"
           strokeLinejoin="round"
           vectorEffect="non-scaling-stroke"

@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { openValue } from '#core/stage/value.ts'
 import type { Slide } from '../records/slides.ts'
 import { buildSteps } from './buildSteps.ts'
 
 export type ShowTool = 'draw' | 'spotlight' | 'zoom' | undefined
 export interface ShowStroke {
   color: string
-  /** In parts of the screen. */
+  /** In parts of the slide. */
   points: readonly (readonly [x: number, y: number])[]
 }
 
@@ -150,6 +151,8 @@ export function useShow({ slides, index, onIndexChange, exit }: ShowOptions) {
     spotSize: 180,
     strokes: {},
   })
+  /** Where whoever speaks points, in units of the slide. */
+  const [pointer] = useState(() => openValue({ x: -1000, y: -1000 }))
   const [known, setKnown] = useState(slides)
   if (slides !== known) {
     setKnown(slides)
@@ -189,6 +192,7 @@ export function useShow({ slides, index, onIndexChange, exit }: ShowOptions) {
   }, [press])
   return {
     ...state,
+    pointer,
     press,
     next: () => press('ArrowRight'),
     previous: () => press('ArrowLeft'),

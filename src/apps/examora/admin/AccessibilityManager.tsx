@@ -38,7 +38,7 @@ const requestsIn = (workspaceId: string) =>
         await supabase
           .from('examora_requests')
           .select(
-            '*, examora_invitations(candidate_name, candidate_email, assessment_title, assessment_id)',
+            '*, examora_invitations(candidate_name, candidate_email, assessment_title, status)',
           )
           .eq('workspace_id', workspaceId)
           .order('requested_at', { ascending: false })
@@ -123,6 +123,10 @@ function RequestCard({ request, onDecide }: RequestCardProps) {
   const nameOf = usePeople([request.reviewed_by])
   const invitation = request.examora_invitations
   const { label, tone } = statuses[request.status]!
+  // Whoever decided may think again until the test begins.
+  const isOpen =
+    request.status === 'pending' ||
+    (request.status !== 'expired' && ['sent', 'opened'].includes(invitation?.status ?? ''))
   return (
     <Card className={cn('flex flex-col gap-2', request.status === 'pending' && 'border-warning')}>
       <header className="flex flex-wrap items-center gap-2">
@@ -150,14 +154,16 @@ function RequestCard({ request, onDecide }: RequestCardProps) {
           Reviewed by {nameOf(request.reviewed_by).name} — {shortMoment(request.reviewed_at)}
         </p>
       )}
-      {request.status === 'pending' && (
+      {isOpen && (
         <footer className="flex gap-2">
           <Button size="sm" variant="outline" onClick={() => onDecide(true)}>
-            Approve
+            {request.status === 'approved' ? 'Change' : 'Approve'}
           </Button>
-          <Button size="sm" variant="outline" onClick={() => onDecide(false)}>
-            Deny
-          </Button>
+          {request.status !== 'denied' && (
+            <Button size="sm" variant="outline" onClick={() => onDecide(false)}>
+              Deny
+            </Button>
+          )}
         </footer>
       )}
     </Card>
@@ -172,10 +178,11 @@ interface DecideDialogProps {
 
 function DecideDialog({ request, isGranted, onClose }: DecideDialogProps) {
   const usual = timeFor(request.accommodations, 1)
-  const [factor, setFactor] = useState(String(usual.factor))
-  const [extra, setExtra] = useState(String(usual.extraMinutes))
-  const [isUnlimited, setUnlimited] = useState(usual.isUnlimited)
-  const [note, setNote] = useState('')
+  const isAgain = request.status === 'approved'
+  const [factor, setFactor] = useState(String(isAgain ? request.factor : usual.factor))
+  const [extra, setExtra] = useState(String(isAgain ? request.extra_minutes : usual.extraMinutes))
+  const [isUnlimited, setUnlimited] = useState(isAgain ? request.is_unlimited : usual.isUnlimited)
+  const [note, setNote] = useState(request.notes ?? '')
   const byHand = accommodations.filter(
     ({ name, mode, config, isUnlimited: ends }) =>
       request.accommodations.includes(name) && !mode && !config && !ends,
@@ -195,6 +202,7 @@ function DecideDialog({ request, isGranted, onClose }: DecideDialogProps) {
               p_factor: Number(factor) || 1,
               p_extra_minutes: Number(extra) || 0,
               p_is_unlimited: isUnlimited,
+              p_was: request.status,
             }),
           changes: ['examora_requests', 'examora_invitations'],
           success: `${isGranted ? 'Approved' : 'Denied'} accommodations for ${request.examora_invitations?.candidate_name}`,

@@ -119,13 +119,20 @@ export const changesTo = (before: Stored, after: Stored): Partial<Stored> =>
     ),
   )
 
-/** Why a number can't be stored as it stands: an emptied field is no pass mark of 0%. */
-export function problemOf({ timing, timeLimit, passingScore }: Built): string | undefined {
+/** Why something can't be stored as it stands: an emptied field is no pass mark of 0%. */
+export function problemOf({
+  timing,
+  timeLimit,
+  passingScore,
+  start,
+  end,
+}: Built): string | undefined {
   const isWithin = (text: string, from: number, to: number) =>
     text.trim() !== '' && Number(text) >= from && Number(text) <= to
   if (timing === 'overall' && !isWithin(timeLimit, 1, 1440))
     return 'Enter a time limit between 1 and 1,440 minutes'
-  return isWithin(passingScore, 0, 100) ? undefined : 'Enter a pass mark between 0 and 100%'
+  if (!isWithin(passingScore, 0, 100)) return 'Enter a pass mark between 0 and 100%'
+  return start && end && end <= start ? 'It has to close after it opens' : undefined
 }
 
 /** Puts an assessment together, or changes the one that its address names. */

@@ -163,7 +163,7 @@ function Shown({ assessment }: { assessment: Assessment }) {
         <Figure
           label="Passed"
           value={spread?.count ? `${Math.round((100 * spread.passed) / spread.count)}%` : 'No data'}
-          detail={`Now from ${assessment.passing_score}% on`}
+          detail={`Now from ${figure(assessment.passing_score)}% on`}
         />
       </FigureRow>
       <div className="@container">

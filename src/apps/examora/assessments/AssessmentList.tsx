@@ -200,7 +200,7 @@ export function assessmentCommands(assessment: Assessment): Command[] {
       run: () =>
         assessments.add({
           workspace_id: assessment.workspace_id,
-          title: `${title} (copy)`,
+          title: `${title} (copy)`.slice(0, 300),
           description: assessment.description,
           tests: assessment.tests,
           time_limit: assessment.time_limit,

@@ -1,5 +1,6 @@
 import { MessageSquare, Pencil, Pin, PinOff, Reply, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
+import { useDirtyFlag } from '#core/frame/UnsavedChangesGuard.tsx'
 import { usePeople } from '#core/talk/usePeople.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -20,6 +21,7 @@ export function CandidateNotes({ candidateId }: { candidateId: string }) {
   const { notes, query, addNote, updateNote, deleteNote } = useCandidateNotes(candidateId)
   const personOf = usePeople(notes.map(({ author_id }) => author_id))
   const [text, setText] = useState('')
+  useDirtyFlag('candidate note', text.trim() !== '', 'Your note is not added yet.')
   const [edited, setEdited] = useState<CandidateNote>()
   const [answered, setAnswered] = useState<CandidateNote>()
   const send = async () => {

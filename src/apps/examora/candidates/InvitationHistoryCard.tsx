@@ -1,6 +1,7 @@
 import { EyeOff } from 'lucide-react'
 import { Bar } from '#core/ui/Bar.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
 import { InvitationChip } from '../parts/chips.tsx'
 import type { AssessmentHistoryEntry } from './activity.ts'
@@ -12,6 +13,7 @@ interface InvitationHistoryCardProps {
 
 export function InvitationHistoryCard({ entry, onOpen }: InvitationHistoryCardProps) {
   const { assessmentTitle, status, tabSwitches, score, passed, totalScore, maxScore } = entry
+  const { figure } = useNotation()
   const color = passed ? 'var(--success)' : 'var(--destructive)'
   const now = new Date()
   return (
@@ -41,11 +43,11 @@ export function InvitationHistoryCard({ entry, onOpen }: InvitationHistoryCardPr
         <span className="flex items-center gap-3">
           <Bar fraction={score / 100} color={color} className="flex-1" />
           <span className="font-medium tabular-nums" style={{ color }}>
-            {score}%
+            {figure(score)}%
           </span>
           {totalScore !== undefined && (
             <span className="text-muted-foreground text-xs tabular-nums">
-              {totalScore}/{maxScore} pts
+              {figure(totalScore)}/{figure(maxScore ?? 0)} pts
             </span>
           )}
         </span>

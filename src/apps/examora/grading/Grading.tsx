@@ -6,6 +6,7 @@ import { AiNotice } from '#core/ai/AiNotice.tsx'
 import type { Json } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
+import { useDirtyFlag, useUnsavedChanges } from '#core/frame/UnsavedChangesGuard.tsx'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
@@ -15,6 +16,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
 import { NumericInput } from '#core/ui/NumericInput.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { LoadFailure, QueryView } from '#core/ui/QueryView.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { roundTo } from '#lib/number.ts'
@@ -26,6 +28,7 @@ import { useExamoraAI } from '../parts/useExamoraAI.ts'
 import { useFigures } from '../records/figures.ts'
 import { grade } from '../records/results.ts'
 import { performanceLevels, readRubric, rubricShare } from '../rubrics/rubrics.ts'
+import { nextAnswer } from './nextAnswer.ts'
 
 const states = {
   pending: { label: 'Pending', tone: 'warning' },
@@ -39,7 +42,12 @@ export default function Grading() {
     'examora_responses',
     'examora_results',
   ])
+  const { confirmLeave } = useUnsavedChanges()
   const [chosen, setChosen] = useState<string>()
+  const [begun, setBegun] = useState<string>()
+  const current = nextAnswer(query.data ?? [], chosen, begun)
+  const currentId = current?.id
+  useEffect(() => setBegun(currentId), [currentId])
   const [last, setLast] = useState<Graded>()
   const [isBack, setBack] = useState(false)
   if (last && isBack) {
@@ -65,11 +73,7 @@ export default function Grading() {
         }
       >
         {(rows) => {
-          // Several people grade at once: each goes on with what nobody else has taken up.
-          const current =
-            rows.find(({ id }) => id === chosen) ??
-            rows.find(({ state }) => state === 'pending') ??
-            rows[0]!
+          if (!current) return null
           return (
             <div className="@container">
               <div className="grid @3xl:grid-cols-[18rem_1fr] items-start gap-4">
@@ -79,7 +83,9 @@ export default function Grading() {
                       <button
                         type="button"
                         aria-current={row.id === current.id}
-                        onClick={() => setChosen(row.id)}
+                        onClick={async () => {
+                          if (row.id !== current.id && (await confirmLeave())) setChosen(row.id)
+                        }}
                         className={cn(
                           'flex w-full flex-col gap-1 rounded-md border p-2.5 text-start',
                           row.id === current.id ? 'border-primary bg-primary-tint' : 'bg-card',
@@ -149,6 +155,7 @@ const textOf = (answer: unknown) =>
 
 function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) {
   const { id, question, points: most, type } = answer
+  const { figure } = useNotation()
   const help = useQuery(helpFor(id))
   const solution = readObject(help.data?.solution)
   const rubric = readRubric(solution.rubric)
@@ -156,6 +163,11 @@ function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) 
   const [typed, setTyped] = useState(given?.points)
   const [note, setNote] = useState(given?.note ?? '')
   const call = useExamoraAI('propose_points')
+  useDirtyFlag(
+    'grade',
+    typed !== given?.points || note !== (given?.note ?? '') || Object.keys(levels).length > 0,
+    'This answer is not graded yet.',
+  )
   const isJudged = rubric?.criteria.every((criterion) => criterion.id in levels)
   const points =
     typed ??
@@ -217,7 +229,7 @@ function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) 
       )}
       {call.result && (
         <Notice
-          title={`Proposed: ${call.result.points} of ${most}`}
+          title={`Proposed: ${figure(call.result.points)} of ${figure(most)}`}
           actions={
             <Button
               size="sm"
@@ -233,7 +245,7 @@ function GradeForm({ answer, given, onDone, onLeave, onTaken }: GradeFormProps) 
       )}
       <AiNotice call={call} />
       <div className="grid grid-cols-[8rem_1fr] gap-4">
-        <Field label={`Points, up to ${most}`}>
+        <Field label={`Points, up to ${figure(most)}`}>
           <NumericInput step="0.01" value={points} onChange={setTyped} />
         </Field>
         <Field label="Why" optional help="For your colleagues.">

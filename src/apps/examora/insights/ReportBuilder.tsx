@@ -47,8 +47,8 @@ export default function ReportBuilder() {
   const [isPreview, setPreview] = useState(false)
   const report = rows.find(({ id }) => id === chosen) ?? rows[0]
   const data = useReportData(workspaceId)
-  const add = () =>
-    reports.save(workspaceId, undefined, {
+  const add = async () => {
+    const made = await reports.add(workspaceId, {
       title: 'Hiring report',
       widgets: [
         widgetOf('text', 'Hiring report'),
@@ -60,6 +60,8 @@ export default function ReportBuilder() {
         { ...widgetOf('chart', 'Activity'), dataKey: 'activity' },
       ],
     })
+    setChosen(made.id)
+  }
   if (!report) {
     return (
       <QueryView

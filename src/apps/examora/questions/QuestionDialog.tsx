@@ -9,7 +9,7 @@ import { plural } from '#lib/text.ts'
 import { useExamora } from '../parts/useExamora.ts'
 import { createQuestions, type QuestionDraft, readQuestions } from '../records/tests.ts'
 import { QuestionDetails, QuestionEditor } from './QuestionEditor.tsx'
-import { newQuestion, problemOf, shownDraft, storedDraft } from './questionDraft.ts'
+import { changedDraft, newQuestion, problemOf, shownDraft, storedDraft } from './questionDraft.ts'
 
 const oneQuestion = (id: string | undefined) =>
   tableQuery({
@@ -55,7 +55,8 @@ export function QuestionDialog({ id, onClose }: { id?: string; onClose: () => vo
 function Editing({ begin, onClose }: { begin: QuestionDraft; onClose: () => void }) {
   const { workspaceId } = useExamora()
   const { locale } = useNotation()
-  const [draft, setDraft] = useState(() => shownDraft(begin, locale))
+  const [opened] = useState(() => shownDraft(begin, locale))
+  const [draft, setDraft] = useState(opened)
   const { data: { copies, figures } = { copies: 0, figures: [] } } = useQuery(figuresOf(begin.id))
   const asked = figures.reduce((total, each) => total + each.asked, 0)
   const points = figures.reduce((total, each) => total + each.asked * (each.share ?? 0), 0)
@@ -78,7 +79,7 @@ function Editing({ begin, onClose }: { begin: QuestionDraft; onClose: () => void
         if (problem) throw new Error(problem)
         await createQuestions(
           workspaceId,
-          [storedDraft(draft, locale)],
+          [changedDraft(storedDraft(draft, locale), [storedDraft(opened, locale)])],
           begin.id ? 'Question saved' : 'Question added',
         )
       }}

@@ -1,4 +1,5 @@
 import type { Json } from '#core/data/client.ts'
+import { changesOf } from '#lib/changes.ts'
 import { readTypedNumber, writeNumber } from '#lib/numericText.ts'
 import type { QuestionDraft } from '../records/tests.ts'
 
@@ -97,6 +98,18 @@ export function storedDraft(draft: QuestionDraft, locale: string): QuestionDraft
       is_correct: draft.type === 'matrix' || draft.type === 'ranking' || option.is_correct,
     })),
   }
+}
+
+/**
+ * What is stored of a question: a new one as a whole, and of another what its writer changed since they opened it. So a
+ * colleague's work on the rest of it stays.
+ */
+export function changedDraft(draft: QuestionDraft, opened: readonly QuestionDraft[]) {
+  const before = draft.id && opened.find(({ id }) => id === draft.id)
+  if (!draft.id || !before) return draft
+  const changes = changesOf(before, draft)
+  // Named, in case a colleague has deleted it.
+  return { id: draft.id, ...(changes && { ...changes, called: textIn(draft.content.text) }) }
 }
 
 /** Where a row's right column stands once there are more or fewer of them; nowhere if it is gone. */

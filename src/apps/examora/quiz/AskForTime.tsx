@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { OutsideButton } from '#core/outside/OutsideButton.tsx'
+import { useTyped } from '#core/outside/useTyped.ts'
 import { answerFieldClass } from '#core/questions/answerClass.ts'
 import { cn } from '#core/ui/cn.ts'
 import { Notice } from '#core/ui/Notice.tsx'
@@ -14,6 +15,8 @@ export interface AskedFor {
 }
 
 interface AskForTimeProps {
+  /** By which link they came, if they did. */
+  link: string
   request: Extract<Visit, { state: 'ready' | 'early' }>['request']
   onAsk: (asked: AskedFor) => Promise<unknown>
 }
@@ -26,13 +29,14 @@ const answers: Record<string, string> = {
 }
 
 /** For whoever needs more time, or another look. Only a few people read why. */
-export function AskForTime({ request, onAsk }: AskForTimeProps) {
+export function AskForTime({ link, request, onAsk }: AskForTimeProps) {
   const [chosen, setChosen] = useState<string[]>([])
-  const [reason, setReason] = useState('')
+  const [reason, setReason, forget] = useTyped(link, 'reason', '')
+  const [wasTyped] = useState(reason !== '')
   const [hasPapers, setPapers] = useState(false)
   const [isBusy, setBusy] = useState(false)
   return (
-    <details className="mt-8 border-t pt-5 text-base">
+    <details open={wasTyped || undefined} className="mt-8 border-t pt-5 text-base">
       <summary className="cursor-pointer font-medium">
         Do you need more time, or another form of the test?
       </summary>
@@ -48,6 +52,7 @@ export function AskForTime({ request, onAsk }: AskForTimeProps) {
           if (chosen.length === 0 || isBusy) return
           setBusy(true)
           await onAsk({ accommodations: chosen, reason, hasPapers }).finally(() => setBusy(false))
+          forget()
         }}
       >
         <p className="text-muted-foreground">

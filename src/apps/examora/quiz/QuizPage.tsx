@@ -97,6 +97,7 @@ export default function QuizPage() {
     default:
       return (
         <Welcome
+          link={token}
           visit={visit}
           error={failure?.message}
           onBegin={async () => {

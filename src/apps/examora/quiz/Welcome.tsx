@@ -11,6 +11,7 @@ import type { Visit } from './visit.ts'
 export type Waiting = Extract<Visit, { state: 'ready' | 'early' }>
 
 interface WelcomeProps {
+  link?: string
   visit: Waiting
   error?: string
   onBegin: () => Promise<unknown>
@@ -35,7 +36,7 @@ const writeMoment = (moment: string) =>
   })
 
 /** What awaits somebody, before their time begins. */
-export function Welcome({ visit, error, onBegin, onAsk, isPreview }: WelcomeProps) {
+export function Welcome({ link = '', visit, error, onBegin, onAsk, isPreview }: WelcomeProps) {
   const Main = isPreview ? 'div' : 'main'
   const { company, title, description, welcome, minutes, sections, expires_at, notes } = visit
   const [isBusy, setBusy] = useState(false)
@@ -98,7 +99,7 @@ export function Welcome({ visit, error, onBegin, onAsk, isPreview }: WelcomeProp
           Begin
         </OutsideButton>
       )}
-      <AskForTime request={visit.request} onAsk={onAsk} />
+      <AskForTime link={link} request={visit.request} onAsk={onAsk} />
     </Main>
   )
 }

@@ -83,10 +83,13 @@ export interface QuestionDraft {
 
 const changes = ['examora_questions', 'examora_question_options', 'examora_tests'] as const
 
+/** Of a question that is stored already, what has changed is enough. */
+type GivenQuestion = QuestionDraft | (Partial<QuestionDraft> & { id: string })
+
 /** Stores questions with their options: all of them, or none. */
 export const createQuestions = (
   workspaceId: string,
-  drafts: readonly QuestionDraft[],
+  drafts: readonly GivenQuestion[],
   success: string,
 ) =>
   write({
@@ -107,7 +110,7 @@ export const saveTest = (
   workspaceId: string,
   test: TestDraft,
   /** One that was left as it was is only named, in its place. */
-  drafts: readonly (QuestionDraft | { id: string })[],
+  drafts: readonly GivenQuestion[],
   removed: readonly string[] = [],
 ) =>
   write({

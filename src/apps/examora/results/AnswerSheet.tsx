@@ -7,6 +7,7 @@ import { tableQuery } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
+import { confirm } from '#core/ui/confirm.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
@@ -67,7 +68,7 @@ const besides: Partial<Record<string, string>> = {
 /** What somebody answered, question by question, as it was asked then. */
 export function AnswerSheet({ invitationId }: { invitationId: string }) {
   const query = useQuery(sheetOf(invitationId))
-  const { shortMoment } = useNotation()
+  const { shortMoment, figure } = useNotation()
   const [graded, setGraded] = useState<Graded>()
   return (
     <QueryView query={query} failure="The answers could not be loaded.">
@@ -90,7 +91,7 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                           {question.points > 0 &&
                             (given?.awaits_grade
                               ? 'Waits for a grade'
-                              : `${roundTo(given?.points ?? 0, 2)} of ${question.points}`)}
+                              : `${figure(roundTo(given?.points ?? 0, 2))} of ${figure(question.points)}`)}
                           {given && question.points > 0 && !given.awaits_grade && (
                             <Button
                               size="sm"
@@ -126,17 +127,7 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
                             <Button
                               size="sm"
                               variant="outline"
-                              onClick={() =>
-                                write({
-                                  run: () => callDatabase('examora_take_late', { p_id: answer.id }),
-                                  changes: [
-                                    'examora_late_answers',
-                                    'examora_results',
-                                    'examora_invitations',
-                                  ],
-                                  success: 'It counts now',
-                                })
-                              }
+                              onClick={() => countInstead(answer.id, question)}
                             >
                               Count this one
                             </Button>
@@ -158,6 +149,22 @@ export function AnswerSheet({ invitationId }: { invitationId: string }) {
   )
 }
 
+async function countInstead(id: string, { kind }: PaperQuestion) {
+  const isSure =
+    kind !== 'written' ||
+    (await confirm({
+      title: 'Count this answer instead?',
+      description: 'Somebody has to grade it first. Until then there is no result.',
+      confirmLabel: 'Count this one',
+    }))
+  if (!isSure) return
+  await write({
+    run: () => callDatabase('examora_take_late', { p_id: id }),
+    changes: ['examora_late_answers', 'examora_results', 'examora_invitations'],
+    success: 'It counts now',
+  })
+}
+
 interface Graded {
   id: string
   answer: Json
@@ -169,6 +176,7 @@ interface Graded {
 /** Somebody was mistaken: a grader, or the key. The result follows at once. */
 function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void }) {
   const { question } = graded
+  const { figure } = useNotation()
   const [points, setPoints] = useState(String(roundTo(graded.points ?? 0, 2)))
   const [note, setNote] = useState(graded.grade_note ?? '')
   return (
@@ -180,7 +188,7 @@ function PointsDialog({ graded, onClose }: { graded: Graded; onClose: () => void
       onClose={onClose}
       onSubmit={() => grade(graded, Number(points), note)}
     >
-      <Field label={`Points, up to ${question.points}`}>
+      <Field label={`Points, up to ${figure(question.points)}`}>
         <NumericInput required step="0.01" value={points} onChange={setPoints} />
       </Field>
       <Field label="Why" optional help="For your colleagues.">

@@ -5,6 +5,7 @@ import { cn } from '#core/ui/cn.ts'
 import { Dialog, DialogBody } from '#core/ui/Dialog.tsx'
 import { IconButton } from '#core/ui/IconButton.tsx'
 import { Notice } from '#core/ui/Notice.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { Radar } from '#core/ui/Radar.tsx'
 import { competencies, competencyKeys, measuredProfile } from '#lib/assessments/competencies.ts'
@@ -17,6 +18,7 @@ import { comparisonPalette } from './ResultComparison.tsx'
 /** Up to four candidates side by side, in what tests have measured. */
 export default function CandidateComparison() {
   const [chosen, setChosen] = useState<AssessmentCandidate[]>([])
+  const { figure } = useNotation()
   const [isPicking, setPicking] = useState(false)
   const query = useResultsOf(chosen.map(({ id }) => id))
   const results = query.data ?? []
@@ -53,7 +55,7 @@ export default function CandidateComparison() {
                       {candidate.average_score === null ? (
                         <NoData />
                       ) : (
-                        `${candidate.average_score}% avg`
+                        `${figure(candidate.average_score)}% avg`
                       )}
                     </span>
                   </Card>

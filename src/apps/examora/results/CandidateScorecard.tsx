@@ -5,6 +5,7 @@ import { Bar } from '#core/ui/Bar.tsx'
 import { Button } from '#core/ui/Button.tsx'
 import { Card } from '#core/ui/Card.tsx'
 import { EmptyHint } from '#core/ui/EmptyState.tsx'
+import { useNotation } from '#core/ui/notation.ts'
 import { LoadFailure } from '#core/ui/QueryView.tsx'
 import { sectionsOf } from '#lib/assessments/results.ts'
 import { CandidateChooser } from '../candidates/CandidateChooser.tsx'
@@ -40,6 +41,7 @@ export default function CandidateScorecard() {
 function Measured({ candidate }: { candidate: AssessmentCandidate }) {
   const { workspaceId } = useExamora()
   const { open } = useFrame()
+  const { figure } = useNotation()
   const query = useResultsOf([candidate.id])
   const results = query.data ?? []
   const { data: means = [] } = useSections(workspaceId)
@@ -73,7 +75,7 @@ function Measured({ candidate }: { candidate: AssessmentCandidate }) {
             <Bar fraction={score / 100} />
             <span className="text-muted-foreground text-xs">
               {mean && mean.count > 1
-                ? `Everybody here: ${mean.average}%, of ${mean.count} results`
+                ? `Everybody here: ${figure(mean.average)}%, of ${mean.count} results`
                 : 'Nobody else has taken it'}
             </span>
           </div>

@@ -47,7 +47,7 @@ export function ResultDetail({ id }: { id: string }) {
 function Shown({ result }: { result: AssessmentResult }) {
   const { id, percentage, passed, ai_summary, reviewed_by } = result
   const { open } = useFrame()
-  const { moment } = useNotation()
+  const { moment, figure } = useNotation()
   const call = useExamoraAI('summarize_result', ({ text }) => void keepSummary(id, text))
   const sections = sectionsOf(result.section_scores)
   const grade = percentage === null ? undefined : gradeForPercentage(percentage)
@@ -98,7 +98,7 @@ function Shown({ result }: { result: AssessmentResult }) {
           <Card className="flex flex-col gap-3">
             <p className="flex items-baseline gap-3">
               <span className="font-semibold text-3xl tabular-nums">
-                {percentage === null ? 'No score' : `${percentage}%`}
+                {percentage === null ? 'No score' : `${figure(percentage)}%`}
               </span>
               {grade && (
                 <span style={{ color: grade.color }}>
@@ -112,7 +112,7 @@ function Shown({ result }: { result: AssessmentResult }) {
               )}
             </p>
             <p className="text-muted-foreground">
-              {result.total_score} of {result.max_score} points
+              {figure(result.total_score)} of {figure(result.max_score)} points
               {sections.length > 1 && ', each test by its weight'}
             </p>
             {sections.map(({ name, score }) => (

@@ -23,6 +23,7 @@ import { QueryView } from '#core/ui/QueryView.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { type Difficulty, difficultyLevels } from '#lib/assessments/vocabulary.ts'
+import { changesOf } from '#lib/changes.ts'
 import { optionsOf } from '#lib/optionsOf.ts'
 import { readTags } from '#lib/tagText.ts'
 import { fileNamePart } from '#lib/text.ts'
@@ -221,8 +222,9 @@ function ChallengeDialog({ challenge, onClose }: ChallengeDialogProps) {
           time_limit_minutes: Number(typed.time_limit_minutes),
           test_cases: cases as unknown as Json,
         }
-        if (challenge) await updateChallenge({ id: challenge.id, ...row })
-        else await createChallenge({ workspace_id: workspaceId, ...row })
+        if (!challenge) return void (await createChallenge({ workspace_id: workspaceId, ...row }))
+        const changes = changesOf<CodingChallenge>(challenge, row)
+        if (changes) await updateChallenge({ id: challenge.id, ...changes })
       }}
     >
       <Field label="Title" className="col-span-2">

@@ -28,6 +28,7 @@ import { StepFrame } from '../parts/StepFrame.tsx'
 import { useExamora } from '../parts/useExamora.ts'
 import { QuestionEditor } from '../questions/QuestionEditor.tsx'
 import {
+  changedDraft,
   newQuestion,
   problemOf,
   shownDraft,
@@ -42,7 +43,7 @@ import {
 } from '../records/tests.ts'
 import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
 import { BankPicker } from './BankPicker.tsx'
-import { type BuiltTest, builtFrom, newTest, storedTest } from './testDraft.ts'
+import { type BuiltTest, builtFrom, newTest, problemWith, storedTest } from './testDraft.ts'
 
 const steps = [
   { value: 'info', label: 'Test Info' },
@@ -115,20 +116,15 @@ function Building({ id, begin, questions }: BuildingProps) {
   }
 
   const save = async () => {
-    const problem = !test.title.trim()
-      ? 'Please enter a title'
-      : test.duration_minutes < 1
-        ? 'A test takes at least one minute'
-        : undefined
+    const problem = problemWith(test, rows)
     if (problem) return void toast.error(problem)
     setSaving(true)
     try {
       // A colleague may have changed the rest meanwhile.
-      const before = new Set(begun.map((draft) => JSON.stringify(storedDraft(draft, locale))))
-      const drafts = rows.map(({ key: _, ...row }) => {
-        const draft = storedDraft(row, locale)
-        return draft.id && before.has(JSON.stringify(draft)) ? { id: draft.id } : draft
-      })
+      const opened = begun.map((draft) => storedDraft(draft, locale))
+      const drafts = rows.map(({ key: _, ...row }) =>
+        changedDraft(storedDraft(row, locale), opened),
+      )
       const changed = Object.entries(test).filter(
         ([name, value]) => value !== seen[name as keyof BuiltTest],
       )
@@ -345,6 +341,7 @@ function Questions({ rows, onChange }: QuestionsProps) {
 }
 
 function Review({ test, rows }: { test: BuiltTest; rows: readonly DraftRow[] }) {
+  const { figure } = useNotation()
   const chips = switches.filter(([key]) => test[key])
   return (
     <>
@@ -386,7 +383,7 @@ function Review({ test, rows }: { test: BuiltTest; rows: readonly DraftRow[] }) 
                   )}
                 />
                 <span className="min-w-0 flex-1 truncate">{text || 'Empty question'}</span>
-                <span className="text-muted-foreground tabular-nums">{points}pt</span>
+                <span className="text-muted-foreground tabular-nums">{figure(points ?? 1)}pt</span>
               </li>
             )
           })}

@@ -1,7 +1,8 @@
 import type { AssessmentSettings } from '#lib/assessments/assessmentSettings.ts'
 import { readBoolean, readObject } from '#lib/read.ts'
 import { readTags, writeTags } from '#lib/tagText.ts'
-import type { AssessmentTest, TestDraft } from '../records/tests.ts'
+import { textIn } from '../questions/questionDraft.ts'
+import type { AssessmentTest, QuestionDraft, TestDraft } from '../records/tests.ts'
 
 /** A test while somebody composes it. */
 export interface BuiltTest {
@@ -57,4 +58,18 @@ export function storedTest(id: string | undefined, test: BuiltTest): TestDraft {
     tags: readTags(tags),
     settings: { randomize, show_results, anti_cheat },
   }
+}
+
+/** Why a test can't be stored as it stands. An unfinished question can: its test only asks nobody yet. */
+export function problemWith(
+  { title, duration_minutes: minutes, passing_score }: BuiltTest,
+  questions: readonly QuestionDraft[],
+): string | undefined {
+  if (!title.trim()) return 'Please enter a title'
+  if (!Number.isInteger(minutes) || minutes < 1 || minutes > 1440)
+    return 'Enter a duration between 1 and 1,440 minutes'
+  if (!(passing_score >= 0 && passing_score <= 100))
+    return 'Enter a passing score between 0 and 100%'
+  const dear = questions.find(({ points = 1 }) => points > 10_000)
+  return dear && `“${textIn(dear.content.text)}” has more than 10,000 points`
 }

@@ -7,6 +7,7 @@ import { Toolbar } from '#core/ui/Page.tsx'
 import { QueryView } from '#core/ui/QueryView.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
+import { matchesSearch } from '#lib/text.ts'
 import { useGatheron } from '../parts/useGatheron.ts'
 import { actionItemsOf, recordedItems, updateActionItem } from '../records/actionItems.ts'
 import { ActionItemRow } from './ActionItemRow.tsx'
@@ -28,11 +29,10 @@ export default function ActionItems() {
   const query = useQuery(actionItemsOf(workspaceId))
   const [filter, setFilter] = useState<'open' | 'done' | 'all'>('open')
   const [search, setSearch] = useState('')
-  const sought = search.trim().toLowerCase()
   const rows = query.data?.filter(
     ({ status, text, assignee_name }) =>
       (filter === 'all' || (status === 'done') === (filter === 'done')) &&
-      `${text} ${assignee_name ?? ''}`.toLowerCase().includes(sought),
+      matchesSearch(search, [text, assignee_name]),
   )
   return (
     <>

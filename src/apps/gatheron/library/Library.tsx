@@ -23,6 +23,7 @@ import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { formatFileSize } from '#lib/fileSize.ts'
 import { timeAgo } from '#lib/relativeTime.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { writeLength } from '../parts/length.ts'
 import { RecordingStatus } from '../parts/RecordingStatus.tsx'
 import { useBeginning } from '../parts/recording.ts'
@@ -40,6 +41,7 @@ import {
   toggleRecordingTag,
   useRecordings,
 } from '../records/recordings.ts'
+import { DeletedRecordings } from './DeletedRecordings.tsx'
 import { type FolderPlace, folderTree } from './folderTree.ts'
 import { TagsDialog } from './TagsDialog.tsx'
 
@@ -91,7 +93,7 @@ function RecordingLibrary() {
   const isNarrowed = Boolean(search.trim() || folderId || tagId)
   const rows = query.data?.filter(
     (recording) =>
-      recording.title.toLowerCase().includes(search.trim().toLowerCase()) &&
+      matchesSearch(search, [recording.title]) &&
       (!folderId ||
         (folderId === 'starred'
           ? recording.is_starred
@@ -285,7 +287,8 @@ function RecordingLibrary() {
           onValueChange={setLayout}
         />
         {canEdit && (
-          <div className="ml-auto flex gap-2">
+          <div className="ml-auto flex flex-wrap justify-end gap-2">
+            <DeletedRecordings workspaceId={workspaceId} />
             {folder && (
               <Button variant="ghost" className="text-destructive" onClick={removeFolder}>
                 Delete folder

@@ -22,6 +22,7 @@ import { SearchField } from '#core/ui/SearchField.tsx'
 import { TabPanel, Tabs } from '#core/ui/Tabs.tsx'
 import { toast } from '#core/ui/toast.tsx'
 import { useDraft } from '#core/ui/useDraft.ts'
+import { matchesSearch } from '#lib/text.ts'
 import { RecordedItems } from '../actions/RecordedItems.tsx'
 import { writeLength } from '../parts/length.ts'
 import { RecordingStatus } from '../parts/RecordingStatus.tsx'
@@ -293,9 +294,9 @@ function Transcript({ transcriptId, segments, at, canEdit, onSeek }: TranscriptP
   const [search, setSearch] = useState('')
   const [copied, setCopied] = useState<number>()
   const { rows: marked } = highlights.useList(transcriptId)
-  const sought = search.trim().toLowerCase()
+  const sought = search.trim()
   const shown = useMemo(
-    () => (sought ? segments.filter(({ text }) => text.toLowerCase().includes(sought)) : segments),
+    () => (sought ? segments.filter(({ text }) => matchesSearch(sought, [text])) : segments),
     [segments, sought],
   )
   const colors = useMemo(

@@ -86,6 +86,21 @@ export const changeRecordings = (
     success,
   })
 
+/** What was deleted in the last day, and can still be brought back. */
+export const deletedRecordings = (workspaceId: string | undefined) =>
+  tableQuery({
+    key: ['gatheron-deleted', workspaceId ?? null],
+    tables: ['gatheron_recordings'],
+    enabled: Boolean(workspaceId),
+    read: () => callDatabase('deleted_recordings', { p_workspace_id: workspaceId ?? '' }),
+  })
+
+export const restoreRecordings = (ids: readonly string[]) =>
+  write({
+    run: () => callDatabase('restore_recordings', { p_ids: [...ids] }),
+    changes: ['gatheron_recordings', 'gatheron_action_items'],
+  })
+
 /** Gone for everybody at once. For a day it can be taken back. */
 export async function deleteRecordings(ids: readonly string[]): Promise<void> {
   await write({
@@ -99,14 +114,10 @@ export async function deleteRecordings(ids: readonly string[]): Promise<void> {
   toast.success(
     ids.length === 1 ? 'Recording deleted' : `${plural(ids.length, 'recording')} deleted`,
     {
-      description: 'Its voices and words are gone for good in a day.',
+      description: 'Gone for good in a day. Until then, the library brings it back.',
       action: {
         label: 'Undo',
-        onClick: () =>
-          void write({
-            run: () => callDatabase('restore_recordings', { p_ids: [...ids] }),
-            changes: ['gatheron_recordings', 'gatheron_action_items'],
-          }),
+        onClick: () => void restoreRecordings(ids),
       },
     },
   )

@@ -57,9 +57,17 @@ export function MatterParties({ matter }: { matter: Matter }) {
   const [edited, setEdited] = useState<Party | 'new'>()
   const count = query.data?.length ?? 0
   const register = useMemo(() => registerOf(matter, count), [matter, count])
-  const remove = async ({ id, name }: Party) => {
-    const question = { title: `Remove ${name}?`, confirmLabel: 'Remove', destructive: true }
-    if (await confirm(question)) await parties.remove(id)
+  const remove = async ({ id, name, role, email }: Party) => {
+    const isSure = await confirm({
+      title: `Remove ${name}?`,
+      description:
+        role === 'client' && email
+          ? 'Their page of this matter closes, if they had one.'
+          : undefined,
+      confirmLabel: 'Remove',
+      destructive: true,
+    })
+    if (isSure) await parties.remove(id)
   }
   return (
     <Section

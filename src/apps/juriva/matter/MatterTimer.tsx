@@ -64,7 +64,7 @@ interface RateDialogProps {
 function RateDialog({ currency, onRate, onClose }: RateDialogProps) {
   const [rate, setRate] = useState('')
   const start = async () => {
-    if (!toNumber(rate)) return { rate: 'Enter what an hour costs.' }
+    if (!rate) return { rate: 'Enter what an hour costs, or 0 for work without pay.' }
     await onRate(toNumber(rate))
   }
   return (

@@ -35,7 +35,7 @@ export const parties = sampled(
       ['created_at', 'asc'],
     ],
     messages: { refused: 'The party wasn’t saved' },
-    alsoChanges: ['juriva_matters', 'juriva_conflicts'],
+    alsoChanges: ['juriva_matters', 'juriva_conflicts', 'juriva_client_links'],
   }),
   sampleParties,
 )

@@ -340,6 +340,32 @@ it('shows a client their own matter and what was written to them, and nothing el
   expect((await call(undefined, sessionToken)).status).toBe(401)
 })
 
+it.each([
+  ['was written to under a wrong address', { email: 'dora.lind@example.com' }],
+  ['went over to the other side', { role: 'opposing' }],
+  ['is no party any more', null],
+])('closes the page of a client who %s', async (_, changed) => {
+  const address = { role: 'client', email: 'dora@example.com' }
+  const matter = await openMatter('Orchard', [
+    { ...address, name: 'Dora Lind' },
+    { ...address, name: 'Emil Lind', email: 'emil@example.com' },
+  ])
+  for (const p_email of ['dora@example.com', 'emil@example.com', 'aunt@example.com']) {
+    await ben.client.rpc('juriva_invite_client', { p_matter_id: matter.id, p_email }).throwOnError()
+  }
+  const parties = ben.client.from('juriva_parties')
+  await (changed ? parties.update(changed) : parties.delete())
+    .match({ matter_id: matter.id, name: 'Dora Lind' })
+    .throwOnError()
+  const { data } = await ben.client
+    .from('juriva_client_links')
+    .select('email')
+    .match({ matter_id: matter.id, is_active: true })
+    .order('email')
+    .throwOnError()
+  expect(data.map(({ email }) => email)).toEqual(['aunt@example.com', 'emil@example.com'])
+})
+
 it('writes to the other side by letter, takes in their answer, and keeps the rest inside', async () => {
   const matter = await openMatter('Fence', [{ name: 'Cy Tan', role: 'client' }])
   const open = async (thread: object, p_body: string) => {

@@ -37,7 +37,7 @@ export function SectionCommentThread({ sectionId, onClose }: SectionCommentThrea
         hidesResolved={false}
         hint={canEdit ? 'Start the discussion! Visitors never see it.' : 'Editors talk here.'}
         canWrite={canEdit}
-        look={{ hasMentions: true, draftKey: `offerly-comment/${sectionId}` }}
+        look={{ hasMentions: true }}
         mayDelete={({ authorId }) => isAdmin || authorId === userId}
       />
     </div>

@@ -1,4 +1,4 @@
-import { type Day, dayOf } from '#lib/day.ts'
+import type { Day } from '#lib/day.ts'
 import { matchesSearch } from '#lib/text.ts'
 import type { OptionGrant } from '../records/grants.ts'
 import type { ExerciseRequest } from './exerciseRequests.ts'
@@ -27,7 +27,7 @@ type SearchedGrant = Pick<OptionGrant, 'recipient_name' | 'recipient_email'>
 export function filterExerciseRequests<
   Request extends Pick<
     ExerciseRequest,
-    'status' | 'grant_id' | 'requested_at' | 'requested_by_email' | 'payment_method'
+    'status' | 'grant_id' | 'exercise_date' | 'requested_by_email' | 'payment_method'
   >,
 >(
   requests: readonly Request[],
@@ -35,7 +35,8 @@ export function filterExerciseRequests<
   grants: ReadonlyMap<string, SearchedGrant>,
 ): Request[] {
   return requests.filter((request) => {
-    const day = dayOf(new Date(request.requested_at))
+    // The day that the list shows: a wish may have been noted later.
+    const day = request.exercise_date
     const grant = grants.get(request.grant_id)
     const texts = [
       grant?.recipient_name,

@@ -21,7 +21,7 @@ export function GrantFigures() {
   const count = format.formatNumber
   const year = usage.currentYear
   const running = grants.filter(isOutstanding)
-  const { outstanding, vested, fromLeavers } = summarizeOutstanding(running, today)
+  const { outstanding, vested, exercised, fromLeavers } = summarizeOutstanding(running, today)
   const next = nextVestOf(running, today)
   return (
     <FigureRow>
@@ -56,7 +56,11 @@ export function GrantFigures() {
       <Figure
         label="Vested"
         value={count(vested)}
-        detail={`of ${count(outstanding)} outstanding`}
+        detail={
+          exercised > 0
+            ? `of ${count(outstanding)}, ${count(exercised)} exercised`
+            : `of ${count(outstanding)} outstanding`
+        }
       />
       <Figure
         label="Next to vest"

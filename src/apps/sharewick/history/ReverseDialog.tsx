@@ -25,6 +25,7 @@ interface ReverseDialogProps {
 export function ReverseDialog({ transaction, ledger, left, onClose }: ReverseDialogProps) {
   const { companyId, format } = useEquity()
   const { partiesOf } = useNames()
+  const [entryId] = useState(() => crypto.randomUUID())
   const [shares, setShares] = useState(String(left))
   const { label } = transactionLook(transaction.transaction_type)
   // A SAFE converts as a whole, and so it is given back.
@@ -44,6 +45,7 @@ export function ReverseDialog({ transaction, ledger, left, onClose }: ReverseDia
       companyId,
       { type: 'reversal', transactionId: transaction.id, shares: count },
       closing ? `${closing.name} is open again` : `Took back ${format.formatNumber(count)} shares`,
+      entryId,
     )
   }
 

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -38,6 +39,7 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
   const { companyId, format } = useEquity()
   const { shareholders } = useShareholders(companyId)
   const { nameOf } = useNames()
+  const [entryId] = useState(() => crypto.randomUUID())
   const [form, set] = useFields<TransferForm>({
     mode: 'transfer',
     sellerId: sellerId ?? null,
@@ -85,7 +87,8 @@ export function TransferDialog({ sellerId, onClose }: TransferDialogProps) {
       date: form.date === localToday() ? null : form.date,
     } as const
     const verb = isSale ? 'Transferred' : 'Repurchased'
-    await changeCapTable(companyId, change, `${verb} ${format.formatNumber(shares)} shares`)
+    const done = `${verb} ${format.formatNumber(shares)} shares`
+    await changeCapTable(companyId, change, done, entryId)
   }
 
   return (

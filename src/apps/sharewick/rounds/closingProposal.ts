@@ -2,6 +2,7 @@ import type { Day } from '#lib/day.ts'
 import { type CapTableAfter, capTableAfterClosing } from '#lib/equity/afterClosing.ts'
 import { convertAtRound, isOutstanding, type PriceSource } from '#lib/equity/conversion.ts'
 import { type RoundCloseRequest, roundCloseRequest } from '#lib/equity/roundClose.ts'
+import { closingDay } from '#lib/equity/rounds.ts'
 import { isConvertibleRound } from '#lib/notes/tagLines.ts'
 import { roundTo, sum, toNumber, wholeShares } from '#lib/number.ts'
 import type { Capital } from '../parts/useCapTable.ts'
@@ -158,7 +159,7 @@ export function proposeClosing(
   if (isConvertibleRound(round.notes)) return { price: '', shares: '', otherShares: [], lines: [] }
 
   const outstanding = safes.filter(isOutstanding)
-  const day = round.round_date ?? today
+  const day = closingDay(round, today)
   // One that is younger than the round stays outstanding, unless somebody says otherwise.
   const converts = (safe: SafeInstrument) =>
     form.safes[safe.id]?.converts ??

@@ -11,6 +11,7 @@ import { useFields } from '../parts/useFields.ts'
 import { type HolderIdentity, identityQuery } from '../records/identities.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { type Shareholder, shareholderRecords } from '../records/shareholders.ts'
+import { renameElsewhere } from './renameElsewhere.ts'
 import { StakeholderFields, type StakeholderPage, showMistake } from './StakeholderFields.tsx'
 import {
   fillKnownHolder,
@@ -62,6 +63,7 @@ function EditForm({ holder, identity, onClose }: EditFormProps) {
     }
     const values = readStakeholderForm(form, opened)
     await shareholderRecords.save(opened.holder, { company_id: holder.company_id, ...values })
+    await renameElsewhere(opened.holder, values)
   }
 
   return (

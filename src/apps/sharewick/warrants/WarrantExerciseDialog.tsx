@@ -27,6 +27,7 @@ export function WarrantExerciseDialog({
 }) {
   const { companyId, format } = useEquity()
   const { shareClasses } = useShareClasses(companyId)
+  const [entryId] = useState(() => crypto.randomUUID())
   const [shares, setShares] = useState(String(remaining(warrant)))
   const [date, setDate] = useState<Day | null>(localToday())
   const count = toNumber(shares)
@@ -53,6 +54,7 @@ export function WarrantExerciseDialog({
         ...(isNet && { fairValue: toNumber(fairValue) }),
       },
       `Issued ${format.formatNumber(issued)} shares to ${warrant.holder_name}`,
+      entryId,
     )
   }
 

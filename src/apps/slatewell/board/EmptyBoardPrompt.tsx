@@ -18,7 +18,7 @@ interface EmptyBoardPromptProps {
 export function EmptyBoardPrompt(props: EmptyBoardPromptProps) {
   const { onAddShape, onAddText, onAddSticky, onImportJSON, onAIGenerate, onInsertTemplate } = props
   return (
-    <div className="pointer-events-none absolute inset-0 z-10 grid place-items-center p-4 pb-20">
+    <div className="pointer-events-none absolute inset-0 z-10 grid place-items-center p-4 pb-20 max-sm:pr-16">
       <div className="pointer-events-auto max-w-lg animate-rise text-center [animation-delay:300ms]">
         <h2 className="font-semibold text-lg">Start creating</h2>
         <p className="mt-1 text-muted-foreground">Add elements or pick a template to get started</p>

@@ -28,7 +28,9 @@ export function isHit(element: BoardElement, at: Point, reach: number): boolean 
     return distanceToStroke([own.x - x, own.y - y], pointsOf(element)) <= reach + 4
   }
   if (type !== 'frame') return isWithin(element, at)
-  const title = { x, y: y - 24, width, height: 24 }
+  // It is as high on screen from afar.
+  const height = Math.max(24, 4 * reach)
+  const title = { x, y: y - height, width, height }
   return (
     holds(title, at) || (isWithin(element, at, reach) && !holds(grown(element, -2 * reach - 4), at))
   )

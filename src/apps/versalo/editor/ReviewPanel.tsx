@@ -80,7 +80,7 @@ export function ReviewPanel({ segment, userId, canEdit, isAdmin }: ReviewPanelPr
         list={list}
         hint="Ask or explain something about this segment."
         canWrite={canEdit}
-        look={{ hasMentions: true, draftKey: `versalo-comment/${userId}/${segment.id}` }}
+        look={{ hasMentions: true }}
         hidesResolved={false}
         mayDelete={({ authorId }) => authorId === userId || isAdmin}
       />

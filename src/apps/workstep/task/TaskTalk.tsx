@@ -53,7 +53,7 @@ export function TaskTalk({ taskId }: { taskId: string }) {
       hint="Ask, answer, or say how far it is."
       placeholder="Add a comment... Type @ to tell a colleague"
       isTitled={false}
-      look={{ hasMentions: true, draftKey: `workstep-comment-${userId}-${taskId}` }}
+      look={{ hasMentions: true }}
       mayDelete={({ authorId }) => authorId === userId}
       onReact={canEdit ? react : undefined}
     />

@@ -1,4 +1,3 @@
-import { isOwnUid } from '#lib/booking/calendarFile.ts'
 import { addDays, dayOf } from '#lib/day.ts'
 import { isObject, type JsonObject, readList, readNumber, readObject, readText } from '#lib/read.ts'
 import { startOfDayIn } from '#lib/zone.ts'
@@ -10,6 +9,7 @@ import { outgoingFetch } from '../outgoing/outgoingFetch.ts'
 import { openGraph } from '../outlook/graph.ts'
 import { Refusal } from '../reply.ts'
 import { reasonOf } from '../steps/runSteps.ts'
+import { withoutHosted } from './withoutHosted.ts'
 
 export interface Connection {
   id: string
@@ -94,14 +94,14 @@ async function busyAt(
   if (connection.provider === 'google') {
     const fields = 'iCalUID,status,transparency,start,end,attendees(self,responseStatus)'
     const events = await googleEvents(host, connection, from, until, fields)
-    return events.flatMap((event): Busy[] => {
+    const others = await withoutHosted(host, connection.user_id, events, 'iCalUID')
+    return others.flatMap((event): Busy[] => {
       const declined = readList(event.attendees)
         .map(readObject)
         .some(({ self, responseStatus }) => self === true && responseStatus === 'declined')
       const isFree =
         event.status === 'cancelled' || event.transparency === 'transparent' || declined
-      // Our own letters come back as events, and a booking would keep itself from moving.
-      if (isFree || isOwnUid(readText(event.iCalUID, ''))) return []
+      if (isFree) return []
       const [start, end] = [readObject(event.start), readObject(event.end)].map(
         ({ dateTime, date }) => (dateTime ? Date.parse(String(dateTime)) : dayAt(String(date))),
       )
@@ -115,10 +115,11 @@ async function busyAt(
     until,
     'iCalUId,start,end,showAs,isCancelled,isAllDay',
   )
-  return events.flatMap((event): Busy[] => {
+  const others = await withoutHosted(host, connection.user_id, events, 'iCalUId')
+  return others.flatMap((event): Busy[] => {
     const isFree =
       event.isCancelled === true || event.showAs === 'free' || event.showAs === 'workingElsewhere'
-    if (isFree || isOwnUid(readText(event.iCalUId, ''))) return []
+    if (isFree) return []
     const [start, end] = [event.start, event.end].map((side) => {
       const text = readText(readObject(side).dateTime, '')
       return event.isAllDay === true ? dayAt(text) : Date.parse(`${text.replace(/Z$/, '')}Z`)

@@ -160,6 +160,10 @@ it('keeps the hours free at which a host is busy elsewhere, also once that calen
   await later()
   const moved = await call({ action: 'move', token: booked.token, startsAt: `${day}T16:15:00Z` })
   expect(moved.code).toBe(200)
+  // What she has booked with somebody else keeps her busy, though the letter was ours as well.
+  events.push(event('18:00', '18:30', { iCalUID: `booking-${crypto.randomUUID()}@daymark` }))
+  await later()
+  expect((await book('18:00')).code).toBe(409)
   // What the hours are for is kept nowhere.
   const { rows } = await backend.context.engine.asOwner((db) =>
     db.query(`select b::text from daymark_busy_times b where b::text ilike '%surgery%'`),

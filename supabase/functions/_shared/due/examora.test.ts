@@ -155,9 +155,39 @@ it('ends a test by the clock, and moves the end of a running one for whoever nee
   expect(await invitation('Mei')).toMatchObject({ status: 'started', ended_by: null })
 })
 
+it('lets an admin think again about a request until the test begins', async () => {
+  await invite(await assessment('Again asked'), ['Nora'])
+  const { id, token } = await invitation('Nora')
+  const p_accommodations = ['extra_time']
+  const ask = { p_token: token, p_accommodations, p_reason: '', p_has_papers: false }
+  await backend.service.rpc('examora_ask', ask).throwOnError()
+  const [request] = await sql<{ id: string }>(
+    'select id from examora_requests where invitation_id = $1',
+    [id],
+  )
+  const decide = async (p_status: string, p_was: string, p_factor = 1) => {
+    const decision = { p_id: request!.id, p_notes: '', p_status, p_was, p_factor }
+    return (await ann.client.rpc('examora_decide_request', decision)).error?.message
+  }
+  expect(await decide('denied', 'pending')).toBeUndefined()
+  expect(await decide('approved', 'pending')).toContain('decided on this already')
+  expect(await decide('approved', 'denied', 5)).toBeUndefined()
+  expect(await decide('approved', 'approved', 2)).toBeUndefined()
+  await begin(token)
+  const minutes = 'select extract(epoch from ends_at - started_at)::int / 60 as minutes'
+  expect(await sql(`${minutes} from examora_invitations where id = $1`, [id])).toEqual([
+    { minutes: 60 },
+  ])
+  expect(await decide('denied', 'approved')).toContain('Their test has begun.')
+})
+
 it('reminds once before an invitation expires, and ends it then', async () => {
   await invite(await assessment('Care'), ['Zoe'], 2)
+  // A young workspace reaches a few people a day: nobody is reminded of what still waits for its turn.
+  await sql(`update examora_invitations set created_at = now() - interval '2 days'`)
+  await backend.service.rpc('examora_care').throwOnError()
   await work()
+  expect(letters('zoe@outside.example')).toEqual([expect.stringContaining('Your test')])
   await sql(
     `update examora_invitations set created_at = now() - interval '2 days', sent_at = now() - interval '2 days'`,
   )
@@ -400,4 +430,26 @@ it('writes to nobody whose test was deleted before their letter had its turn', a
   await ann.client.from('examora_assessments').delete().eq('id', id).throwOnError()
   await work()
   expect(letters('lou@outside.example')).toEqual([])
+})
+
+it('tells HR once of somebody who was hired, and again when that happens a second time', async () => {
+  const hr = await backend.user('hr')
+  const member = { workspace_id, user_id: hr.id, role: 'admin' as const }
+  await backend.service.from('workspace_members').insert(member).throwOnError()
+  const person = { workspace_id, name: 'Twice', email: 'twice@outside.example' }
+  const { data: candidate } = await ann.client
+    .from('examora_candidates')
+    .insert(person)
+    .select('id')
+    .single()
+    .throwOnError()
+  const told = async () => {
+    const p_candidate_id = candidate.id
+    await ann.client.rpc('examora_ask_to_hire', { p_candidate_id }).throwOnError()
+    const notices = hr.client.from('notices').select('id').eq('event', 'asked')
+    return (await notices.throwOnError()).data.length
+  }
+  expect([await told(), await told()]).toEqual([1, 1])
+  await sql(`update examora_hires set created_at = created_at - interval '300 days'`)
+  expect(await told()).toBe(2)
 })

@@ -82,6 +82,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
   const [open, setOpen] = useState<Open>()
   const [isTold, setTold] = useState(text.hasDraft)
   const close = () => setOpen(undefined)
+  if (isTold && !isDirty) setTold(false)
 
   const own = people.find((person) => person.userId === userId)?.section
   const besides = people
@@ -126,7 +127,8 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
     label: 'Save',
     icon: Save,
     shortcut: '⌘S',
-    available: isDirty && !isSaving,
+    // Also while it seems saved: the last letters are noticed a moment after they were typed.
+    available: !isSaving,
     run: async () => {
       await save()
       recordSession(template, { event_type: 'save' })
@@ -198,7 +200,7 @@ export function Writing({ template, stored, userId, panel, onBack, onOpen }: Wri
       <div className="flex min-h-0 flex-1">
         <div className="min-w-0 flex-1 overflow-y-auto px-6 py-5 max-sm:px-3">
           <div className="mx-auto flex max-w-3xl flex-col gap-3">
-            {isTold && isDirty && (
+            {isTold && (
               <Notice
                 title="What you typed last time is still here, and not saved"
                 actions={

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { callDatabase } from '#core/data/functions.ts'
-import { holdAnswer } from '#core/data/queries.ts'
+import { holdAnswer, queryClient } from '#core/data/queries.ts'
 import { write } from '#core/data/write.ts'
 import { readStored, writeStored } from '#core/frame/useStoredValue.ts'
 import { mergeTexts } from '#core/richText/keeping/mergeTexts.ts'
@@ -37,6 +37,8 @@ function merge(base: RichDocument, own: RichDocument, theirs: RichDocument): Ric
   return isAdded ? { ...merged, content: merged.content?.slice(1) } : merged
 }
 
+const isTyping = () => Boolean(document.activeElement?.closest('.ProseMirror'))
+
 const same = (a: RichDocument, b: RichDocument) => JSON.stringify(a) === JSON.stringify(b)
 
 /**
@@ -55,8 +57,12 @@ export function useComposer(templateId: string, stored: TemplateText, userId: st
   const latest = useRef({ base, typed, isDirty })
   latest.current = { base, typed, isDirty }
 
+  // Another window has nothing to forget of what this one keeps.
+  const isKept = useRef(Boolean(draft))
   useEffect(() => {
-    writeStored(key, isDirty ? ({ ...base, typed } satisfies Draft) : undefined)
+    if (isDirty) writeStored(key, { ...base, typed } satisfies Draft)
+    else if (isKept.current) writeStored(key, undefined)
+    isKept.current = isDirty
   }, [key, isDirty, base, typed])
 
   const take = useCallback((text: TemplateText, shown: RichDocument) => {
@@ -64,19 +70,40 @@ export function useComposer(templateId: string, stored: TemplateText, userId: st
     setSections(docToSections(shown))
   }, [])
 
+  // What somebody types in one window stands in their others too. As two people's words, it would be there twice once it is saved.
+  useEffect(() => {
+    const follow = async (event: StorageEvent) => {
+      if (event.key !== key || (document.hasFocus() && isTyping())) return
+      const shared = readDraft(key)
+      if (shared) {
+        isKept.current = true
+        take(shared, shared.typed)
+      } else if (isKept.current) {
+        isKept.current = false
+        // It was saved there, or discarded.
+        const found = await queryClient.fetchQuery({ ...templateText(templateId), staleTime: 0 })
+        take(found, found.body)
+      }
+    }
+    addEventListener('storage', follow)
+    return () => removeEventListener('storage', follow)
+  }, [key, templateId, take])
+
   const isBehind = stored.revision > base.revision
   const catchUp = useCallback(() => {
     const own = latest.current
     if (isSaving || stored.revision <= own.base.revision) return
     // Whoever types keeps their caret; it comes in once they pause elsewhere, or save.
-    if (document.activeElement?.closest('.ProseMirror')) return
+    if (isTyping()) return
     take(stored, own.isDirty ? merge(own.base.body, own.typed, stored.body) : stored.body)
   }, [stored, isSaving, take])
   useEffect(() => {
     if (!isBehind) return
-    catchUp()
-    addEventListener('focusout', catchUp)
-    return () => removeEventListener('focusout', catchUp)
+    // The last letters reach the sections when their editor is left.
+    const afterLetters = () => setTimeout(catchUp)
+    afterLetters()
+    addEventListener('focusout', afterLetters)
+    return () => removeEventListener('focusout', afterLetters)
   }, [isBehind, catchUp])
 
   /** Stores what was typed, together with what others have stored since. */

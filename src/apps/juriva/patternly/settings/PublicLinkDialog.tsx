@@ -46,6 +46,8 @@ export function PublicLinkDialog({ workspaceId, link, onMade, onClose }: PublicL
     const notify_emails = told.split(/[\s,;]+/).filter(Boolean)
     const wrong = notify_emails.find((address) => !isEmail(address))
     if (wrong) return { told: `“${wrong}” is no e-mail address.` }
+    // "0" would open it to everybody.
+    if (uses && Number(uses) < 1) return { uses: 'At least 1, or nothing for no limit.' }
     const wish = {
       output_format: format,
       collect_email: asksEmail,
@@ -124,7 +126,7 @@ export function PublicLinkDialog({ workspaceId, link, onMade, onClose }: PublicL
           />
         </Field>
       )}
-      <Field label="Most uses" optional>
+      <Field label="Most uses" name="uses" optional>
         <NumericInput value={uses} step="1" onChange={(value) => setUses(String(value))} />
       </Field>
       <Field label="Until" optional>

@@ -5,13 +5,7 @@ import { usePatternly } from '../../parts/usePatternly.ts'
 import type { PanelProps } from '../ComposerPanel.tsx'
 
 /** What colleagues say about the template, or about one of its sections. */
-export function CommentsPanel({
-  template,
-  text,
-  comments: all,
-  aboutSection,
-  onAboutSection,
-}: PanelProps) {
+export function CommentsPanel({ text, comments: all, aboutSection, onAboutSection }: PanelProps) {
   const { userId, isAdmin } = usePatternly()
   const titles = useMemo(
     () => new Map(text.sections.map(({ id, title }) => [id, title || 'Untitled section'])),
@@ -49,7 +43,7 @@ export function CommentsPanel({
             }
           : undefined
       }
-      look={{ hasMentions: true, draftKey: `patternly-comment/${template.id}` }}
+      look={{ hasMentions: true }}
       mayDelete={({ authorId }) => isAdmin || authorId === userId}
     />
   )
