@@ -5,6 +5,7 @@ import { detailOf, kindOf, kindsWith } from './admin/logKinds.ts'
 import { changesTo, problemOf, storedAssessment } from './assessments/AssessmentBuilder.tsx'
 import { activityOf } from './candidates/activity.ts'
 import { healthScore } from './dashboard/AssessmentHealth.tsx'
+import { nextAnswer } from './grading/nextAnswer.ts'
 import { deriveCalendarEvents } from './operations/calendarEvents.ts'
 import {
   changedDraft,
@@ -226,4 +227,13 @@ it('stores of a question what its writer has changed, and leaves the rest to col
   expect(changedDraft({ ...opened }, [opened])).toEqual({ id: 'q1' })
   const { id: _, ...fresh } = opened
   expect(changedDraft(fresh, [opened])).toEqual(fresh)
+})
+
+it('stays with the answer that somebody is grading, unless a colleague has taken it', () => {
+  const row = (id: string, state = 'pending') => ({ id, state })
+  const rows = [row('new'), row('begun'), row('last')]
+  expect(nextAnswer(rows, undefined, 'begun')?.id).toBe('begun')
+  expect(nextAnswer(rows, 'last', 'begun')?.id).toBe('last')
+  expect(nextAnswer([row('begun', 'in_review'), row('last')], undefined, 'begun')?.id).toBe('last')
+  expect(nextAnswer([], 'last', 'begun')).toBeUndefined()
 })

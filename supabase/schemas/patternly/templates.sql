@@ -51,6 +51,11 @@ begin
       perform app.lapse_approvals('patternly_template_approvals', new.id, old.revision);
     end if;
     perform app.happened(new, 'changed', p_details => app.changes(old, new, 'title', 'category_id', 'primary_language', 'is_personal'));
+    -- Who notices late that a template tells of pay closes what was made of it until then as well.
+    if new.is_personal and not old.is_personal then
+      update public.patternly_generated_documents set is_personal = true where template_id = new.id and not is_personal;
+      update public.patternly_bulk_runs set is_personal = true where template_id = new.id and not is_personal;
+    end if;
   end if;
   return null;
 end $$;

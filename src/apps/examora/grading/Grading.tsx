@@ -28,6 +28,7 @@ import { useExamoraAI } from '../parts/useExamoraAI.ts'
 import { useFigures } from '../records/figures.ts'
 import { grade } from '../records/results.ts'
 import { performanceLevels, readRubric, rubricShare } from '../rubrics/rubrics.ts'
+import { nextAnswer } from './nextAnswer.ts'
 
 const states = {
   pending: { label: 'Pending', tone: 'warning' },
@@ -44,13 +45,7 @@ export default function Grading() {
   const { confirmLeave } = useUnsavedChanges()
   const [chosen, setChosen] = useState<string>()
   const [begun, setBegun] = useState<string>()
-  const isFree = ({ state }: { state: string }) => state === 'pending'
-  // Several people grade at once: each goes on with what nobody else has taken up, and stays with it whatever comes in.
-  const current =
-    query.data?.find(({ id }) => id === chosen) ??
-    query.data?.find((row) => row.id === begun && isFree(row)) ??
-    query.data?.find(isFree) ??
-    query.data?.[0]
+  const current = nextAnswer(query.data ?? [], chosen, begun)
   const currentId = current?.id
   useEffect(() => setBegun(currentId), [currentId])
   const [last, setLast] = useState<Graded>()

@@ -43,7 +43,13 @@ const drawnBy = (grants: NewRow<'sharewick_option_grants'>[]) =>
 /** Whoever grants more than the pool holds is asked first. */
 export const grantRecords = {
   ...records,
-  add: (grant: NewGrant) => addGrants([grant]),
+  /** A form names the id: what was added although the reply got lost is changed to what is typed by now. */
+  add: async ({ employee_id, ...grant }: NewGrant & { id: string }) => {
+    const stored = supabase.from('sharewick_option_grants').select('id').eq('id', grant.id)
+    return dataOf(await stored.maybeSingle())
+      ? grantRecords.update(grant)
+      : addGrants([{ ...grant, employee_id }])
+  },
   update: async (change: Parameters<typeof records.update>[0]) => {
     if (change.shares_granted !== undefined) {
       const stored = supabase.from('sharewick_option_grants').select().eq('id', change.id)

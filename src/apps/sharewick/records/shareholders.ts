@@ -1,4 +1,5 @@
 import { type NewRow, type Row, supabase } from '#core/data/client.ts'
+import { dataOf } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { changesOf } from '#lib/changes.ts'
@@ -57,8 +58,20 @@ export const shareholderRecords = {
     await askAboutNewShares(row.company_id, [added])
     return records.add(row)
   },
-  /** Adds what a form holds, or writes what it changed in the holder that it was opened with. */
-  save: async (opened: Shareholder | undefined, row: NewRow<'sharewick_shareholders'>) => {
+  /**
+   * Adds what a form holds, or writes what it changed in the holder that it was opened with. A new one has the form's
+   * id, so that nobody is added twice whose first reply got lost.
+   */
+  save: async (
+    known: Shareholder | undefined,
+    row: NewRow<'sharewick_shareholders'>,
+  ): Promise<Shareholder> => {
+    const opened =
+      known ??
+      (row.id &&
+        dataOf(
+          await supabase.from('sharewick_shareholders').select().eq('id', row.id).maybeSingle(),
+        ))
     if (!opened) return shareholderRecords.add(row)
     const changed = changesOf<Shareholder>(opened, row as Partial<Shareholder>)
     if (!changed) return opened

@@ -146,7 +146,8 @@ it('ends a list that was given up, and says why', async () => {
 
 it('shows what tells of pay to whoever made it and sees pay, and to no other editor', async () => {
   const runId = await start(await templateFor({ is_personal: true }), 2)
-  const open = start(await templateFor(), 1)
+  const openId = await templateFor()
+  const open = start(openId, 1)
   await open
   await work()
   const seen = async ({ client }: TestUser) => {
@@ -166,12 +167,18 @@ it('shows what tells of pay to whoever made it and sees pay, and to no other edi
     [2, 2],
     [0, 0],
   ])
-  const others = await ben.client
-    .from('patternly_generated_documents')
-    .select('id')
-    .eq('bulk_run_id', (await open) ?? '')
+  const others = async () => {
+    const documents = ben.client.from('patternly_generated_documents').select('id')
+    return (await documents.eq('bulk_run_id', (await open) ?? '').throwOnError()).data.length
+  }
+  expect(await others()).toBe(1)
+  // Somebody notices late what these tell.
+  await ann.client
+    .from('patternly_templates')
+    .update({ is_personal: true })
+    .eq('id', openId)
     .throwOnError()
-  expect(others.data).toHaveLength(1)
+  expect(await others()).toBe(0)
 })
 
 it('fills in one document, or says what is missing, and keeps it as it was', async () => {
