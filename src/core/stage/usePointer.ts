@@ -182,7 +182,9 @@ export function usePointer<E extends StageElement>(
       if (factor !== 1) view.zoomBy(factor, pointOf(event))
     }
     const open = (event: MouseEvent) => {
-      if ((event.target as Element).closest(ownWork)) return
+      const target = event.target as Element
+      // The first press may have brought a handle below the second: what it stands on is meant.
+      if (target.closest(ownWork) && !target.closest('[data-resize-handle]')) return
       const { onOpen, tool } = stage.options()
       const hit = tool ? undefined : stage.elementAt(toBoard(view.get(), pointOf(event)))
       if (hit) onOpen?.(hit, event)

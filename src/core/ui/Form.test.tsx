@@ -132,6 +132,35 @@ it('reads figures as the company writes them, and sends none that could mean two
   expect(save).toHaveBeenCalledExactlyOnceWith('0.25')
 })
 
+function LengthForm() {
+  const [minutes, setMinutes] = useState(30)
+  return (
+    <>
+      <NumericInput
+        aria-label="Minutes"
+        value={String(minutes)}
+        onChange={(text) => text && setMinutes(Math.max(5, Number(text)))}
+      />
+      <Button onClick={() => setMinutes(60)}>An hour</Button>
+    </>
+  )
+}
+
+it('lets people type a number in a field that always has an allowed one', async () => {
+  const user = userEvent.setup()
+  render(<LengthForm />)
+  const minutes = screen.getByLabelText<HTMLInputElement>('Minutes')
+  await user.clear(minutes)
+  expect(minutes.value).toBe('')
+  await user.type(minutes, '45')
+  expect(minutes.value).toBe('45')
+  await user.click(screen.getByRole('button', { name: 'An hour' }))
+  expect(minutes.value).toBe('60')
+  await user.clear(minutes)
+  await user.tab()
+  expect(minutes.value).toBe('60')
+})
+
 function CurrencyForm() {
   const [currency, setCurrency] = useState<string | null>(null)
   useEffect(() => setCurrency('eur'), [])

@@ -50,6 +50,8 @@ interface Draft {
   text: string
   number: string
   problem?: string
+  /** What became of it: an owner may hold on to the last number, or to the next one allowed. */
+  answer?: string
 }
 
 /** Whether the value is still the one that was typed, and not one that came from elsewhere. */
@@ -91,7 +93,10 @@ function NumberControl({
   useLayoutEffect(() => {
     if (focused) field.current?.select()
   }, [focused])
-  if (draft && !isOf(value, draft)) setDraft(undefined)
+  if (draft && value !== draft.answer) {
+    const isAnswer = draft.answer === undefined || isOf(value, draft)
+    setDraft(isAnswer ? { ...draft, answer: value } : undefined)
+  }
   const problem = draft?.problem ?? ''
   useEffect(() => field.current?.setCustomValidity(problem), [problem])
   const places = currency === undefined ? undefined : bookedDigits(currency)

@@ -44,7 +44,7 @@ export function Tabs<Value extends string>({
               id={tab.id}
               value={tab.value}
               disabled={tab.disabled}
-              className="flex h-9 items-center gap-1.5 whitespace-nowrap rounded-sm text-muted-foreground transition-colors hover:text-foreground focus-visible:-outline-offset-2 data-active:font-medium data-active:text-foreground data-disabled:opacity-50"
+              className="flex h-9 min-w-6 shrink-0 items-center gap-1.5 whitespace-nowrap rounded-sm text-muted-foreground transition-colors hover:text-foreground focus-visible:-outline-offset-2 data-active:font-medium data-active:text-foreground data-disabled:opacity-50"
             >
               {tab.label}
             </BaseTabs.Tab>

@@ -425,6 +425,7 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
   const ownPage = () => call({ action: 'open', name: 'ben', slug: 'team' })
   expect((await ownPage()).name).toBe('ben')
   const { token } = await book(type.slug, '2027-08-02T10:00:00Z')
+  await work()
   const hostOf = async () => ((await call({ action: 'booking', token })).hosts as string[])[0]
   expect(await hostOf()).toBe('ben')
   await ann.client
@@ -437,6 +438,12 @@ it('hands the guests of somebody who leaves to a colleague who is free', async (
     .rpc('remove_from_workspace', { p_workspace_id: workspace_id, p_user_id: ben.id })
     .throwOnError()
   expect(await hostOf()).toBe('ann')
+  await work()
+  const inHisCalendar = filesTo(ben.email, ['METHOD', 'SEQUENCE', 'SUMMARY'])
+  expect(inHisCalendar.filter(([, , title]) => title?.startsWith('Team'))).toEqual([
+    ['REQUEST', '0', 'Team: Gus and ben'],
+    ['CANCEL', '1', 'Team: Gus and ben'],
+  ])
   // Also where she took him out herself.
   const { data: hers } = await ann.client.from('notices').select('title').eq('event', 'handed_on')
   expect(hers?.map(({ title }) => title)).toContain('You take over a booking')

@@ -284,6 +284,11 @@ begin
       order by app.works_at(h, v) desc, n limit 1);
     if v_next is null and cardinality(v.host_ids) = 1 then v_next := app.heir_of(p_workspace_id, p_user_id); end if;
     if v_next is null and cardinality(v.host_ids) = 1 then continue; end if;
+    -- It leaves their calendar, too, or they would still come, and count as busy.
+    perform public.schedule_work('daymark-letter', jsonb_build_object('event', 'cancelled', 'reader', 'host', 'email', u.email, 'by_guest', false, 'facts',
+      public.booking_to_mail(v.id) || jsonb_build_object('status', 'cancelled', 'sequence', v.sequence + 1, 'again', null)))
+    from auth.users u left join public.daymark_notification_preferences n on n.user_id = u.id
+    where u.id = p_user_id and v.was_confirmed and coalesce(n.notify_as_host, true);
     update public.bookings set host_ids = ids, host_user_id = ids[1], sequence = sequence + 1,
       -- A link of the former host's own account opens to nobody else.
       meeting_url = case when ids[1] = host_user_id then meeting_url end

@@ -218,7 +218,7 @@ begin
   return null;
 end $$;
 
--- Adds grants, all or none. One may name the employee whom it is for.
+-- Adds grants, all or none. One may name the employee whom it is for, and an id of its own.
 create or replace function public.sharewick_add_grants(p_company_id uuid, p_grants jsonb) returns setof public.sharewick_option_grants
 language plpgsql set search_path = '' as $$
 declare
@@ -227,7 +227,7 @@ declare
   v_ids uuid[] := '{}';
 begin
   for v_grant in select * from jsonb_array_elements(p_grants) loop
-    v_id := gen_random_uuid();
+    v_id := coalesce(app.as_id(v_grant ->> 'id'), gen_random_uuid());
     perform app.write_rows('public.sharewick_option_grants', p_company_id,
       jsonb_build_array(v_grant - 'employee_id' || jsonb_build_object('id', v_id)));
     perform app.tie_to_staff(array[v_id], (v_grant ->> 'employee_id')::uuid);

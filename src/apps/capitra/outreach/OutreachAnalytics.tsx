@@ -92,7 +92,7 @@ function OutreachChannelCard({ channel, isTopPerformer }: OutreachChannelCardPro
         >
           <Icon aria-hidden className="size-4" />
         </span>
-        <h2 className="flex min-w-0 flex-1 items-center gap-2 font-medium">
+        <h2 className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 font-medium">
           <span className="truncate">{channel.channel}</span>
           {isTopPerformer && <Badge tone="success">Top Performer</Badge>}
         </h2>

@@ -20,7 +20,9 @@ export const RowHead = ({ lead, title, detail, children }: RowHeadProps) => (
           <span className="block truncate font-normal text-muted-foreground text-xs">{detail}</span>
         )}
       </span>
-      {children && <span className="flex min-w-0 items-center gap-3">{children}</span>}
+      {children && (
+        <span className="flex min-w-0 flex-wrap items-center gap-x-3 gap-y-1">{children}</span>
+      )}
     </span>
   </span>
 )

@@ -112,7 +112,15 @@ export default function Bookings() {
       id: 'guest',
       header: 'Guest',
       minWidth: 140,
-      cell: ({ guest_name }) => <HighlightMatch text={guest_name} query={settledSearch} isOnce />,
+      cell: ({ guest_name, starts_at }) => (
+        <>
+          {/* A phone has no room for the next column. */}
+          <span className="mr-2 text-muted-foreground tabular-nums @md/view:hidden">
+            {time(starts_at)}
+          </span>
+          <HighlightMatch text={guest_name} query={settledSearch} isOnce />
+        </>
+      ),
     },
     {
       id: 'time',

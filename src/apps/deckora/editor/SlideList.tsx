@@ -68,8 +68,13 @@ export const SlideThumbnail = memo(function SlideThumbnail(props: SlideThumbnail
         </ScaledSlide>
       </button>
       {canEdit && (
-        // A finger on the slide, which hovers over nothing, must not meet a button that it can't see.
-        <span className="pointer-events-none absolute top-1 right-1 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:pointer-events-auto focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100 max-sm:hidden">
+        // Nobody presses a button that they can't see. Fingers, which hover over nothing, find them on the slide in front.
+        <span
+          className={cn(
+            'pointer-events-none absolute top-1 right-1 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:pointer-events-auto focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100 max-sm:hidden',
+            isCurrent && 'pointer-coarse:pointer-events-auto pointer-coarse:opacity-100',
+          )}
+        >
           <IconButton
             icon={Copy}
             size="icon-sm"

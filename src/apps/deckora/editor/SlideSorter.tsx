@@ -62,8 +62,8 @@ export const SorterCard = memo(function SorterCard(props: SorterCardProps) {
         </span>
       </button>
       {!batchMode && canEdit && (
-        // A finger on the slide, which hovers over nothing, must not meet a button that it can't see.
-        <span className="pointer-events-none absolute top-2 right-2 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:pointer-events-auto focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100">
+        // Nobody presses a button that they can't see.
+        <span className="pointer-events-none absolute top-2 right-2 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:pointer-events-auto focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100 pointer-coarse:pointer-events-auto pointer-coarse:opacity-100">
           <IconButton
             icon={Copy}
             size="icon-sm"

@@ -1,8 +1,10 @@
+import { ChevronLeft, ChevronRight, X } from 'lucide-react'
 import { AnimatePresence, motion } from 'motion/react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { PictureContext } from '#core/stage/picture/Picture.tsx'
 import { slideTransition } from '#core/stage/slideTransition.ts'
+import { IconButton } from '#core/ui/IconButton.tsx'
 import type { DeckTheme } from '../model/theme.ts'
 import { useSlidePicture } from '../records/pictures.ts'
 import type { Slide } from '../records/slides.ts'
@@ -10,7 +12,7 @@ import { PresenterView } from './PresenterView.tsx'
 import { prepareShow } from './prepareShow.ts'
 import { ShownSlide } from './ShownSlide.tsx'
 import { HelpOverlay, ShowTools } from './showTools.tsx'
-import { useShow } from './useShow.ts'
+import { type Show, useShow } from './useShow.ts'
 
 interface PresentationModeProps {
   slides: readonly Slide[]
@@ -73,7 +75,10 @@ export function PresentationMode(props: PresentationModeProps) {
         {isPresenting ? (
           <PresenterView show={show} slides={slides} theme={theme} hasHall={hall !== null} />
         ) : (
-          screen
+          <>
+            {screen}
+            <TouchBar show={show} count={slides.length} onExit={onExit} />
+          </>
         )}
         {show.isHelpOpen && <HelpOverlay onClose={() => show.press('?')} />}
         {show.jump !== undefined && (
@@ -85,6 +90,21 @@ export function PresentationMode(props: PresentationModeProps) {
       {hall && createPortal(screen, hall.document.body)}
     </PictureContext>,
     document.body,
+  )
+}
+
+/** For fingers, which have no Escape key. */
+function TouchBar({ show, count, onExit }: { show: Show; count: number; onExit: () => void }) {
+  const { index, previous, next } = show
+  return (
+    <div className="dark absolute right-3 bottom-3 hidden items-center gap-1 rounded-full bg-black/60 px-2 py-1 text-white pointer-coarse:flex">
+      <IconButton icon={ChevronLeft} label="Previous" onClick={previous} />
+      <span className="tabular-nums">
+        {index + 1} / {count}
+      </span>
+      <IconButton icon={ChevronRight} label="Next" onClick={next} />
+      <IconButton icon={X} label="End" onClick={onExit} />
+    </div>
   )
 }
 

@@ -2,7 +2,7 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { InlineEdit } from './InlineEdit.tsx'
 
 afterEach(cleanup)
@@ -20,4 +20,17 @@ it('is written at once in what is new, and keeps the keyboard where it was', asy
   expect(document.activeElement).toBe(title)
   await user.keyboard('{Enter}Nobody{Escape}')
   expect(document.activeElement?.textContent).toBe('Guests')
+})
+
+it('leaves what a colleague wrote meanwhile, where nothing was typed', async () => {
+  const user = userEvent.setup()
+  const change = vi.fn()
+  const title = (value: string) => (
+    <InlineEdit label="Title" value={value} onChange={change} startsOpen />
+  )
+  const { rerender } = render(title('Untitled'))
+  rerender(title('Guests in May'))
+  await user.tab()
+  expect(change).not.toHaveBeenCalled()
+  expect(screen.getByRole('button').textContent).toBe('Guests in May')
 })

@@ -36,6 +36,8 @@ export function InlineEdit({
   className,
 }: InlineEditProps) {
   const [draft, setDraft] = useState(startsOpen && !disabled ? value : undefined)
+  /** A colleague may write another text meanwhile. */
+  const before = useRef(value)
   // The field is left once more while it goes away.
   const isDone = useRef(false)
   /** Whoever ends with a key goes on from here by keys. */
@@ -59,6 +61,7 @@ export function InlineEdit({
         onClick={(event) => {
           event.stopPropagation()
           isDone.current = false
+          before.current = value
           setDraft(value)
         }}
         className={cn(
@@ -84,7 +87,7 @@ export function InlineEdit({
     if (isDone.current) return
     const text = draft.trim()
     end()
-    if (text !== value && (text || !preventEmpty)) onChange(text)
+    if (text !== before.current && (text || !preventEmpty)) onChange(text)
   }
   const follow = (event: KeyboardEvent) => {
     // The builder's own shortcuts wait.

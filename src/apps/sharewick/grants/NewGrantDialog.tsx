@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useFilledIn } from '#core/ai/useFilledIn.ts'
 import { hasErrors } from '#core/ui/Form.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
@@ -34,6 +35,7 @@ interface NewGrantDialogProps {
 /** Issues one grant. What was typed stays until it is saved. */
 export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogProps) {
   const { companyId, settings } = useEquity()
+  const [id] = useState(() => crypto.randomUUID())
   const [fields, setTyped] = useFields<Partial<GrantDraft>>(recipient ?? {})
   // What one letter said and another doesn't is as if it had never been typed.
   const typed: typeof fields = Object.fromEntries(
@@ -68,7 +70,7 @@ export function NewGrantDialog({ recipient, onAdded, onClose }: NewGrantDialogPr
       problems.strikePrice = `${expired} ${problems.strikePrice}`
     }
     if (hasErrors(problems)) return problems
-    await grantRecords.add(newGrantRow(draft, companyId, localToday()))
+    await grantRecords.add({ ...newGrantRow(draft, companyId, localToday()), id })
     onAdded?.()
   }
 

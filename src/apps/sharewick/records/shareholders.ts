@@ -3,6 +3,7 @@ import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { changesOf } from '#lib/changes.ts'
 import { sum } from '#lib/number.ts'
+import { addedBefore } from './addedBefore.ts'
 import { type AddedShares, askAboutAuthorized } from './askAboutAuthorized.tsx'
 import { shownList, useShownList } from './shownList.ts'
 
@@ -57,8 +58,16 @@ export const shareholderRecords = {
     await askAboutNewShares(row.company_id, [added])
     return records.add(row)
   },
-  /** Adds what a form holds, or writes what it changed in the holder that it was opened with. */
-  save: async (opened: Shareholder | undefined, row: NewRow<'sharewick_shareholders'>) => {
+  /**
+   * Adds what a form holds, or writes what it changed in the holder that it was opened with. A new one has the form's
+   * id, so that nobody is added twice whose first reply got lost.
+   */
+  save: async (
+    known: Shareholder | undefined,
+    row: NewRow<'sharewick_shareholders'>,
+  ): Promise<Shareholder> => {
+    const opened =
+      known ?? (row.id ? await addedBefore('sharewick_shareholders', row.id) : undefined)
     if (!opened) return shareholderRecords.add(row)
     const changed = changesOf<Shareholder>(opened, row as Partial<Shareholder>)
     if (!changed) return opened

@@ -38,6 +38,7 @@ export function StakeholderDialog({ companyId, onClose, onSaved }: StakeholderDi
   })
   const [picked, setPicked] = useState<{ holder: Shareholder; form: StakeholderForm }>()
   const [page, setPage] = useState<StakeholderPage>('profile')
+  const [id] = useState(() => crypto.randomUUID())
 
   const pick = async (holder: Shareholder) => {
     try {
@@ -66,7 +67,11 @@ export function StakeholderDialog({ companyId, onClose, onSaved }: StakeholderDi
     }
     const values = readStakeholderForm(form, picked)
     const row = { ...values, share_class_id: hasShares ? values.share_class_id : null }
-    const saved = await shareholderRecords.save(picked?.holder, { company_id: companyId, ...row })
+    const saved = await shareholderRecords.save(picked?.holder, {
+      company_id: companyId,
+      ...row,
+      ...(!picked && { id }),
+    })
     onSaved?.(saved)
   }
 

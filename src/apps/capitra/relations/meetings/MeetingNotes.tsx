@@ -37,7 +37,7 @@ export default function MeetingNotes() {
           >
             {open > 0 && <Badge tone="warning">{plural(open, 'thing')} to do</Badge>}
             <LookBadge look={lookOf(meetingKinds, type)} />
-            <span className="w-24 text-right font-normal text-muted-foreground text-xs">
+            <span className="whitespace-nowrap sm:w-24 sm:text-right font-normal text-muted-foreground text-xs">
               {day(date.slice(0, 10))}
             </span>
           </RowHead>

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { Field } from '#core/ui/Field.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
 import { localToday } from '#lib/day.ts'
@@ -23,6 +24,7 @@ import { buildWizardGrant, newWizardGrant, proposalOf, type WizardGrant } from '
 /** Issues one grant, starting from what the person will do. */
 export function GrantWizard({ onDone }: { onDone: () => void }) {
   const { companyId } = useEquity()
+  const [id] = useState(() => crypto.randomUUID())
   const [chosen, set] = useFields<Partial<WizardGrant>>({})
   const grant = {
     ...newWizardGrant(grantingRoles[0]!, localToday()),
@@ -101,7 +103,7 @@ export function GrantWizard({ onDone }: { onDone: () => void }) {
       finishLabel="Add grant"
       onLeave={onDone}
       onFinish={async () => {
-        await grantRecords.add(buildWizardGrant(grant, companyId))
+        await grantRecords.add({ ...buildWizardGrant(grant, companyId), id })
         onDone()
       }}
     />
