@@ -58,7 +58,10 @@ export function changeMany<Item extends { id: string }>({
       const { done, refusals } = await tryAll(items, ask, atOnce)
       const [first] = refusals
       const description = reasonsOf(refusals, items.length, nameOf)
-      if (first && done.length === 0) throw new BackendError(first.error.kind, description)
+      if (first && done.length === 0) {
+        const isOne = description === first.error.message
+        throw isOne ? first.error : new BackendError(first.error.kind, description)
+      }
       const told = `${some(done.length)} ${verb}`
       if (first)
         toast.warning(`${told}, ${writeFigure(items.length - done.length)} not`, { description })
@@ -66,6 +69,8 @@ export function changeMany<Item extends { id: string }>({
       return done
     },
     changes,
+    // Until then the list still shows what is gone, selected for the next press.
+    untilShown: true,
     failure: `${some(items.length)} not ${verb}`,
   })
 }
