@@ -8,6 +8,13 @@ begin
   if new.direction <> 'sales' then
     new.input_account_id := coalesce(new.input_account_id, app.default_account(new.company_id, 'input_tax'));
   end if;
+  -- What its documents booked to the accounts that it had until now stays tax.
+  if tg_op = 'UPDATE' then
+    insert into app.former_tax_accounts (rate_id, account_id, is_output)
+    select old.id, id, is_output from (values (old.output_account_id, new.output_account_id, true), (old.input_account_id, new.input_account_id, false))
+      a (id, next_id, is_output)
+    where id is distinct from next_id and id is not null on conflict do nothing;
+  end if;
   if new.is_default and (tg_op = 'INSERT' or not old.is_default) then
     update public.ledgra_tax_rates set is_default = false where company_id = new.company_id and is_default and id <> new.id;
   end if;
@@ -157,13 +164,19 @@ $$;
 create or replace function app.booked_tax(p_company_id uuid, p_from date, p_to date)
 returns table (account_id uuid, is_output boolean, amount numeric)
 language sql stable security definer set search_path = '' as $$
-  with tax as materialized (
+  with current as materialized (
     select a.id, bool_or(a.is_output) as is_output from (
       select output_account_id as id, true as is_output from public.ledgra_tax_rates where company_id = p_company_id
       union all select input_account_id, false from public.ledgra_tax_rates where company_id = p_company_id
       union all select app.posting_account(p_company_id, 'output_tax'), true
       union all select app.default_account(p_company_id, 'input_tax'), false
     ) a where a.id is not null group by a.id
+  ), tax as materialized (
+    select id, is_output, null::uuid as rate_id from current
+    union all
+    -- Of an account that a rate had before, only what its own documents booked there.
+    select f.account_id, bool_or(f.is_output), f.rate_id from app.former_tax_accounts f join public.ledgra_tax_rates r on r.id = f.rate_id
+    where r.company_id = p_company_id and f.account_id not in (select id from current) group by f.account_id, f.rate_id
   ), kinds as materialized (
     select a.id,
       a.id = any (array[app.default_account(p_company_id, 'opening_balance_equity')]) as is_opening,
@@ -176,7 +189,7 @@ language sql stable security definer set search_path = '' as $$
     select e.id from public.ledgra_journal_entries e
     join public.ledgra_journal_lines l on l.journal_entry_id = e.id
     join kinds k on k.id = l.account_id
-    left join tax t on t.id = l.account_id
+    left join tax t on t.id = l.account_id and (t.rate_id is null or t.rate_id = l.tax_rate_id)
     cross join lateral (select case when e.source_type = 'reversal' then -1 else 1 end * (l.base_debit - l.base_credit) as moved) m
     where e.company_id = p_company_id and e.is_posted
       and (e.date between p_from and p_to or e.id in (select app.late_tax_entries(p_company_id, p_from, p_to)))
@@ -186,7 +199,8 @@ language sql stable security definer set search_path = '' as $$
       or sum(m.moved) filter (where not t.is_output) > 0 and coalesce(sum(m.moved) filter (where t.is_output), 0) <= 0)
   )
   select t.id, t.is_output, sum(case when t.is_output then 1 else -1 end * (l.base_credit - l.base_debit))
-  from entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id join tax t on t.id = l.account_id
+  from entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id
+  join tax t on t.id = l.account_id and (t.rate_id is null or t.rate_id = l.tax_rate_id)
   group by t.id, t.is_output
 $$;
 
