@@ -129,17 +129,9 @@ begin
   return (
     with lines as (
       select tax_rate_id, amount as out_base, tax as out_tax, 0::numeric as in_base, 0::numeric as in_tax
-      from app.reported_lines(p_company_id, 'invoice', p_from, p_to) where status not in ('void', 'cancelled')
+      from app.counted_lines(p_company_id, 'invoice', p_from, p_to)
       union all
-      select tax_rate_id, 0, 0, amount, tax from app.reported_lines(p_company_id, 'bill', p_from, p_to) where status <> 'void'
-      union all
-      -- What was voided after its own period is taken off in that of its voiding, as in the returns.
-      select l.tax_rate_id, case kind when 'invoice' then -l.amount else 0 end, case kind when 'invoice' then -l.tax else 0 end,
-        case kind when 'bill' then -l.amount else 0 end, case kind when 'bill' then -l.tax else 0 end
-      from (values ('invoice'), ('bill')) k (kind)
-      cross join lateral (select array_agg(id) as ids, coalesce(min(date), 'infinity') as first, max(date) as last
-        from app.voided_later(p_company_id, kind, p_from, p_to)) d
-      cross join lateral app.reported_lines(p_company_id, kind, d.first, d.last) l where l.document_id = any (d.ids)
+      select tax_rate_id, 0, 0, amount, tax from app.counted_lines(p_company_id, 'bill', p_from, p_to)
     )
     select coalesce(jsonb_agg(r order by "outputTax" desc, name), '[]') from (
       select l.tax_rate_id as id, coalesce(t.name, 'No Tax') as name, coalesce(t.rate, 0) as rate, t.region,
