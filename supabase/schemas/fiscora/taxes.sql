@@ -43,6 +43,8 @@ begin
   v_new.id := gen_random_uuid();
   v_new.created_at := clock_timestamp();
   insert into public.ledgra_tax_rates select v_new.*;
+  update app.replaced_tax_rates set next_id = v_new.id where next_id = new.id;
+  insert into app.replaced_tax_rates (rate_id, next_id) values (new.id, v_new.id);
   update public.ledgra_items set tax_rate_id = v_new.id where tax_rate_id = new.id;
   update public.ledgra_items set purchase_tax_rate_id = v_new.id where purchase_tax_rate_id = new.id;
   -- What will be written by itself, or by a rule, names its rate in its lines.
@@ -54,6 +56,18 @@ begin
   where company_id = new.company_id and actions::text like '%' || new.id || '%';
   return null;
 end $$;
+
+-- Lines that are written anew have today's percentage, also where they are copied from an older paper or typed in a window that
+-- still offered the old one. Days before the change keep that.
+create or replace function app.with_rates_of_day(p_company_id uuid, p_lines jsonb, p_day date) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(line || case when r.next_id is not null then jsonb_build_object('tax_rate_id', r.next_id) else '{}' end order by n)
+  from jsonb_array_elements(p_lines) with ordinality l (line, n)
+  left join (
+    select r.rate_id, r.next_id from app.replaced_tax_rates r join public.ledgra_tax_rates t on t.id = r.next_id
+    where t.company_id = p_company_id and t.is_active and r.replaced_on <= p_day
+  ) r on r.rate_id::text = line ->> 'tax_rate_id' and line ->> 'id' is null
+$$;
 
 create or replace function app.guard_tax_return() returns trigger
 language plpgsql security definer set search_path = '' as $$
