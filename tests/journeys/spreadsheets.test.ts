@@ -299,7 +299,7 @@ it('writes into the row that was just begun, from the bar above and where a filt
   await page.getByText('1 row of 3').waitFor()
   await field.focus()
   // The cell in which she stood is out of sight.
-  await expect.poll(active).toBe('Item, row 4: empty')
+  await expect.poll(active).toBe('Item, row 4: new row')
   await press('Control+Home', 'Control+Alt+=')
   await expect.poll(active).toBe('Item, row 3: empty')
   await type('Tape')
