@@ -12,11 +12,12 @@ $$;
 -- Expenses that were agreed to in a period and taken back after it, and below 0 those of other days that were taken back in it.
 -- The books tell, whatever became of the expense since.
 create or replace function app.expenses_taken_back(p_company_id uuid, p_from date default null, p_to date default null)
-returns table (contact_id uuid, amount numeric, n int) language sql stable security definer set search_path = '' as $$
-  select l.contact_id, case when is_back then -l.amount else l.amount end, case when is_back then 0 else 1 end
+returns table (contact_id uuid, project_id uuid, amount numeric, n int) language sql stable security definer set search_path = '' as $$
+  select l.contact_id, x.project_id, case when is_back then -l.amount else l.amount end, case when is_back then 0 else 1 end
   from public.ledgra_journal_entries e
   join public.ledgra_journal_entries r on r.id = e.reversal_id
   join public.ledgra_companies c on c.id = e.company_id
+  left join public.ledgra_expenses x on x.id = e.source_id
   cross join lateral (select e.date between coalesce(p_from, '-infinity') and coalesce(p_to, 'infinity') as is_booked,
     r.date between coalesce(p_from, '-infinity') and coalesce(p_to, 'infinity') as is_back) p
   cross join lateral (
