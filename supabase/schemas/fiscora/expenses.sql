@@ -332,7 +332,10 @@ declare e public.ledgra_expenses;
 begin
   select * into e from public.ledgra_expenses where id = p_id;
   perform app.require_finance(e.company_id, null);
-  if e.submitted_by is distinct from auth.uid() then perform app.require_finance(e.company_id, 'purchases.edit'); end if;
+  -- What a colleague handed in is decided about. Whoever can't reject it can't have it vanish with its receipt either.
+  if e.submitted_by is distinct from auth.uid() then
+    perform app.require_finance(e.company_id, case when e.submitted_by is null then 'purchases.edit' else 'expenses.approve' end);
+  end if;
   e := app.expense_for_change(p_id);
   if e.status in ('approved', 'reimbursed') then
     raise exception '% expenses cannot be deleted — reject and create an adjustment instead', initcap(e.status) using errcode = 'PT409';
