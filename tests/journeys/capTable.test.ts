@@ -82,6 +82,21 @@ it('shows who owns a company, issued, diluted and with its SAFEs, and guards its
   await question.getByText('Delete share class "Series Seed"?').waitFor()
   await question.getByRole('button', { name: 'Delete class' }).click()
   await classes.getByText('Series Seed').waitFor({ state: 'detached' })
+
+  // A round that was entered as closed issued nothing: it says so, and can go again.
+  await page.goto(`${url}/sharewick#view=rounds`)
+  await page.getByRole('button', { name: 'Plan a round' }).click()
+  const terms = page.getByRole('dialog', { name: 'Plan a round' })
+  await terms.getByLabel('Name').fill('Friends round')
+  await terms.getByRole('combobox', { name: 'Status' }).click()
+  await page.getByRole('option', { name: 'Closed' }).click()
+  await terms.getByText('It issues no shares').waitFor()
+  await terms.getByRole('button', { name: 'Add round' }).click()
+  const friends = page.getByRole('grid').getByText('Friends round')
+  await friends.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete round' }).click()
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await friends.waitFor({ state: 'detached' })
 })
 
 it('closes a round with two SAFEs, sells shares, undoes the sale and exports the ledger', async () => {

@@ -23,6 +23,8 @@ export interface SearchOption {
 
 interface OptionGroup {
   label: string
+  /** What stands above the group, where its label alone is too plain. */
+  heading?: ReactNode
   options: SearchOption[]
 }
 
@@ -84,6 +86,7 @@ export function Combobox({
     if (isGrouped(options)) {
       return options.map((group) => ({
         value: group.label,
+        heading: group.heading,
         items: bestFirst(group.options, search),
       }))
     }
@@ -198,11 +201,13 @@ export function Combobox({
               {emptyText}
             </BaseCombobox.Empty>
             <BaseCombobox.List className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-1 data-empty:hidden">
-              {(entry: SearchOption | { value: string; items: SearchOption[] }) =>
+              {(
+                entry: SearchOption | { value: string; heading?: ReactNode; items: SearchOption[] },
+              ) =>
                 'items' in entry ? (
                   <BaseCombobox.Group key={entry.value} items={entry.items}>
                     <BaseCombobox.GroupLabel className={optionLabelClass}>
-                      {entry.value}
+                      {entry.heading ?? entry.value}
                     </BaseCombobox.GroupLabel>
                     <BaseCombobox.Collection>
                       {(option: SearchOption) => <Row key={option.value} option={option} />}

@@ -37,9 +37,15 @@ const movingKeys = ['Tab', 'Escape', 'Shift', 'Control', 'Alt', 'Meta']
 const choices =
   'button, [role=option], [role=checkbox], [role=switch], [role=radio], [role=gridcell]'
 
+/** Fields that were changed mark themselves; what is saved at once stands in an element with `data-saved`. */
+const isEdited = (popup: Element) =>
+  popup.querySelector('[data-dirty]:not([data-saved] *)') !== null
+
 /** Whether the user has entered or chosen anything yet: values that fill themselves in are nothing to lose. */
 function useEntries() {
   const hasEntered = useRef(false)
+  // The fields of a tab that was left are gone from the page, and their marks with them.
+  const hasEditsBehind = useRef(false)
   const enter = () => {
     hasEntered.current = true
   }
@@ -49,12 +55,22 @@ function useEntries() {
     onKeyDown: ({ key }: KeyboardEvent) => {
       if (!movingKeys.includes(key)) enter()
     },
-    onClick: ({ target }: MouseEvent) => {
+    onClick: ({ target, currentTarget }: MouseEvent) => {
+      if ((target as Element).closest('[role=tab]')) {
+        hasEditsBehind.current ||= hasEntered.current && isEdited(currentTarget)
+        return
+      }
       const choice = (target as Element).closest(choices)
       if (choice && !choice.hasAttribute('aria-haspopup')) enter()
     },
   }
-  return { hasEntered, handlers }
+  const forget = () => {
+    hasEntered.current = false
+    hasEditsBehind.current = false
+  }
+  const hasEdits = (popup: Element | null) =>
+    hasEditsBehind.current || (hasEntered.current && popup !== null && isEdited(popup))
+  return { hasEdits, forget, handlers }
 }
 
 interface FrameProps extends Omit<DialogProps, 'size'> {
@@ -75,16 +91,13 @@ function Frame({
 }: FrameProps) {
   const popup = useRef<HTMLDivElement>(null)
   const actions = useRef<BaseDialog.Root.Actions>(null)
-  const { hasEntered, handlers } = useEntries()
+  const { hasEdits, forget, handlers } = useEntries()
 
-  // Escape and a press outside happen by accident. Fields mark themselves once they were changed; what is saved at once has
-  // nothing to lose, and stands in an element with `data-saved`.
+  // Escape and a press outside happen by accident.
   const change = async (next: boolean, details: BaseDialog.Root.ChangeEventDetails) => {
     const accidental = details.reason === 'escape-key' || details.reason === 'outside-press'
-    const hasEdits =
-      hasEntered.current && popup.current?.querySelector('[data-dirty]:not([data-saved] *)')
-    if (next || !accidental || isLive || !hasEdits) {
-      hasEntered.current = false
+    if (next || !accidental || isLive || !hasEdits(popup.current)) {
+      forget()
       onOpenChange?.(next)
       return
     }

@@ -15,6 +15,7 @@ import { Input } from './Input.tsx'
 import { NotationProvider } from './NotationProvider.tsx'
 import { NumericInput } from './NumericInput.tsx'
 import { Select } from './Select.tsx'
+import { TabPanel, Tabs } from './Tabs.tsx'
 
 afterEach(cleanup)
 
@@ -218,4 +219,41 @@ it('asks before Escape throws away what was typed in a dialog', async () => {
   await user.keyboard('{Escape}')
   await user.click(await screen.findByRole('button', { name: 'Discard' }))
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
+it('asks for what was typed behind another tab too, and not for a mere look there', async () => {
+  const user = userEvent.setup()
+  render(
+    <>
+      <ConfirmHost />
+      <Dialog title="New holder" trigger={<Button>Open</Button>}>
+        <Tabs
+          label="Holder"
+          tabs={[
+            { value: 'who', label: 'Who' },
+            { value: 'what', label: 'What' },
+          ]}
+        >
+          <TabPanel value="who">
+            <CurrencyForm />
+            <ShareClassForm onSave={async () => undefined} />
+          </TabPanel>
+          <TabPanel value="what">Shares</TabPanel>
+        </Tabs>
+      </Dialog>
+    </>,
+  )
+  const open = () => user.click(screen.getByRole('button', { name: 'Open' }))
+  const look = () => user.click(screen.getByRole('tab', { name: 'What' }))
+  await open()
+  await vi.waitFor(() => expect(document.querySelector('[data-dirty]')).toBeTruthy())
+  await look()
+  await user.keyboard('{Escape}')
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+
+  await open()
+  await user.type(screen.getByLabelText('Name'), 'Common')
+  await look()
+  await user.keyboard('{Escape}')
+  await screen.findByRole('button', { name: 'Keep editing' })
 })

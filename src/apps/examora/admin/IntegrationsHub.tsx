@@ -1,8 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Bell, Briefcase, CalendarDays, type LucideIcon, Mail, Table2, Users } from 'lucide-react'
 import { useState } from 'react'
-import { callFunction } from '#core/data/functions.ts'
-import { tableQuery } from '#core/data/queries.ts'
 import { useFrame } from '#core/frame/useFrame.ts'
 import { StatusBadge } from '#core/ui/Badge.tsx'
 import { Button } from '#core/ui/Button.tsx'
@@ -11,6 +9,7 @@ import { EmptyHint } from '#core/ui/EmptyState.tsx'
 import WebhookSettings from '../integrations/WebhookSettings.tsx'
 import { HueChip } from '../parts/chips.tsx'
 import { FilterChips } from '../parts/FilterChips.tsx'
+import { mailStatus } from '../records/mailStatus.ts'
 
 const kinds = {
   ats: { label: 'ATS', color: '#3b82f6' },
@@ -71,13 +70,6 @@ const own: {
     place: 'report-builder',
   },
 ]
-
-const mailStatus = tableQuery({
-  key: ['mail-status'],
-  tables: [],
-  staleTime: 5 * 60_000,
-  read: (signal) => callFunction('mail-status', {}, signal),
-})
 
 const states = {
   connected: { tone: 'success', label: 'Connected' },

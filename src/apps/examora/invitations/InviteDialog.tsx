@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
 import { CheckboxList } from '#core/ui/CheckboxList.tsx'
@@ -5,6 +6,7 @@ import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Textarea } from '#core/ui/Input.tsx'
+import { Notice } from '#core/ui/Notice.tsx'
 import { SearchField } from '#core/ui/SearchField.tsx'
 import { SegmentedControl } from '#core/ui/SegmentedControl.tsx'
 import { Select } from '#core/ui/Select.tsx'
@@ -21,6 +23,7 @@ import { useExamora } from '../parts/useExamora.ts'
 import { useExamoraAssessments } from '../records/assessments.ts'
 import { addCandidates, candidates, findCandidates } from '../records/candidates.ts'
 import { createInvitations } from '../records/invitations.ts'
+import { mailStatus } from '../records/mailStatus.ts'
 import { useLetters } from '../records/messages.ts'
 import { useExamoraSettings } from '../settings/useExamoraSettings.ts'
 
@@ -37,6 +40,7 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
   const { assessments } = useExamoraAssessments(workspaceId)
   const { settings } = useExamoraSettings()
   const { currentWorkspace } = useWorkspace()
+  const { data: mail } = useQuery(mailStatus)
   const usual = useLetters(workspaceId).find(({ key }) => key === 'assessment_invite')!
   const [assessment, setAssessment] = useState(assessmentId ?? '')
   const [from, setFrom] = useState<'list' | 'pasted'>('pasted')
@@ -141,6 +145,11 @@ export function InviteDialog({ assessmentId, candidateIds, onClose }: InviteDial
         checked={isMailed}
         onCheckedChange={setMailed}
       />
+      {isMailed && mail?.status === 'missing' && (
+        <Notice tone="warning" title="No mail server is set up">
+          The letters wait until there is one. Until then, copy each link from the invitations.
+        </Notice>
+      )}
       {isMailed && <LetterFields letter={letter} onChange={setTyped} />}
     </FormDialog>
   )

@@ -19,6 +19,9 @@ interface InlineEditProps {
   className?: string
 }
 
+/** The text stands where it would without the room at its sides, which therefore doesn't count as width. */
+const box = '-mx-1 max-w-[calc(100%+0.5rem)] rounded-sm px-1'
+
 /** A text that is written where it stands. Enter or leaving keeps what was typed, Escape drops it. */
 export function InlineEdit({
   value,
@@ -63,7 +66,8 @@ export function InlineEdit({
         }}
         className={cn(
           look,
-          'group/edit relative -mx-1 cursor-text rounded-sm px-1 outline-1 outline-transparent hover:outline-border focus-visible:-outline-offset-1 focus-visible:outline-2 focus-visible:outline-ring',
+          box,
+          'group/edit relative cursor-text outline-1 outline-transparent hover:outline-border focus-visible:-outline-offset-1 focus-visible:outline-2 focus-visible:outline-ring',
         )}
       >
         {shown}
@@ -104,6 +108,7 @@ export function InlineEdit({
       autoFocus
       rows={1}
       aria-label={label}
+      placeholder={placeholder}
       value={draft}
       onChange={(event) => setDraft(event.target.value)}
       onFocus={({ currentTarget }) => {
@@ -114,7 +119,8 @@ export function InlineEdit({
       onKeyDown={follow}
       onBlur={commit}
       className={cn(
-        '-mx-1 field-sizing-content inline-block min-w-16 max-w-full resize-none rounded-sm bg-transparent px-1 align-top text-inherit leading-[inherit] tracking-[inherit] outline-1 outline-ring',
+        box,
+        'field-sizing-content inline-block min-w-16 resize-none bg-transparent align-top text-inherit leading-[inherit] tracking-[inherit] outline-1 outline-ring',
         className,
       )}
     />

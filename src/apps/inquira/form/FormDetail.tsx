@@ -110,7 +110,7 @@ function LoadedForm({ form, tab }: { form: FormView; tab: string | undefined }) 
               selectAllOnFocus
               startsOpen={!hasQuestions && title === untitled}
               label="Title of the form"
-              className="max-w-full truncate whitespace-nowrap"
+              className="truncate whitespace-nowrap"
             />
           </h2>
           <FormStatus form={form} />

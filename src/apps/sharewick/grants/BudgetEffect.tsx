@@ -20,7 +20,8 @@ export function BudgetEffect({ shares, subBudgetId }: BudgetEffectProps) {
   if (shares > inPool) {
     return (
       <Notice tone="warning" title={`${count(shares - inPool)} more than the pool holds`}>
-        The option pool has {count(inPool)} shares left. Increase it before these are granted.
+        The option pool has {count(inPool)} shares left. Increase it in the company’s profile before
+        these are granted.
       </Notice>
     )
   }

@@ -72,14 +72,14 @@ export function GrantDetailSheet({
     >
       <DialogBody className="gap-6 pb-4 [&>*]:shrink-0">
         <PostTerminationExerciseBanner grant={grant} today={today} />
-        <div className="flex items-center gap-6">
+        <div className="flex flex-wrap items-center gap-6 max-sm:justify-center">
           <VestingRing
             progress={state.vestedShares / grant.shares_granted}
             vestedShares={state.vestedShares}
             totalShares={grant.shares_granted}
             size={152}
           />
-          <Facts className="min-w-0 flex-1">
+          <Facts className="min-w-60 flex-1">
             <Fact label="Status">
               <GrantStatus grant={grant} today={today} />
             </Fact>
@@ -93,7 +93,7 @@ export function GrantDetailSheet({
             </Fact>
             <Fact label="Exercise until">{isOption && lastDay && format.formatDate(lastDay)}</Fact>
           </Facts>
-          <div className="flex w-52 shrink-0 flex-col gap-3">
+          <div className="flex w-52 shrink-0 flex-col gap-3 max-sm:w-full">
             <NextVestCard
               next={nextVestOf([grant], today)}
               formatNumber={count}
@@ -121,7 +121,7 @@ export function GrantDetailSheet({
           <EarlyVests grant={grant} today={today} canChange={canChange && isOutstanding(grant)} />
         </Section>
       </DialogBody>
-      <DialogFooter className="border-t">
+      <DialogFooter className="flex-wrap border-t">
         {canEdit && isOutstanding(grant) && (
           <Button variant="ghost" className="mr-auto" onClick={onLeave}>
             <DoorOpen aria-hidden />

@@ -122,7 +122,9 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
     >
       {isClosed ? (
         <Notice className="col-span-2">
-          This round is closed. Its shares are in the ledger; changing the terms here moves none.
+          {isDated
+            ? 'This round is closed. Its shares are in the ledger; changing the terms here moves none.'
+            : 'This round was recorded as closed and issued no shares. Its investors’ shares are added under Stakeholders.'}
         </Notice>
       ) : (
         <QuickFillFromDocument
@@ -148,6 +150,12 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
           onValueChange={(status) => set({ status })}
         />
       </Field>
+      {!round && form.status === 'closed' && (
+        <Notice className="col-span-2" title="Recorded for your history">
+          It issues no shares: those of its investors are added under Stakeholders. To have the
+          round issue them and convert SAFEs, choose “Open” and close it then.
+        </Notice>
+      )}
       <SegmentedControl
         label="Type of round"
         className="col-span-2"
@@ -205,7 +213,9 @@ export function RoundDialog({ round, onClose }: RoundDialogProps) {
             term="price_per_share"
             label="Price per share"
             name="price_per_share"
-            help="Worked out when the round closes, unless it is agreed."
+            help={
+              form.status !== 'closed' && 'Worked out when the round closes, unless it is agreed.'
+            }
           >
             <MoneyInput
               perShare

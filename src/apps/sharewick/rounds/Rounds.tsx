@@ -31,7 +31,8 @@ export default function Rounds() {
   const [closing, setClosing] = useState<FundingRound>()
   const [joined, setJoined] = useState<FundingRound>()
   const { safes } = useSafes(companyId)
-  const { data: ledger = [] } = useQuery(roundEntries(companyId))
+  const { data: entries } = useQuery(roundEntries(companyId))
+  const ledger = entries ?? []
   const [shown, setShown] = useState<'current' | 'archived'>('current')
   const hasArchived = rounds.some((round) => round.archived_at)
   const archived = hasArchived && shown === 'archived'
@@ -107,8 +108,11 @@ export default function Rounds() {
     deleteCommand({
       id: `round.delete.${round.id}`,
       label: 'Delete round',
-      // The shares that a closed round issued point to it.
-      available: canEdit && round.status !== 'closed',
+      // The shares that a closed round issued point to it. One that was only recorded has none.
+      available:
+        canEdit &&
+        (round.status !== 'closed' ||
+          entries?.some((entry) => entry.round_id === round.id) === false),
       title: `Delete ${round.name}?`,
       remove: () => deleteRound(round.id),
     }),

@@ -1,6 +1,6 @@
 import { Combobox } from '@base-ui/react/combobox'
 import { Building2, Check, ChevronsUpDown, Search, User, UserPlus } from 'lucide-react'
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { Badge } from '#core/ui/Badge.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { controlClass } from '#core/ui/controlClass.ts'
@@ -66,6 +66,20 @@ export function StakeholderCombobox<Option extends StakeholderOption>({
   const found = findStakeholders(options, text)
   const items: StakeholderOption[] = [...(isNew ? [newHolder] : []), ...found]
 
+  const name = (typed: string) => {
+    onChange(typed)
+    if (selectedId) onClearExisting()
+  }
+  // The form opens on this control, and whoever types at once names the holder, before the list has the focus, too.
+  const nameByTyping: ComponentProps<typeof Combobox.Trigger>['onKeyDown'] = (event) => {
+    if (event.ctrlKey || event.metaKey || event.altKey || event.key.length > 1) return
+    if (event.key === ' ' && !open) return
+    event.preventDefault()
+    event.preventBaseUIHandler()
+    setOpen(true)
+    name(open ? value + event.key : event.key)
+  }
+
   return (
     <Combobox.Root
       modal
@@ -77,9 +91,7 @@ export function StakeholderCombobox<Option extends StakeholderOption>({
       inputValue={value}
       onInputValueChange={(typed, { reason }) => {
         // Opening and picking set the text too; only typing names someone else.
-        if (reason !== 'input-change') return
-        onChange(typed)
-        if (selectedId) onClearExisting()
+        if (reason === 'input-change') name(typed)
       }}
       onValueChange={(option: StakeholderOption | null) => {
         if (!option) return
@@ -94,6 +106,7 @@ export function StakeholderCombobox<Option extends StakeholderOption>({
       <Combobox.Trigger
         id={id}
         autoFocus={autoFocus}
+        onKeyDown={nameByTyping}
         className={cn(
           controlClass,
           'flex h-8 select-none items-center gap-2 pr-2 pl-2.5 text-left data-popup-open:border-ring',

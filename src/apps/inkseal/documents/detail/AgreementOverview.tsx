@@ -6,6 +6,7 @@ import {
   Flag,
   Folder,
   Hourglass,
+  Link2,
   ListOrdered,
   Pencil,
   Send,
@@ -30,6 +31,7 @@ import { useInksealFolders } from '../../records/folders.ts'
 import { TagEditor } from '../../tags/TagEditor.tsx'
 import { folderPaths } from '../MoveDialog.tsx'
 import type { TabProps } from './AgreementTabContent.tsx'
+import { copySigningLink } from './copySigningLink.ts'
 import { DetailRow } from './DetailRow.tsx'
 import { DetailsDialog } from './DetailsDialog.tsx'
 
@@ -66,9 +68,16 @@ export function AgreementOverview({
           tone={isOverdue(agreement, new Date().toISOString()) ? 'warning' : 'info'}
           title={`Waits for ${current.map(({ name }) => name).join(', ')}`}
           actions={
-            <Button size="sm" variant="outline" busy={isReminding} onClick={() => onRemind()}>
-              <BellRing aria-hidden /> Remind
-            </Button>
+            <>
+              {unreached && (
+                <Button size="sm" variant="outline" onClick={() => copySigningLink(unreached.id)}>
+                  <Link2 aria-hidden /> Copy link
+                </Button>
+              )}
+              <Button size="sm" variant="outline" busy={isReminding} onClick={() => onRemind()}>
+                <BellRing aria-hidden /> Remind
+              </Button>
+            </>
           }
         >
           {unreached && `${unreached.name} has no letter yet: ${unreached.mail_error}`}

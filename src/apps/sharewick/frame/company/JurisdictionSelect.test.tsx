@@ -34,3 +34,16 @@ it('takes a jurisdiction from the list or in one’s own words', async () => {
   await userEvent.tab()
   expect(onCommit).toHaveBeenCalledWith('Elba')
 })
+
+it('takes no other country for one that it doesn’t list', async () => {
+  const onCommit = vi.fn()
+  render(<Form onCommit={onCommit} />)
+  await userEvent.click(screen.getByRole('button', { name: 'Pick from list' }))
+  await userEvent.click(screen.getByRole('combobox'))
+  await userEvent.keyboard('Hungary{Enter}')
+  expect(onCommit).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Escape}')
+  await userEvent.click(screen.getByRole('combobox'))
+  await userEvent.keyboard('United King{Enter}')
+  expect(onCommit).toHaveBeenLastCalledWith('England & Wales')
+})

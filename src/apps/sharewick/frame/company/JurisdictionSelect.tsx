@@ -1,12 +1,20 @@
 import { useState } from 'react'
 import { Button } from '#core/ui/Button.tsx'
+import { Combobox } from '#core/ui/Combobox.tsx'
 import { cn } from '#core/ui/cn.ts'
 import { Flag } from '#core/ui/Flag.tsx'
 import { Input } from '#core/ui/Input.tsx'
-import { Select } from '#core/ui/Select.tsx'
 import { jurisdictionLayout, regionProfiles } from '../settings/regionProfiles.ts'
 
 const other = 'other'
+
+const kingdom = 'United Kingdom, Great Britain, UK'
+/** The countries by whose names people look for a part of them. */
+const countries: Record<string, string> = {
+  'England & Wales': kingdom,
+  Scotland: kingdom,
+  'Northern Ireland': kingdom,
+}
 
 /** Each region with its jurisdictions; the first one of several stands below their shared title. */
 const layout = [
@@ -14,7 +22,8 @@ const layout = [
     regions.map((code, position) => {
       const { flag, label, jurisdictions } = regionProfiles[code]
       return {
-        label: (
+        label,
+        heading: (
           <>
             {title && position === 0 && (
               <span className="mb-1 block text-2xs uppercase tracking-wide">{title}</span>
@@ -22,11 +31,15 @@ const layout = [
             <Flag>{flag}</Flag> {label}
           </>
         ),
-        options: jurisdictions.map((name) => ({ value: name, label: name })),
+        options: jurisdictions.map((name) => ({
+          value: name,
+          text: name,
+          keywords: code === 'us' ? 'United States, USA' : countries[name],
+        })),
       }
     }),
   ),
-  { label: 'Elsewhere', options: [{ value: other, label: 'Other (type your own)…' }] },
+  { label: 'Elsewhere', options: [{ value: other, text: 'Other (type your own)…' }] },
 ]
 
 const known = new Set(Object.values(regionProfiles).flatMap((profile) => profile.jurisdictions))
@@ -56,11 +69,12 @@ export function JurisdictionSelect({
 
   if (!isTyping && (value === '' || known.has(value))) {
     return (
-      <Select
+      <Combobox
         id={id}
         options={layout}
         value={known.has(value) ? value : null}
         placeholder={placeholder}
+        emptyText="Not listed. Choose “Other” at the end of the whole list."
         disabled={disabled}
         className={className}
         onValueChange={(choice) => {

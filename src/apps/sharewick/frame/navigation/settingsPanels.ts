@@ -27,7 +27,7 @@ export const settingsPanels = [
     label: 'Company profile',
     group: 'company',
     description: 'Name, jurisdiction, incorporation and share figures.',
-    keywords: ['authorized shares', 'par value', 'legal name', 'founded'],
+    keywords: ['authorized shares', 'option pool', 'esop', 'par value', 'legal name', 'founded'],
   },
   {
     key: 'region',

@@ -83,7 +83,10 @@ export function useShellCommands(views: OfferedView[], actions: ShellActions): v
       })),
     ...panels
       .filter(({ group }) => group !== 'platform')
-      .map(({ key, label, icon }) => goTo('Settings', `settings/${key}`, label, icon)),
+      .map(({ key, label, icon, keywords }) => ({
+        ...goTo('Settings', `settings/${key}`, label, icon),
+        alias: keywords?.join(' '),
+      })),
     ...accountSections.map(({ key, label, icon }) =>
       goTo('Your account', `account/${key}`, label, icon),
     ),
