@@ -56,7 +56,7 @@ export const FavoriteChip = memo(function FavoriteChip({
         ref={setActivatorNodeRef}
         type="button"
         aria-label={`Reorder ${app.name}`}
-        className="absolute inset-y-0 -left-2 flex w-4 cursor-grab touch-none items-center justify-center rounded-sm text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+        className="absolute inset-y-0 -left-2 flex w-4 cursor-grab touch-none items-center justify-center rounded-sm text-muted-foreground not-group-hover:out-of-sight"
       >
         <GripVertical aria-hidden className="size-3.5" />
       </button>

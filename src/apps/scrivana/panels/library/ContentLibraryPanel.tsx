@@ -169,7 +169,7 @@ function Entry({ entry: { title, category, content }, onInsert, onRemove }: Entr
           size="icon-sm"
           label={`Remove ${title}`}
           onClick={onRemove}
-          className="absolute top-1 right-1 opacity-0 focus-visible:opacity-100 group-hover/entry:opacity-100"
+          className="absolute top-1 right-1 not-group-hover/entry:out-of-sight"
         />
       )}
     </li>

@@ -58,10 +58,11 @@ export function MediaFrame({ isSizable, label, tools, children, ...view }: Media
               className={cn(
                 popupClass,
                 // Reaches out of a picture that is narrower.
-                'absolute right-[min(0.375rem,calc(100%-11.5rem))] z-10 flex p-0.5 opacity-0 transition-opacity focus-within:opacity-100 group-hover/media:opacity-100',
+                'absolute right-[min(0.375rem,calc(100%-11.5rem))] z-10 flex p-0.5 transition-opacity',
                 // A file's own buttons stay free.
                 isSizable ? 'top-1.5' : 'bottom-full',
-                selected && 'opacity-100',
+                // A finger selects the picture first, which the buttons would cover.
+                !selected && 'not-group-hover/media:out-of-sight pointer-coarse:hidden',
               )}
             >
               {isSizable &&
