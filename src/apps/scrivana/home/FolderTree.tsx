@@ -65,7 +65,7 @@ export function FolderTree() {
       const isCurrent = view === 'documents' && detail === folder.id
       return (
         <li key={folder.id}>
-          <div className="group/folder relative" style={{ paddingLeft: depth * 12 }}>
+          <div className="group/folder relative [&>a]:pr-8" style={{ paddingLeft: depth * 12 }}>
             <NavItem
               icon={isCurrent ? FolderOpen : Folder}
               isCurrent={isCurrent}

@@ -61,8 +61,9 @@ export function MediaFrame({ isSizable, label, tools, children, ...view }: Media
                 'absolute right-[min(0.375rem,calc(100%-11.5rem))] z-10 flex p-0.5 transition-opacity',
                 // A file's own buttons stay free.
                 isSizable ? 'top-1.5' : 'bottom-full',
-                // A finger selects the picture first, which the buttons would cover.
-                !selected && 'not-group-hover/media:out-of-sight pointer-coarse:hidden',
+                // They would cover it: a finger presses it first.
+                !selected &&
+                  'not-group-hover/media:out-of-sight pointer-coarse:not-group-focus-within/media:hidden',
               )}
             >
               {isSizable &&
