@@ -50,3 +50,46 @@ it('keeps a SAFE in euros beside those in dollars, and asks about unusual terms'
   await totals.filter({ hasText: '€300,000.00' }).waitFor()
   expect(await totals.innerText()).toContain('$1,350,000.00')
 })
+
+it('adds a warrant and a grant once, although the first reply gets lost', async () => {
+  const maya = await signUp('Maya Chen', '/sharewick')
+  await openSample(maya, 'Northgate Robotics')
+  const { page } = maya
+  const dialog = page.getByRole('dialog')
+  const sections = page.getByRole('navigation', { name: 'Sections' })
+  /** The first request is carried out, and nobody hears of it. */
+  const loseReply = (address: string) => {
+    let isLost = false
+    return page.route(address, async (route) => {
+      if (isLost || route.request().method() !== 'POST') return route.continue()
+      isLost = true
+      await route.fetch()
+      await route.abort('connectionreset')
+    })
+  }
+  const pressTwice = async (name: string) => {
+    await dialog.getByRole('button', { name }).click()
+    await dialog.getByText('t reach the backend').waitFor()
+    await dialog.getByRole('button', { name }).click()
+    await dialog.waitFor({ state: 'detached' })
+  }
+
+  await sections.getByText('Instruments').click()
+  await page.getByRole('tab', { name: 'Warrants' }).click()
+  await loseReply('**/rest/v1/sharewick_warrants*')
+  await page.getByRole('button', { name: 'Add warrant' }).click()
+  await dialog.getByLabel('Holder', { exact: true }).fill('Harbour Bank')
+  await dialog.getByLabel('Shares', { exact: true }).fill('500')
+  await dialog.getByLabel('Strike price').fill('1')
+  await pressTwice('Add warrant')
+  const rows = page.getByRole('row')
+  await expect.poll(() => rows.filter({ hasText: 'Harbour Bank' }).count()).toBe(1)
+
+  await sections.getByText('Grants').click()
+  await loseReply('**/rest/v1/rpc/sharewick_add_grants*')
+  await page.getByRole('button', { name: 'New grant' }).click()
+  await dialog.getByLabel('Recipient').fill('Yuri Sato')
+  await dialog.getByLabel('Shares', { exact: true }).fill('1234')
+  await pressTwice('Add grant')
+  await expect.poll(() => rows.filter({ hasText: 'Yuri Sato' }).count()).toBe(1)
+})

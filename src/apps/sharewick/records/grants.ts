@@ -8,6 +8,7 @@ import { type Day, localToday } from '#lib/day.ts'
 import { grantBudgetUnits } from '#lib/grants/budgetUnits.ts'
 import { sum } from '#lib/number.ts'
 import { plural } from '#lib/text.ts'
+import { addedBefore } from './addedBefore.ts'
 import { askAboutPool } from './askAboutPool.tsx'
 
 export type OptionGrant = Row<'sharewick_option_grants'>
@@ -44,12 +45,10 @@ const drawnBy = (grants: NewRow<'sharewick_option_grants'>[]) =>
 export const grantRecords = {
   ...records,
   /** A form names the id: what was added although the reply got lost is changed to what is typed by now. */
-  add: async ({ employee_id, ...grant }: NewGrant & { id: string }) => {
-    const stored = supabase.from('sharewick_option_grants').select('id').eq('id', grant.id)
-    return dataOf(await stored.maybeSingle())
+  add: async ({ employee_id, ...grant }: NewGrant & { id: string }) =>
+    (await addedBefore('sharewick_option_grants', grant.id))
       ? grantRecords.update(grant)
-      : addGrants([{ ...grant, employee_id }])
-  },
+      : addGrants([{ ...grant, employee_id }]),
   update: async (change: Parameters<typeof records.update>[0]) => {
     if (change.shares_granted !== undefined) {
       const stored = supabase.from('sharewick_option_grants').select().eq('id', change.id)

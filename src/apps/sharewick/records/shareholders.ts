@@ -1,9 +1,9 @@
 import { type NewRow, type Row, supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { queryClient } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { changesOf } from '#lib/changes.ts'
 import { sum } from '#lib/number.ts'
+import { addedBefore } from './addedBefore.ts'
 import { type AddedShares, askAboutAuthorized } from './askAboutAuthorized.tsx'
 import { shownList, useShownList } from './shownList.ts'
 
@@ -67,11 +67,7 @@ export const shareholderRecords = {
     row: NewRow<'sharewick_shareholders'>,
   ): Promise<Shareholder> => {
     const opened =
-      known ??
-      (row.id &&
-        dataOf(
-          await supabase.from('sharewick_shareholders').select().eq('id', row.id).maybeSingle(),
-        ))
+      known ?? (row.id ? await addedBefore('sharewick_shareholders', row.id) : undefined)
     if (!opened) return shareholderRecords.add(row)
     const changed = changesOf<Shareholder>(opened, row as Partial<Shareholder>)
     if (!changed) return opened

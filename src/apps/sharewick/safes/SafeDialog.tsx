@@ -18,6 +18,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { TermField } from '../parts/TermField.tsx'
 import { useFigures } from '../parts/useFigures.ts'
+import { addedBefore } from '../records/addedBefore.ts'
 import { type SafeInstrument, safeRecords } from '../records/safes.ts'
 import { instrumentType, instrumentTypes } from './instrumentTypes.ts'
 import { importPresetFile } from './presets/importPresetFile.tsx'
@@ -59,6 +60,7 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
         },
   )
   const [currency, setCurrency] = useState(safe?.currency ?? settings.currency)
+  const [id] = useState(() => crypto.randomUUID())
   const [preset, setPreset] = useState<SafePreset>()
   const [confirmed, setConfirmed] = useState(false)
   const [showsValuations, setShowsValuations] = useState(false)
@@ -103,7 +105,8 @@ export function SafeDialog({ safe, onClose }: SafeDialogProps) {
     const record = buildSafeRecord(companyId, form, isNote)
     const warrant = warrantNote(form, (amount) => formatPrice(amount, ownCurrency))
     const notes = [record.notes, warrant].filter(Boolean).join('\n\n') || null
-    await safeRecords.add({ ...record, currency: ownCurrency, notes })
+    const row = { ...record, id, currency: ownCurrency, notes }
+    await safeRecords.save(await addedBefore('sharewick_safes', id), row)
   }
 
   const importPreset = async (chosen: File | undefined) => {

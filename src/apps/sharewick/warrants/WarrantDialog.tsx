@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { Combobox } from '#core/ui/Combobox.tsx'
 import { DatePicker } from '#core/ui/DatePicker.tsx'
 import { Field } from '#core/ui/Field.tsx'
@@ -13,6 +14,7 @@ import { useEquity } from '../frame/EquityProvider.tsx'
 import { MoneyInput } from '../parts/MoneyInput.tsx'
 import { optionsOf } from '../parts/optionsOf.ts'
 import { useFields } from '../parts/useFields.ts'
+import { addedBefore } from '../records/addedBefore.ts'
 import { useRounds } from '../records/rounds.ts'
 import { useShareClasses } from '../records/shareClasses.ts'
 import { useShareholders } from '../records/shareholders.ts'
@@ -48,13 +50,16 @@ export function WarrantDialog({ warrant, onClose }: { warrant?: Warrant; onClose
   const { shareClasses } = useShareClasses(companyId)
   const { shareholders } = useShareholders(companyId)
   const { rounds } = useRounds(companyId)
+  const [id] = useState(() => crypto.randomUUID())
   const [form, set] = useFields(() => formOf(warrant))
 
   const save = async () => {
     const { values, problem } = readWarrantForm(form, new Date().toISOString(), warrant)
     if (!values) throw new Error(problem)
     const notes = withFreeNotes(warrant?.notes, values.notes)
-    await warrantRecords.save(warrant, { company_id: companyId, ...values, notes })
+    const known = warrant ?? (await addedBefore('sharewick_warrants', id))
+    const row = { company_id: companyId, ...values, notes }
+    await warrantRecords.save(known, known ? row : { ...row, id })
   }
 
   return (
