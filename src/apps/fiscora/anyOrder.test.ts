@@ -153,6 +153,14 @@ it.each([17, 4])('agrees with its papers after each of many steps, from %d', asy
     const pairs =
       await ask<{ key: string; booked: number; expected: number }[]>('ledgra_check_books')
     for (const { key, booked, expected } of pairs) expect(booked, `${where}: ${key}`).toBe(expected)
+    const [contacts] = await c.sql<{ owe: number }>(
+      'select sum(outstanding_balance)::float as owe from ledgra_contacts where company_id = $1',
+      [c.companyId],
+    )
+    const bookedFor = (kind: string) => pairs.find(({ key }) => key === kind)!.booked
+    expect(contacts!.owe, `${where}: contacts`).toBe(
+      total([bookedFor('receivables'), -bookedFor('payables')]),
+    )
     if (n % 10 > 0) continue
     for (const day of days) {
       const held = netByAccount(await ask<LedgerSum[]>('ledgra_sums', { p_to: day }))

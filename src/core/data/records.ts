@@ -3,6 +3,7 @@ import { infiniteQueryOptions, useInfiniteQuery, useQuery } from '@tanstack/reac
 import { useMemo } from 'react'
 import { changesOf } from '#lib/changes.ts'
 import { containingInGroup } from '#lib/searchPattern.ts'
+import { changeMany, type ManyWords } from './changeMany.ts'
 import {
   type AnnouncedTable,
   type NewRow,
@@ -279,6 +280,16 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
         changes,
         success: messages.removed,
         failure: messages.notRemoved,
+      }),
+
+    /** The selected rows of a list: those that may go do, and one message tells of all. */
+    removeMany: <Item extends { id: string }>(items: readonly Item[], words: ManyWords<Item>) =>
+      changeMany({
+        ...words,
+        items,
+        done: 'deleted',
+        ask: (ids) => rows().delete().in('id', ids).select('id'),
+        changes,
       }),
 
     archive: (id: string) =>

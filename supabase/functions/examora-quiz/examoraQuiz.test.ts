@@ -283,12 +283,17 @@ it('takes a candidate’s stage back together with the review that brought it', 
     .eq('invitation_id', invitationId)
     .single()
     .throwOnError()
-  const stageAfter = async (p_is_reviewed: boolean) => {
-    await max.client.rpc('examora_review', { p_result_id: found.id, p_is_reviewed }).throwOnError()
+  const stage = async () => {
     const candidate = max.client.from('examora_candidates').select('status').eq('id', candidateId)
     return (await candidate.single().throwOnError()).data.status
   }
-  expect([await stageAfter(true), await stageAfter(false)]).toEqual(['reviewed', 'completed'])
+  const chosen = { p_result_ids: [found.id] }
+  expect((await vic.client.rpc('examora_review_many', chosen)).error).not.toBeNull()
+  expect((await max.client.rpc('examora_review_many', chosen)).data).toEqual([{ id: found.id }])
+  expect(await stage()).toBe('reviewed')
+  const back = { p_result_id: found.id, p_is_reviewed: false }
+  await max.client.rpc('examora_review', back).throwOnError()
+  expect(await stage()).toBe('completed')
 })
 
 it('counts whichever answer a person chooses, and loses none of the others', async () => {

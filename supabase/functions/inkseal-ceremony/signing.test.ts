@@ -432,8 +432,8 @@ it('leaves a sent agreement to its sender, in person and behind codes too', asyn
       .update({ expires_at: '2099-01-01T00:00:00Z' })
       .eq('id', made.id)
       .select('id'),
-    'withdraw it': db.rpc('inkseal_void_agreements', { p_ids: [made.id] }),
-    'delete it': db.rpc('inkseal_delete_agreements', { p_ids: [made.id] }),
+    'withdraw it': db.from('inkseal_documents').update({ status: 'voided' }).eq('id', made.id),
+    'delete it': db.from('inkseal_documents').delete().eq('id', made.id),
     remind: remind(eve),
     'send her draft': send(draft, eve),
     'mark her draft as sent': db

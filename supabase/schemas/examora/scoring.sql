@@ -189,6 +189,16 @@ begin
 end $$;
 select app.offer('public.examora_review(uuid,boolean)', 'authenticated');
 
+create or replace function public.examora_review_many(p_result_ids uuid[]) returns table (id uuid)
+language plpgsql set search_path = '' as $$
+begin
+  foreach id in array p_result_ids loop
+    perform public.examora_review(id);
+    return next;
+  end loop;
+end $$;
+select app.offer('public.examora_review_many(uuid[])', 'authenticated');
+
 create or replace function public.examora_keep_summary(p_result_id uuid, p_summary text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare r public.examora_results;

@@ -65,8 +65,7 @@ begin
       select parent_contact_id as id, count(*) as subs from public.ledgra_contacts
       where company_id = p_company_id and parent_contact_id is not null group by 1
     ), invoices as (
-      select coalesce(c.parent_contact_id, c.id) as parent_id, round(i.total / rate, n) as total, round(i.amount_paid / rate, n) as paid,
-        round(coalesce(nullif(i.amount_due, 0), i.total - i.amount_paid) / rate, n) as due
+      select coalesce(c.parent_contact_id, c.id) as parent_id, round(i.total / rate, n) as total, round(i.amount_paid / rate, n) as paid
       from public.ledgra_invoices i
       join public.ledgra_contacts c on c.id = i.contact_id
       cross join lateral (select coalesce(i.exchange_rate, 1) as rate) r
@@ -79,7 +78,8 @@ begin
       select p.id as parent_id, app.customer_name(c) as parent_name, p.subs as sub_count, i.combined_invoiced, i.combined_paid,
         i.combined_outstanding
       from parents p join public.ledgra_contacts c on c.id = p.id
-      join (select parent_id, sum(total) as combined_invoiced, sum(paid) as combined_paid, sum(due) as combined_outstanding
+      join (select parent_id, sum(total) as combined_invoiced, sum(paid) as combined_paid,
+          sum(total - paid) as combined_outstanding
         from invoices group by 1) i on i.parent_id = p.id) r);
 end $$;
 select app.offer('public.ledgra_sub_customers(uuid,date,date)', 'authenticated');
@@ -213,16 +213,20 @@ begin
 end $$;
 select app.offer('public.ledgra_names(uuid,text)', 'authenticated');
 
--- What a contact owes is always the sum of their open documents.
+-- What a contact owes is always the sum of their open documents, each as the books hold it: what is open of one that is paid in
+-- part is its total less what was paid, both rounded.
 create or replace function app.follow_balance() returns trigger language plpgsql security definer set search_path = '' as $$
 declare
   v_sign constant int := tg_argv[0];
-  v_digits constant int := app.base_digits(coalesce(new.company_id, old.company_id));
   v_old numeric := 0;
   v_new numeric := 0;
 begin
-  if tg_op <> 'INSERT' and old.status <> 'draft' then v_old := v_sign * round(old.amount_due / coalesce(old.exchange_rate, 1), v_digits); end if;
-  if tg_op <> 'DELETE' and new.status <> 'draft' then v_new := v_sign * round(new.amount_due / coalesce(new.exchange_rate, 1), v_digits); end if;
+  if tg_op <> 'INSERT' and old.status <> 'draft' then
+    v_old := v_sign * app.booked_part(old.company_id, coalesce(old.exchange_rate, 1), old.amount_paid, old.amount_due);
+  end if;
+  if tg_op <> 'DELETE' and new.status <> 'draft' then
+    v_new := v_sign * app.booked_part(new.company_id, coalesce(new.exchange_rate, 1), new.amount_paid, new.amount_due);
+  end if;
   if tg_op = 'UPDATE' and old.contact_id = new.contact_id then
     if v_old <> v_new then
       update public.ledgra_contacts set outstanding_balance = outstanding_balance + v_new - v_old where id = new.contact_id;

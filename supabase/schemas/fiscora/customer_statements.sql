@@ -71,18 +71,28 @@ begin
 end $$;
 select app.offer('public.ledgra_statement(uuid)', 'authenticated');
 
+-- What a customer could still use of their credit at the end of a day, whatever was used, taken back or voided since.
+create or replace function app.credit_on(p_contact_id uuid, p_currency text, p_day date) returns numeric
+language sql stable security definer set search_path = '' as $$
+  with credits as (
+    select id, total, status, journal_entry_id, currency, issue_date from public.ledgra_credit_notes where contact_id = p_contact_id
+    union all
+    select id, amount, status, journal_entry_id, currency, issue_date from public.ledgra_retainers where contact_id = p_contact_id
+  )
+  select coalesce(sum(total
+    - (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where (credit_note_id = c.id or retainer_id = c.id) and date <= p_day)
+    - (select coalesce(sum(amount), 0) from public.ledgra_settled_before
+      where (credit_note_id = c.id or retainer_id = c.id) and date <= p_day and taken_back_on > p_day)), 0)
+  from credits c
+  where currency = p_currency and issue_date <= p_day and status <> 'draft' and (status <> 'void' or app.voided_on(journal_entry_id) > p_day)
+$$;
+
 -- What a statement tells beside its sums, as the books have it now.
 create or replace function app.statement_activity(s public.ledgra_customer_statements) returns jsonb
 language sql stable security definer set search_path = '' as $$
   select to_jsonb(p) || jsonb_build_object(
     -- What the customer could still set off at its end, and isn't part of what their invoices come to.
-    'credit', (select coalesce(sum(rest), 0) from (
-      select amount_remaining + (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where credit_note_id = c.id and date > s.period_end) as rest,
-        currency, issue_date from public.ledgra_credit_notes c where contact_id = s.contact_id and status not in ('draft', 'void')
-      union all
-      select amount_remaining + (select coalesce(sum(amount), 0) from public.ledgra_credit_uses where retainer_id = r.id and date > s.period_end),
-        currency, issue_date from public.ledgra_retainers r where contact_id = s.contact_id and status not in ('draft', 'void')
-    ) open where currency = s.currency and issue_date <= s.period_end),
+    'credit', app.credit_on(s.contact_id, s.currency, s.period_end),
     'moves', (select coalesce(jsonb_agg(to_jsonb(m) order by date, sort, number collate "C"), '[]') from app.customer_moves(s.contact_id) m
       where m.currency = s.currency and m.date between s.period_start and s.period_end))
   from app.parties_of(s.company_id, s.contact_id) p

@@ -62,7 +62,7 @@ begin
   perform app.require_finance(p_company_id, 'sales.view');
   return (
     select coalesce(jsonb_object_agg(contact_id, owed), '{}') from (
-      select contact_id, sum(round(amount_due / coalesce(exchange_rate, 1), app.base_digits(p_company_id))) as owed
+      select contact_id, sum(app.booked_part(company_id, coalesce(exchange_rate, 1), amount_paid, amount_due)) as owed
       from public.ledgra_invoices where company_id = p_company_id and amount_due > 0 and contact_id is not null group by 1) o);
 end $$;
 select app.offer('public.ledgra_customers_owe(uuid)', 'authenticated');

@@ -92,15 +92,15 @@ begin
 end $$;
 select app.offer('public.ledgra_record_payment(text,uuid,jsonb)', 'authenticated');
 
--- What settled a document until a later day than its own is remembered: it wasn't owed in between. p_day is when it was
--- taken back.
+-- What settled a document, or took from a credit, until a later day than its own is remembered: in between it was neither owed
+-- nor left to use. p_day is when it was taken back.
 create or replace function app.remember_settled(p_day date, p_what text, p_settled jsonb) returns void
 language sql security definer set search_path = '' as $$
-  insert into public.ledgra_settled_before (company_id, invoice_id, bill_id, what, amount, date, taken_back_on)
-  select s.company_id, s.invoice_id, s.bill_id, p_what, s.amount, s.date, p_day
-  from (select company_id, invoice_id, bill_id, amount, coalesce(payment_date, date) as date
-    from jsonb_to_record(p_settled) x (company_id uuid, invoice_id uuid, bill_id uuid, amount numeric, payment_date date, date date)) s
-  where s.date < p_day and num_nonnulls(s.invoice_id, s.bill_id) = 1
+  insert into public.ledgra_settled_before (company_id, invoice_id, bill_id, credit_note_id, retainer_id, what, amount, date, taken_back_on)
+  select s.company_id, s.invoice_id, s.bill_id, s.credit_note_id, s.retainer_id, p_what, s.amount, s.date, p_day
+  from (select company_id, invoice_id, bill_id, credit_note_id, retainer_id, amount, coalesce(payment_date, date) as date from jsonb_to_record(p_settled)
+    x (company_id uuid, invoice_id uuid, bill_id uuid, credit_note_id uuid, retainer_id uuid, amount numeric, payment_date date, date date)) s
+  where s.date < p_day and num_nonnulls(s.invoice_id, s.bill_id, s.credit_note_id, s.retainer_id) > 0
 $$;
 
 -- Takes back an entry that paid any number of documents. They owe again what they did, each at its own rate:

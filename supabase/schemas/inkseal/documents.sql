@@ -444,28 +444,6 @@ begin
 end $$;
 select app.offer('public.inkseal_file_agreements(uuid[],uuid)', 'authenticated');
 
--- Withdraws what is still open among them.
-create or replace function public.inkseal_void_agreements(p_ids uuid[]) returns integer
-language plpgsql set search_path = '' as $$
-declare v_found integer;
-begin
-  update public.inkseal_documents set status = 'voided'
-  where id = any (p_ids) and status not in ('completed', 'declined', 'voided');
-  get diagnostics v_found = row_count;
-  return v_found;
-end $$;
-select app.offer('public.inkseal_void_agreements(uuid[])', 'authenticated');
-
-create or replace function public.inkseal_delete_agreements(p_ids uuid[]) returns integer
-language plpgsql set search_path = '' as $$
-declare v_found integer;
-begin
-  delete from public.inkseal_documents where id = any (p_ids);
-  get diagnostics v_found = row_count;
-  return v_found;
-end $$;
-select app.offer('public.inkseal_delete_agreements(uuid[])', 'authenticated');
-
 create or replace function app.tell_member(
   p_document public.inkseal_documents, p_user_id uuid, p_type text, p_title text, p_text text default null
 ) returns void language sql set search_path = '' as $$

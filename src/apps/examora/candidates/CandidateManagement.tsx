@@ -130,7 +130,8 @@ function CandidateList() {
             confirmLabel: 'Delete',
             destructive: true,
           })
-          if (isSure) for (const id of ids) await candidates.remove(id)
+          if (!isSure) return
+          await candidates.removeMany(picked, { noun: 'candidate', nameOf: ({ name }) => name })
         },
       },
     ]

@@ -76,7 +76,7 @@ export default function QuestionBank() {
         confirmLabel: 'Delete',
         destructive: true,
       })
-      if (isSure) for (const { id } of picked) await questions.remove(id)
+      if (isSure) await questions.removeMany(picked, { noun: 'question', nameOf: textOf })
     },
   })
   const columns = useMemo(

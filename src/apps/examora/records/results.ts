@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { changeMany } from '#core/data/changeMany.ts'
 import { type Json, type Row, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -67,6 +68,19 @@ export const markReviewed = (id: string, isReviewed = true) =>
     changes,
     success: 'Result updated',
     failure: 'Failed to update result',
+  })
+
+export const markAllReviewed = (chosen: readonly AssessmentResult[]) =>
+  changeMany({
+    items: chosen,
+    noun: 'result',
+    done: 'marked as reviewed',
+    nameOf: (result) => result.candidate_name,
+    ask: async (p_result_ids) => ({
+      data: await callDatabase('examora_review_many', { p_result_ids }),
+      error: null,
+    }),
+    changes,
   })
 
 export const keepSummary = (id: string, summary: string) =>

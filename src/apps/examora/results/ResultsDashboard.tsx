@@ -30,6 +30,7 @@ import { useExamoraAssessments } from '../records/assessments.ts'
 import { useCounts, useSpread } from '../records/figures.ts'
 import {
   type AssessmentResult,
+  markAllReviewed,
   markReviewed,
   results,
   useAnswersBeside,
@@ -223,9 +224,7 @@ function ResultList() {
             id: 'result.reviewed',
             label: 'Mark as reviewed',
             icon: CircleCheck,
-            run: async () => {
-              for (const { id } of picked) await markReviewed(id)
-            },
+            run: () => markAllReviewed(picked),
           },
         ]}
         empty={

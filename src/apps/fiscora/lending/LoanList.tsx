@@ -23,15 +23,12 @@ import { matchesSearch, plural } from '#lib/text.ts'
 import { useFinanceFormats } from '../frame/formats.ts'
 import { useActiveCompany } from '../frame/useCompanies.ts'
 import { NoRows } from '../kit/NoRows.tsx'
-import {
-  applyBulkLoanDecision,
-  type BulkLoanAction,
-  bulkLoanActions,
-} from './applyBulkLoanDecision.ts'
+import { type BulkLoanAction, bulkLoanActions } from './bulkLoanActions.ts'
 import { StageAgeBadge } from './LoanBadges.tsx'
 import { LoanStatusBadge } from './LoanStatusBadge.tsx'
 import { LoanUpdatesBanner } from './LoanUpdatesBanner.tsx'
 import {
+  decideMany,
   decisionsOf,
   type LoanApplication,
   loansOf,
@@ -210,7 +207,7 @@ export function LoanList() {
             if (bulk.action.status === 'additional_info' && !note.trim()) {
               return { note: 'Say what is missing' }
             }
-            await applyBulkLoanDecision(bulk.action, bulk.loans, note)
+            await decideMany(bulk.loans, bulk.action, note)
             setNote('')
           }}
           onClose={() => setBulk(undefined)}

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { changeEach } from '#core/data/changeMany.ts'
 import { type NewRow, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -160,24 +161,42 @@ interface NewLoanDecision {
   notes: string | null
 }
 
-const decide = (decision: NewLoanDecision, isSilent: boolean) =>
-  write({
-    run: () =>
-      callDatabase('ledgra_decide_loan', {
-        p_id: decision.loan_application_id,
-        p_from: decision.from_status,
-        p_to: decision.to_status,
-        ...(decision.notes && { p_notes: decision.notes }),
-      }),
-    changes: decisionTables,
-    success: isSilent ? undefined : 'Decision recorded',
-    ...(isSilent && { failure: false as const }),
+const decide = (decision: NewLoanDecision) =>
+  callDatabase('ledgra_decide_loan', {
+    p_id: decision.loan_application_id,
+    p_from: decision.from_status,
+    p_to: decision.to_status,
+    ...(decision.notes && { p_notes: decision.notes }),
   })
 
-export const useRecordLoanDecision = () => (decision: NewLoanDecision) => decide(decision, false)
+export const useRecordLoanDecision = () => (decision: NewLoanDecision) =>
+  write({
+    run: () => decide(decision),
+    changes: decisionTables,
+    success: 'Decision recorded',
+  })
 
-/** One of many: whoever records them all counts what failed. */
-export const recordQuietly = (decision: NewLoanDecision) => decide(decision, true)
+/** One decision about many applications, each for itself: `done` says what it makes of them, as in "approved". */
+export const decideMany = (
+  loans: readonly LoanApplication[],
+  { status: to_status, done }: { status: LoanStatus; done: string },
+  note: string,
+) =>
+  changeEach({
+    items: loans,
+    noun: 'application',
+    done,
+    nameOf: ({ legal_name, trade_name }) => legal_name || trade_name,
+    run: ({ id, workspace_id, status }) =>
+      decide({
+        loan_application_id: id,
+        workspace_id,
+        from_status: status,
+        to_status,
+        notes: note.trim() || null,
+      }),
+    changes: decisionTables,
+  })
 
 export const deleteDraft = (id: string) =>
   write({

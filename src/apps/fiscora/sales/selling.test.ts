@@ -187,6 +187,40 @@ it('states an account from what came before to what is still open, by its age', 
   })
 })
 
+it('states a month with the credit that was left at its end, whatever became of it since', async () => {
+  const contact = await c.add('ledgra_contacts', { name: 'Fern' })
+  const invoice = await sold(contact, { issue_date: '2026-11-10', due_date: '2026-11-10' }, 'sent')
+  const credit = (unit_price: number) =>
+    c.save(
+      'credit_note',
+      { contact_id: contact, issue_date: '2026-11-15' },
+      [{ description: 'Discount', quantity: 1, unit_price }],
+      'open',
+    )
+  const [used, unused] = [await credit(40), await credit(7)]
+  const on = { date: '2026-11-20' }
+  await c.useCredit('credit_note', used.id, { ...on, amount: 25, invoice_id: invoice.id })
+  const bank_account_id = await c.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Refunds', account_id: c.accounts['1010'] },
+  })
+  await c.useCredit('credit_note', used.id, { ...on, amount: 10, bank_account_id })
+  const november = async () => {
+    const [p_id] = (await c.call('ledgra_make_statements', {
+      ...{ p_company_id: c.companyId, p_contact_id: contact },
+      ...{ p_from: '2026-11-01', p_to: '2026-11-30' },
+    })) as unknown as string[]
+    return c.call('ledgra_statement', { p_id })
+  }
+  const told = { credit: 12, statement: { closing_balance: 75 } }
+  expect(await november()).toMatchObject(told)
+  for (const { id } of await c.sql('select id from ledgra_credit_uses where credit_note_id = $1', [
+    used.id,
+  ]))
+    await c.call('ledgra_take_back_credit', { p_use_id: id, p_date: '2026-12-05' })
+  await c.move('credit_note', unused.id, 'void', { date: '2026-12-05' })
+  expect(await november()).toMatchObject(told)
+})
+
 it('owes a salesperson their share of what is paid, and takes it back with the payment', async () => {
   const plan = await c.add('ledgra_commission_plans', { name: 'Field', rate: 7.5 })
   const seller = await c.add('ledgra_salespersons', { name: 'Sam', commission_plan_id: plan })

@@ -35,6 +35,7 @@ import {
   deleteRecordings,
   folders,
   type MeetingRecording,
+  moveRecordings,
   type RecordingTag,
   recordingTags,
   tags,
@@ -125,7 +126,7 @@ function RecordingLibrary() {
           canEdit &&
           allFolders.length > 0 &&
           chosen.some(({ folder_id }) => folder_id !== folder.id),
-        run: () => changeRecordings(ids, { folder_id: folder.id }, 'Moved'),
+        run: () => moveRecordings(chosen, folder.id),
       })),
       ...(ids.length === 1 && only
         ? allTags.map((tag) => {

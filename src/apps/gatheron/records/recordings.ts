@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
+import { changeMany } from '#core/data/changeMany.ts'
 import { type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
+import { inParts } from '#core/data/inParts.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { readAll } from '#core/data/readAll.ts'
@@ -66,24 +68,29 @@ export const recordingOf = (id: string | undefined) =>
       ),
   })
 
+const changeRows = (ids: string[], change: RowChange<'gatheron_recordings'>) =>
+  supabase.from('gatheron_recordings').update(change).in('id', ids).select('id')
+
 export const changeRecordings = (
   ids: readonly string[],
   change: RowChange<'gatheron_recordings'>,
-  success?: string,
 ) =>
   write({
     run: async () => {
-      const changed = dataOf(
-        await supabase
-          .from('gatheron_recordings')
-          .update(change)
-          .in('id', [...ids])
-          .select('id'),
-      )
-      if ((changed?.length ?? 0) < ids.length) throw new Error('You may not change all of these.')
+      const changed = await inParts(ids, (part) => changeRows(part, change))
+      if (changed.length < ids.length) throw new Error('You may not change all of these.')
     },
     changes: ['gatheron_recordings'],
-    success,
+  })
+
+export const moveRecordings = (chosen: readonly MeetingRecording[], folder_id: string | null) =>
+  changeMany({
+    items: chosen,
+    noun: 'recording',
+    done: 'moved',
+    nameOf: ({ title }) => title,
+    ask: (ids) => changeRows(ids, { folder_id }),
+    changes: ['gatheron_recordings'],
   })
 
 /** What was deleted in the last day, and can still be brought back. */
@@ -103,24 +110,22 @@ export const restoreRecordings = (ids: readonly string[]) =>
 
 /** Gone for everybody at once. For a day it can be taken back. */
 export async function deleteRecordings(ids: readonly string[]): Promise<void> {
-  await write({
+  const count = await write({
     run: async () => {
-      const count = await callDatabase('delete_recordings', { p_ids: [...ids] })
-      if (count === 0) throw new Error('Only whoever recorded this, or an admin, can delete it.')
+      const gone = await callDatabase('delete_recordings', { p_ids: [...ids] })
+      if (gone === 0) throw new Error('Only whoever recorded this, or an admin, can delete it.')
+      return gone
     },
     changes: ['gatheron_recordings', 'gatheron_action_items'],
     failure: 'Nothing was deleted',
   })
-  toast.success(
-    ids.length === 1 ? 'Recording deleted' : `${plural(ids.length, 'recording')} deleted`,
-    {
-      description: 'Gone for good in a day. Until then, the library brings it back.',
-      action: {
-        label: 'Undo',
-        onClick: () => void restoreRecordings(ids),
-      },
+  toast.success(ids.length === 1 ? 'Recording deleted' : `${plural(count, 'recording')} deleted`, {
+    description: 'Gone for good in a day. Until then, the library brings it back.',
+    action: {
+      label: 'Undo',
+      onClick: () => void restoreRecordings(ids),
     },
-  )
+  })
 }
 
 export const folders = defineRecords({

@@ -110,7 +110,7 @@ export default function ReaderList() {
           confirmLabel: 'Delete',
           destructive: true,
         })
-        if (agreed) for (const { id } of rows) await readers.remove(id)
+        if (agreed) await readers.removeMany(rows, { noun: 'reader', nameOf: ({ email }) => email })
       },
     },
   ]

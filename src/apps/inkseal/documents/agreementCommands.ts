@@ -22,11 +22,8 @@ export function agreementCommands(
 ): Command[] {
   const ids = agreements.map(({ id }) => id)
   const drafts = agreements.filter(({ status }) => status === 'draft').map(({ id }) => id)
-  const open = agreements.filter(({ status }) => isClosable(status)).map(({ id }) => id)
-  const [first] = agreements
-  const what = agreements.length === 1 ? `“${first?.title}”` : plural(ids.length, 'agreement')
+  const open = agreements.filter(({ status }) => isClosable(status))
   const id = (verb: string) => `agreements.${verb}.${ids.length === 1 ? ids[0] : 'selected'}`
-  const count = (done: number, verb: string) => `${plural(done, 'agreement')} ${verb}`
   return [
     { id: id('move'), label: 'Move', icon: FolderInput, run: () => onMove(agreements) },
     { id: id('tag'), label: 'Tag', icon: Tag, run: () => onTag(agreements) },
@@ -50,7 +47,7 @@ export function agreementCommands(
       icon: Ban,
       available: open.length > 0,
       destructive: true,
-      run: () => askToVoid(open, open.length === 1 ? what : plural(open.length, 'agreement')),
+      run: () => askToVoid(open),
     },
     {
       id: id('delete'),
@@ -59,26 +56,31 @@ export function agreementCommands(
       destructive: true,
       run: async () => {
         const isSure = await confirm({
-          title: `Delete ${what}?`,
+          title: `Delete ${namesOf(agreements)}?`,
           description: 'Their signers, comments and history are deleted with them, for good.',
           confirmLabel: 'Delete',
           destructive: true,
         })
-        if (isSure) await deleteAgreements(ids, (done) => count(done, 'deleted'))
+        if (isSure) await deleteAgreements(agreements)
       },
     },
   ]
 }
 
+type Named = Pick<ListedAgreement, 'id' | 'title'>
+
+const namesOf = ([first, ...others]: readonly Named[]) =>
+  others.length === 0 ? `“${first?.title}”` : plural(others.length + 1, 'agreement')
+
 /** True once it was done. */
-export async function askToVoid(ids: string[], what: string): Promise<boolean> {
+export async function askToVoid(agreements: readonly Named[]): Promise<boolean> {
   const isSure = await confirm({
-    title: `Void ${what}?`,
+    title: `Void ${namesOf(agreements)}?`,
     description: 'Nobody can sign any more, and the links stop working. This can’t be taken back.',
     confirmLabel: 'Void',
     destructive: true,
   })
   if (!isSure) return false
-  await voidAgreements(ids, (done) => `${plural(done, 'agreement')} voided`)
+  await voidAgreements(agreements)
   return true
 }

@@ -127,14 +127,22 @@ it('changes many at once, and nothing for those who may not', async () => {
     (await ann.client.from('inkseal_documents').select('tags').in('id', ids).order('title')).data
   const rename = { p_workspace_id: workspaceId, p_name: 'old', p_new_name: 'new' }
   await cat.client.rpc('inkseal_rename_tag', rename)
-  expect((await cat.client.rpc('inkseal_delete_agreements', { p_ids: ids })).data).toBe(0)
-  expect((await vic.client.rpc('inkseal_void_agreements', { p_ids: ids })).data).toBe(0)
+  const rowsOf = ({ client }: TestUser) => client.from('inkseal_documents')
+  expect((await rowsOf(cat).delete().in('id', ids).select('id')).data).toEqual([])
+  expect((await rowsOf(vic).update({ status: 'voided' }).in('id', ids).select('id')).data).toEqual(
+    [],
+  )
   expect(await tags()).toEqual([{ tags: ['old', 'both'] }, { tags: ['old', 'new'] }])
 
   expect((await ann.client.rpc('inkseal_rename_tag', rename)).error).toBeNull()
   expect(await tags()).toEqual([{ tags: ['both', 'new'] }, { tags: ['new'] }])
   // What everyone has signed stays in force.
-  expect((await ann.client.rpc('inkseal_void_agreements', { p_ids: ids })).data).toBe(1)
+  const { voidAgreements } = await import('./agreements.ts')
+  const chosen = [
+    { id: ids[0]!, title: 'A' },
+    { id: ids[1]!, title: 'B' },
+  ]
+  expect(await voidAgreements(chosen)).toEqual([chosen[0]])
 })
 
 it('lets only an agreement’s readers into its private channel', async () => {

@@ -1,4 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { changeMany } from '#core/data/changeMany.ts'
 import { type Json, supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { tableQuery } from '#core/data/queries.ts'
@@ -159,19 +160,29 @@ export const moveToFolder = (ids: string[], folder: string | null, success?: str
     failure: 'Failed to move',
   })
 
-/** Withdraws what is still open among them, and tells how many that were. */
-export const voidAgreements = (ids: string[], success: (count: number) => string) =>
-  write({
-    run: () => callDatabase('inkseal_void_agreements', { p_ids: ids }),
-    changes: changed,
-    success,
-    failure: 'Failed to void',
+type Named = Pick<ListedAgreement, 'id' | 'title'>
+
+const words = { noun: 'agreement', nameOf: ({ title }: Named) => title, changes: changed }
+
+/** Withdraws what is still open among them. */
+export const voidAgreements = (agreements: readonly Named[]) =>
+  changeMany({
+    ...words,
+    items: agreements,
+    done: 'voided',
+    ask: (ids) =>
+      supabase
+        .from('inkseal_documents')
+        .update({ status: 'voided' })
+        .in('id', ids)
+        .not('status', 'in', '(completed,declined,voided)')
+        .select('id'),
   })
 
-export const deleteAgreements = (ids: string[], success: (count: number) => string) =>
-  write({
-    run: () => callDatabase('inkseal_delete_agreements', { p_ids: ids }),
-    changes: changed,
-    success,
-    failure: 'Failed to delete',
+export const deleteAgreements = (agreements: readonly Named[]) =>
+  changeMany({
+    ...words,
+    items: agreements,
+    done: 'deleted',
+    ask: (ids) => supabase.from('inkseal_documents').delete().in('id', ids).select('id'),
   })

@@ -1,12 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { type Row, supabase } from '#core/data/client.ts'
+import type { Row } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { inParts } from '#core/data/inParts.ts'
 import { tableQuery } from '#core/data/queries.ts'
 import { defineRecords } from '#core/data/records.ts'
-import { write } from '#core/data/write.ts'
-import { counted } from '#core/ui/notation.ts'
 import { type FormQuestion, readQuestions } from '#lib/forms/form.ts'
 import { answerable } from '#lib/forms/logic.ts'
 import type { AnswerCount } from '#lib/forms/summary.ts'
@@ -24,18 +21,8 @@ export const responses = defineRecords({
 })
 
 /** With their files. */
-export const removeAnswers = (ids: readonly string[]) =>
-  write({
-    run: async () => {
-      const gone = await inParts(ids, (part) =>
-        supabase.from('inquira_responses').delete().in('id', part).select('id'),
-      )
-      if (gone.length < ids.length) throw new Error('Some were deleted before, or you may not.')
-    },
-    changes: ['inquira_responses'],
-    success: `${counted(ids.length, 'answer')} deleted`,
-    failure: 'Not all answers were deleted',
-  })
+export const removeAnswers = (chosen: readonly FormResponse[]) =>
+  responses.removeMany(chosen, { noun: 'answer', nameOf: ({ respondent }) => respondent })
 
 export const versions = defineRecords({
   table: 'inquira_versions',

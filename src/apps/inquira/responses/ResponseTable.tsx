@@ -192,7 +192,7 @@ export function ResponseTable({ form, asked, canEdit, openId, choice }: Response
           confirmLabel: 'Delete',
           destructive: true,
         })
-        if (isSure) await removeAnswers(chosen.map(({ id }) => id))
+        if (isSure) await removeAnswers(chosen)
       },
     },
   ]

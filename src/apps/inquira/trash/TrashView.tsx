@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { ListChecks, RotateCcw, Trash2 } from 'lucide-react'
 import { useMemo } from 'react'
+import { changeEach, changeMany } from '#core/data/changeMany.ts'
 import { supabase } from '#core/data/client.ts'
-import { dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { write } from '#core/data/write.ts'
+import { removeRow } from '#core/data/records.ts'
 import { useKeptList } from '#core/live/useKeptList.ts'
 import { Badge } from '#core/ui/Badge.tsx'
 import type { Command } from '#core/ui/commands.ts'
@@ -24,37 +24,27 @@ interface TrashedForm {
   daysLeft: number
 }
 
-const restore = (ids: readonly string[]) =>
-  write({
-    run: async () => {
-      dataOf(
-        await supabase
-          .from('inquira_trash')
-          .delete()
-          .in('form_id', [...ids]),
-      )
-    },
+const words = { noun: 'form', nameOf: ({ title }: TrashedForm) => title }
+
+const restore = (forms: readonly TrashedForm[]) =>
+  changeMany({
+    ...words,
+    items: forms,
+    done: 'restored',
+    ask: (ids) => supabase.from('inquira_trash').delete().in('form_id', ids).select('id:form_id'),
     changes: ['inquira_trash'],
-    success: ids.length === 1 ? 'The form is back' : `${counted(ids.length, 'form')} are back`,
   })
 
-const deleteForGood = (ids: readonly string[]) =>
-  write({
-    run: async () => {
-      for (const p_form_id of ids) {
-        while ((await callDatabase('inquira_remove_answers', { p_form_id })) > 0);
-      }
-      const gone = dataOf(
-        await supabase
-          .from('inquira_forms')
-          .delete()
-          .in('id', [...ids])
-          .select('id'),
-      )
-      if (gone?.length !== ids.length) throw new Error('Some of these forms were not deleted.')
+const deleteForGood = (forms: readonly TrashedForm[]) =>
+  changeEach({
+    ...words,
+    items: forms,
+    done: 'deleted',
+    run: async ({ id }) => {
+      while ((await callDatabase('inquira_remove_answers', { p_form_id: id })) > 0);
+      await removeRow('inquira_forms', id)
     },
     changes: ['inquira_trash', 'inquira_forms', 'inquira_responses'],
-    success: `${counted(ids.length, 'form')} deleted`,
   })
 
 const tone = (left: number) => (left > 10 ? 'neutral' : left > 3 ? 'warning' : 'destructive')
@@ -111,10 +101,9 @@ export default function TrashView() {
     },
   ]
   const commands = (chosen: TrashedForm[]): Command[] => {
-    const ids = chosen.map(({ id }) => id)
-    const name = chosen.length === 1 ? `“${chosen[0]!.title}”` : counted(ids.length, 'form')
+    const name = chosen.length === 1 ? `“${chosen[0]!.title}”` : counted(chosen.length, 'form')
     return [
-      { id: 'trash.restore', label: 'Restore', icon: RotateCcw, run: () => restore(ids) },
+      { id: 'trash.restore', label: 'Restore', icon: RotateCcw, run: () => restore(chosen) },
       {
         id: 'trash.delete',
         label: 'Delete for good',
@@ -127,7 +116,7 @@ export default function TrashView() {
             confirmLabel: 'Delete',
             destructive: true,
           })
-          if (isSure) await deleteForGood(ids)
+          if (isSure) await deleteForGood(chosen)
         },
       },
     ]

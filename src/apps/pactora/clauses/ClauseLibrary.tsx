@@ -20,7 +20,7 @@ import { useContractAi } from '../ai-suite/useContractAi.ts'
 import { RiskLevelBadge } from '../parts/looks.tsx'
 import { usePactora } from '../parts/usePactora.ts'
 import { loadReadyClauses } from '../ready/readyClauses.ts'
-import { type ContractClause, clauses } from '../records/clauses.ts'
+import { type ContractClause, clauses, rateClauses } from '../records/clauses.ts'
 import { ClauseAnalysisPanel } from './ClauseAnalysisPanel.tsx'
 import { ClauseLibraryCharts } from './ClauseCharts.tsx'
 import { ClauseDialog } from './ClauseDialog.tsx'
@@ -156,7 +156,10 @@ export default function ClauseLibrary() {
   ]
   const analyzeMany = async (chosen: ContractClause[]) => {
     const found = await ai.analyzeMultipleClauses(chosen)
-    for (const [id, { risk_level }] of found) await clauses.update({ id, risk_level })
+    await rateClauses(
+      chosen.filter(({ id }) => found.has(id)),
+      (id) => found.get(id)?.risk_level,
+    )
   }
 
   return (

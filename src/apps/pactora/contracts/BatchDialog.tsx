@@ -60,7 +60,7 @@ export function BatchDialog({ kind, chosen, onClose }: BatchDialogProps) {
         { day, how, scanId: attached.current?.id },
       )
     }
-    const others = ids.filter((id) => !unsigned.some((contract) => contract.id === id))
+    const others = chosen.filter((contract) => !unsigned.includes(contract))
     if (others.length > 0) await batchChangeStatus(others, value)
     return undefined
   }

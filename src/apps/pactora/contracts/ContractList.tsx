@@ -98,59 +98,56 @@ export function ContractList({ isAdding }: { isAdding: boolean }) {
 
   const commandsOf = (contract: Contract) =>
     contractCommands(contract, (edited) => setOpen({ dialog: 'edit', contract: edited }))
-  const selectionCommands = (chosen: Contract[]): Command[] => {
-    const ids = chosen.map(idOf)
-    return [
-      {
-        id: 'contracts.status',
-        label: 'Change status',
-        icon: ListChecks,
-        run: () => setOpen({ dialog: 'status', chosen }),
-      },
-      {
-        id: 'contracts.tags',
-        label: 'Add tags',
-        icon: Tags,
-        run: () => setOpen({ dialog: 'tags', chosen }),
-      },
-      ...(chosen.length === 2
-        ? [
-            {
-              id: 'contracts.compare',
-              label: 'Compare',
-              icon: GitCompareArrows,
-              run: () => setOpen({ dialog: 'compare', chosen }),
-            },
-          ]
-        : []),
-      {
-        id: 'contracts.export',
-        label: 'Export',
-        icon: FileDown,
-        run: () => exportCSV(chosen),
-      },
-      look.isArchive
-        ? {
-            id: 'contracts.restore',
-            label: 'Restore',
-            icon: ArchiveRestore,
-            run: () => batchRestore(ids),
-          }
-        : {
-            id: 'contracts.archive',
-            label: 'Archive',
-            icon: Archive,
-            run: () => batchArchive(ids),
+  const selectionCommands = (chosen: Contract[]): Command[] => [
+    {
+      id: 'contracts.status',
+      label: 'Change status',
+      icon: ListChecks,
+      run: () => setOpen({ dialog: 'status', chosen }),
+    },
+    {
+      id: 'contracts.tags',
+      label: 'Add tags',
+      icon: Tags,
+      run: () => setOpen({ dialog: 'tags', chosen }),
+    },
+    ...(chosen.length === 2
+      ? [
+          {
+            id: 'contracts.compare',
+            label: 'Compare',
+            icon: GitCompareArrows,
+            run: () => setOpen({ dialog: 'compare', chosen }),
           },
-      {
-        id: 'contracts.delete',
-        label: 'Delete',
-        icon: Trash2,
-        destructive: true,
-        run: () => deleteContracts(chosen),
-      },
-    ]
-  }
+        ]
+      : []),
+    {
+      id: 'contracts.export',
+      label: 'Export',
+      icon: FileDown,
+      run: () => exportCSV(chosen),
+    },
+    look.isArchive
+      ? {
+          id: 'contracts.restore',
+          label: 'Restore',
+          icon: ArchiveRestore,
+          run: () => batchRestore(chosen),
+        }
+      : {
+          id: 'contracts.archive',
+          label: 'Archive',
+          icon: Archive,
+          run: () => batchArchive(chosen),
+        },
+    {
+      id: 'contracts.delete',
+      label: 'Delete',
+      icon: Trash2,
+      destructive: true,
+      run: () => deleteContracts(chosen),
+    },
+  ]
 
   const isNarrowed = Boolean(search || Object.keys(look.filters).length > 0)
   const empty = isNarrowed ? (

@@ -14,7 +14,7 @@ export async function deleteContracts(chosen: readonly Contract[]): Promise<bool
     destructive: true,
   })
   if (!agreed) return false
-  await batchDelete(chosen.map(({ id }) => id))
+  await batchDelete(chosen)
   return true
 }
 
@@ -32,13 +32,13 @@ export function contractCommands(
           id: `contract.restore.${id}`,
           label: 'Restore',
           icon: ArchiveRestore,
-          run: () => batchRestore([id]),
+          run: () => batchRestore([contract]),
         }
       : {
           id: `contract.archive.${id}`,
           label: 'Archive',
           icon: Archive,
-          run: () => batchArchive([id]),
+          run: () => batchArchive([contract]),
         },
     {
       id: `contract.delete.${id}`,

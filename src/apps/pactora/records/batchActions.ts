@@ -1,10 +1,11 @@
-import type { RowChange } from '#core/data/client.ts'
-import { supabase } from '#core/data/client.ts'
+import { changeMany } from '#core/data/changeMany.ts'
+import { type RowChange, supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { inParts, inSteps } from '#core/data/inParts.ts'
+import { inSteps } from '#core/data/inParts.ts'
 import { write } from '#core/data/write.ts'
 import { tagAll } from '#core/tags/changeTags.ts'
 import type { Day } from '#lib/day.ts'
+import type { Contract } from './contracts.ts'
 
 const changes = ['pactora_contracts', 'scrivana_documents', 'history'] as const
 const counted = (count: number) => `${count} contract${count === 1 ? '' : 's'}`
@@ -19,27 +20,23 @@ function requireAll(ids: readonly string[], found: number): number {
   return ids.length
 }
 
-const changeRows = async (...[ids, ask]: Parameters<typeof inParts>) =>
-  requireAll(ids, (await inParts(ids, ask)).length)
+const words = { noun: 'contract', nameOf: ({ title }: Contract) => title }
 
 const change = (
-  ids: string[],
+  chosen: readonly Contract[],
   values: RowChange<'pactora_contracts'>,
-  verb: string,
-  failure: string,
+  done: string,
 ) =>
-  write({
-    run: () =>
-      changeRows(ids, (part) =>
-        supabase.from('pactora_contracts').update(values).in('id', part).select('id'),
-      ),
+  changeMany({
+    ...words,
+    items: chosen,
+    done,
+    ask: (ids) => supabase.from('pactora_contracts').update(values).in('id', ids).select('id'),
     changes,
-    success: (count) => `${verb} ${counted(count)}`,
-    failure,
   })
 
-export const batchChangeStatus = (ids: string[], status: string) =>
-  change(ids, { status }, 'Updated', 'Batch update failed')
+export const batchChangeStatus = (chosen: readonly Contract[], status: string) =>
+  change(chosen, { status }, 'updated')
 
 /** Brings contracts into force that were signed outside the suite. */
 export const batchSignedElsewhere = (
@@ -61,11 +58,11 @@ export const batchSignedElsewhere = (
     failure: 'Batch update failed',
   })
 
-export const batchArchive = (ids: string[]) =>
-  change(ids, { archived_at: new Date().toISOString() }, 'Archived', 'Batch archive failed')
+export const batchArchive = (chosen: readonly Contract[]) =>
+  change(chosen, { archived_at: new Date().toISOString() }, 'archived')
 
-export const batchRestore = (ids: string[]) =>
-  change(ids, { archived_at: null }, 'Restored', 'Batch restore failed')
+export const batchRestore = (chosen: readonly Contract[]) =>
+  change(chosen, { archived_at: null }, 'restored')
 
 /** Each tag is added by itself, so that two people don't take away each other's. */
 export const batchAddTags = (ids: string[], tags: readonly string[]) =>
@@ -81,13 +78,11 @@ export const batchAddTags = (ids: string[], tags: readonly string[]) =>
     failure: 'Batch tag failed',
   })
 
-export const batchDelete = (ids: string[]) =>
-  write({
-    run: () =>
-      changeRows(ids, (part) =>
-        supabase.from('pactora_contracts').delete().in('id', part).select('id'),
-      ),
+export const batchDelete = (chosen: readonly Contract[]) =>
+  changeMany({
+    ...words,
+    items: chosen,
+    done: 'deleted',
+    ask: (ids) => supabase.from('pactora_contracts').delete().in('id', ids).select('id'),
     changes,
-    success: (count) => `Deleted ${counted(count)}`,
-    failure: 'Batch delete failed',
   })

@@ -1,4 +1,5 @@
-import type { Row } from '#core/data/client.ts'
+import { changeMany } from '#core/data/changeMany.ts'
+import { type Row, supabase } from '#core/data/client.ts'
 import { defineRecords } from '#core/data/records.ts'
 
 export type ContractClause = Row<'pactora_clauses'>
@@ -22,3 +23,23 @@ export const clauses = defineRecords({
     notRemoved: 'Failed to delete clause',
   },
 })
+
+/** Keeps what an analysis found of each. */
+export const rateClauses = (
+  chosen: readonly ContractClause[],
+  riskOf: (id: string) => string | undefined,
+) =>
+  changeMany({
+    items: chosen,
+    noun: 'clause',
+    done: 'analyzed',
+    nameOf: ({ title }) => title,
+    ask: ([id = '']) =>
+      supabase
+        .from('pactora_clauses')
+        .update({ risk_level: riskOf(id) })
+        .eq('id', id)
+        .select('id'),
+    atOnce: 1,
+    changes: ['pactora_clauses'],
+  })

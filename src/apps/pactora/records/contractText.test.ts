@@ -141,7 +141,7 @@ it('lets a contract out only as it was approved, and holds it as it was sent', a
   await move(agreement, 'completed')
   expect(await contractOf(contract.id)).toMatchObject({ status: 'active' })
   expect((await contractOf(contract.id)).execution_date).not.toBeNull()
-  const gone = () => ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] })
+  const gone = () => ann.client.from('inkseal_documents').delete().eq('id', agreement)
   expect((await gone()).error?.message).toMatch(/the signed copy of a contract in Pactora/)
   const parties = ann.client.from('pactora_parties').select('name, signing_status')
   expect(await ok(parties.eq('contract_id', contract.id))).toEqual([
@@ -258,7 +258,7 @@ it('can be changed and sent again once its agreement is gone, and isn’t delete
   await move(agreement, 'pending')
   const removed = ann.client.from('pactora_contracts').delete().eq('id', contract.id)
   expect((await removed).error?.message).toMatch(/Withdraw it in Inkseal first/)
-  expect(await ok(ann.client.rpc('inkseal_delete_agreements', { p_ids: [agreement] }))).toBe(1)
+  await ok(ann.client.from('inkseal_documents').delete().eq('id', agreement))
   expect(await contractOf(contract.id)).toMatchObject({ status: 'approved', agreement_id: null })
   expect(await documentOf(documentId)).toMatchObject({ status: 'draft', is_locked: false })
 

@@ -3,7 +3,7 @@ import { Field } from '#core/ui/Field.tsx'
 import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
-import { type ScrivanaDocument, updateDocuments } from '../records/documents.ts'
+import { changeDocuments, type ScrivanaDocument } from '../records/documents.ts'
 import { folderOptions, folderRecords } from '../records/folders.ts'
 
 interface MoveDialogProps {
@@ -21,8 +21,7 @@ export function MoveDialog({ documents, onClose }: MoveDialogProps) {
       submitLabel="Move"
       size="sm"
       onSubmit={async () => {
-        const values = { folder_id: folderId || null }
-        await updateDocuments(documents, values, { failure: 'Failed to move document' })
+        await changeDocuments(documents, { folder_id: folderId || null }, 'moved')
       }}
       onClose={onClose}
     >

@@ -11,6 +11,7 @@ import {
 import type { Command } from '#core/ui/commands.ts'
 import { confirm } from '#core/ui/confirm.tsx'
 import {
+  changeDocuments,
   deleteDocuments,
   duplicateDocuments,
   type ScrivanaDocument,
@@ -33,7 +34,7 @@ async function remove(documents: readonly ScrivanaDocument[]) {
     confirmLabel: 'Delete',
     destructive: true,
   })
-  if (agreed) await deleteDocuments(documents.map(({ id }) => id))
+  if (agreed) await deleteDocuments(documents)
 }
 
 /** What can be done with one document of the list, or with all selected ones. */
@@ -44,7 +45,6 @@ export function documentCommands(
   const isStarred = documents.every(({ is_starred }) => is_starred)
   const isArchived = documents.every(({ is_archived }) => is_archived)
   const [first] = documents
-  const count = documents.length > 1 ? `${documents.length} documents` : 'Document'
   return [
     ...(documents.length === 1 && first
       ? [{ id: 'documents.rename', label: 'Rename…', icon: Pencil, run: () => onRename(first) }]
@@ -59,7 +59,7 @@ export function documentCommands(
       id: 'documents.duplicate',
       label: 'Duplicate',
       icon: Copy,
-      run: () => duplicateDocuments(documents.map(({ id }) => id)),
+      run: () => duplicateDocuments(documents),
     },
     { id: 'documents.move', label: 'Move…', icon: FolderInput, run: () => onMove(documents) },
     {
@@ -67,10 +67,10 @@ export function documentCommands(
       label: isArchived ? 'Restore' : 'Archive',
       icon: isArchived ? ArchiveRestore : Archive,
       run: () =>
-        updateDocuments(
+        changeDocuments(
           documents,
           { is_archived: !isArchived },
-          { success: `${count} ${isArchived ? 'restored' : 'archived'}` },
+          isArchived ? 'restored' : 'archived',
         ),
     },
     {

@@ -1,3 +1,4 @@
+import { changeEach, changeMany } from '#core/data/changeMany.ts'
 import { type Json, type Row, type RowChange, supabase } from '#core/data/client.ts'
 import { BackendError, dataOf } from '#core/data/errors.ts'
 import { callDatabase } from '#core/data/functions.ts'
@@ -128,6 +129,12 @@ interface Words {
   failure?: string | false
 }
 
+const words = {
+  noun: 'document',
+  nameOf: titleOf,
+  changes: ['scrivana_documents'],
+} as const
+
 /** Changes some documents alike. */
 export const updateDocuments = (
   documents: readonly Pick<ScrivanaDocument, 'id' | 'workspace_id'>[],
@@ -151,27 +158,35 @@ export const updateDocuments = (
   })
 }
 
-export const deleteDocuments = (ids: readonly string[]) =>
-  write({
-    run: async () => {
-      const gone = await inParts(ids, (part) =>
-        supabase.from('scrivana_documents').delete().in('id', part).select('id'),
-      )
-      if (gone.length !== ids.length) throw refused()
-    },
-    changes: ['scrivana_documents'],
-    success: ids.length > 1 ? `${ids.length} documents deleted` : 'Document deleted',
-    failure: 'Failed to delete document',
+/** The same for those that are selected in a list: `done` says what it means, as in "archived". */
+export const changeDocuments = (
+  documents: readonly ScrivanaDocument[],
+  changes: Omit<RowChange<'scrivana_documents'>, 'content'>,
+  done: string,
+) =>
+  changeMany({
+    ...words,
+    items: documents,
+    done,
+    ask: (ids) => supabase.from('scrivana_documents').update(changes).in('id', ids).select('id'),
+  })
+
+export const deleteDocuments = (documents: readonly ScrivanaDocument[]) =>
+  changeMany({
+    ...words,
+    items: documents,
+    done: 'deleted',
+    ask: (ids) => supabase.from('scrivana_documents').delete().in('id', ids).select('id'),
   })
 
 /** Each with its text, setup and recipients. */
-export const duplicateDocuments = (ids: readonly string[]) =>
-  write({
-    run: () =>
-      Promise.all(ids.map((id) => callDatabase('copy_scrivana_document', { p_document_id: id }))),
+export const duplicateDocuments = (documents: readonly ScrivanaDocument[]) =>
+  changeEach({
+    ...words,
+    items: documents,
+    done: 'duplicated',
+    run: ({ id }) => callDatabase('copy_scrivana_document', { p_document_id: id }),
     changes: ['scrivana_documents', 'scrivana_recipients', 'scrivana_signatures'],
-    success: ids.length > 1 ? `${ids.length} documents duplicated` : 'Document duplicated',
-    failure: 'Failed to duplicate document',
   })
 
 interface Activity {

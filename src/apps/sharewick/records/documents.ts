@@ -33,6 +33,15 @@ async function deleteDocument({ id, file_url }: Pick<EquityDocument, 'id' | 'fil
   await removeStoredFile(file_url)
 }
 
+/** The selected ones of the room. Those that are refused stay there with their files. */
+export async function deleteDocuments(chosen: readonly EquityDocument[]): Promise<void> {
+  const gone = await documentRecords.removeMany(chosen, {
+    noun: 'document',
+    nameOf: ({ title }) => title,
+  })
+  for (const { file_url } of gone) await removeStoredFile(file_url)
+}
+
 /** Stores a file; the document with its address is added by the caller. */
 async function uploadFile(workspaceId: string | undefined, file: File, companyId: string) {
   if (!workspaceId) throw new Error('No workspace selected — cannot upload the file.')

@@ -118,7 +118,12 @@ export default function MemoryView() {
       confirmLabel: 'Delete',
       destructive: true,
     })
-    if (agreed) for (const { id } of entries) await memory.remove(id)
+    if (!agreed) return
+    await memory.removeMany(entries, {
+      noun: 'entry',
+      plural: 'entries',
+      nameOf: ({ source_text }) => source_text,
+    })
   }
   const removal = (entries: readonly MemoryEntry[]): Command => ({
     id: `versalo.memory.remove.${entries[0]?.id}`,

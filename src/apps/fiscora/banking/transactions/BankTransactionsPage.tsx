@@ -158,7 +158,8 @@ export default function BankTransactionsPage() {
     label: string,
     icon: Command['icon'],
     done: string,
-    run: () => Promise<BulkItemResult[]>,
+    /** Nothing where somebody thought better of it. */
+    run: () => Promise<BulkItemResult[] | undefined>,
     more: Partial<Command> = {},
   ): Command => ({
     id: `bank.bulk.${id}`,
@@ -166,7 +167,9 @@ export default function BankTransactionsPage() {
     icon,
     run: async () => {
       try {
-        tellBulk(done, await run())
+        const results = await run()
+        if (!results) return
+        tellBulk(done, results)
         setSelected(new Map())
       } catch (error) {
         tellFailure(error)
@@ -199,7 +202,7 @@ export default function BankTransactionsPage() {
           description: 'Their accounts, contacts and notes are taken off.',
           confirmLabel: 'Clear',
         })
-        return agreed ? bulkResetTransactions(lines) : []
+        return agreed ? bulkResetTransactions(lines) : undefined
       },
       { available: canEdit },
     ),

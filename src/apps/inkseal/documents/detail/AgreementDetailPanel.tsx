@@ -113,7 +113,7 @@ export function AgreementDetailPanel({ agreement, onClose }: AgreementDetailPane
               isOwn={isOwn}
               signerId={current[0]?.id}
               onRemind={() => remind()}
-              onVoid={() => askToVoid([id], `“${title}”`)}
+              onVoid={() => askToVoid([{ id, title }])}
             />
           }
         />

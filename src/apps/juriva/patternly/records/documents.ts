@@ -1,10 +1,8 @@
+import { changeMany } from '#core/data/changeMany.ts'
 import { type Row, type RowChange, supabase } from '#core/data/client.ts'
-import { BackendError } from '#core/data/errors.ts'
 import { type BodyOf, callFunction } from '#core/data/functions.ts'
-import { inParts } from '#core/data/inParts.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
-import { plural } from '#lib/text.ts'
 
 /** Without the texts. */
 export const documentColumns = [
@@ -48,59 +46,35 @@ export const generateDocument = (asked: BodyOf<'patternly-generate'>) =>
     failure: 'The document wasn’t made',
   })
 
-const table = () => supabase.from('patternly_generated_documents')
+const words = { noun: 'document', nameOf: ({ title }: GeneratedDocument) => title }
 
-/** Changes many documents at once, and says how many of them it could change. */
-const changeMany = (
+const change = (
   chosen: readonly GeneratedDocument[],
-  change: (ids: string[]) => PromiseLike<{ data: { id: string }[] | null; error: unknown }>,
-  success: string,
+  values: RowChange<'patternly_generated_documents'>,
+  done: string,
 ) =>
-  write({
-    run: async () => {
-      const ids = chosen.map(({ id }) => id)
-      const changed = await inParts(ids, change)
-      if (changed.length === 0) throw new BackendError('refused', 'These documents aren’t yours.')
-      return changed.length
-    },
+  changeMany({
+    ...words,
+    items: chosen,
+    done,
+    ask: (ids) =>
+      supabase.from('patternly_generated_documents').update(values).in('id', ids).select('id'),
     changes: ['patternly_generated_documents'],
-    success: (count) =>
-      count === chosen.length
-        ? success
-        : `This was done to ${count} of ${chosen.length} documents. The others aren’t yours, or were deleted.`,
   })
 
 export const deleteDocuments = (chosen: readonly GeneratedDocument[]) =>
-  changeMany(
-    chosen,
-    (ids) => table().delete().in('id', ids).select('id'),
-    chosen.length === 1 ? 'Document deleted' : `${plural(chosen.length, 'document')} deleted`,
-  )
+  documents.removeMany(chosen, words)
 
 /** For what was marked by mistake: it leaves the figures again. */
 export const unmarkDelivered = (chosen: readonly GeneratedDocument[]) =>
-  changeMany(
+  change(
     chosen,
-    (ids) =>
-      table()
-        .update({
-          delivery_status: null,
-          delivery_target: null,
-          delivery_meta: {},
-          delivered_at: null,
-        })
-        .in('id', ids)
-        .select('id'),
-    'No longer marked as delivered',
+    { delivery_status: null, delivery_target: null, delivery_meta: {}, delivered_at: null },
+    'no longer marked as delivered',
   )
 
 export const markDelivered = (
   chosen: readonly GeneratedDocument[],
   delivery: RowChange<'patternly_generated_documents'>,
   via: string,
-) =>
-  changeMany(
-    chosen,
-    (ids) => table().update(delivery).in('id', ids).select('id'),
-    `Marked as delivered via ${via}`,
-  )
+) => change(chosen, delivery, `marked as delivered via ${via}`)

@@ -35,7 +35,11 @@ import { useEquity } from '../../frame/EquityProvider.tsx'
 import { useImportTarget } from '../../frame/fileDrop/importTarget.ts'
 import { useSoughtText } from '../../frame/navigation/useSoughtText.ts'
 import { useColumns } from '../../parts/useColumns.ts'
-import { type EquityDocument, useEquityDocuments } from '../../records/documents.ts'
+import {
+  deleteDocuments,
+  type EquityDocument,
+  useEquityDocuments,
+} from '../../records/documents.ts'
 import { useGrants } from '../../records/grants.ts'
 import { useRounds } from '../../records/rounds.ts'
 import { useShareholders } from '../../records/shareholders.ts'
@@ -247,11 +251,9 @@ export default function DataRoom() {
     ]
   }
 
-  const remove = async (chosen: readonly EquityDocument[]) => {
+  const remove = (chosen: readonly EquityDocument[]) => {
     if (chosen.some(({ id }) => id === previewedId)) setPreviewedId(undefined)
-    selection.clear()
-    // One that is refused says so itself and holds up none of the others.
-    for (const document of chosen) await deleteDocument(document).catch(() => {})
+    return deleteDocuments(chosen)
   }
 
   // Beside the room itself: on the page's header, say, or from the clipboard.
