@@ -118,13 +118,19 @@ it('invites by a letter with a link, which counts as sent once the mail server h
   expect(letter).toContain(`https://tests.example.com/quiz/${token}`)
   expect(sent_at).not.toBeNull()
   expect((await invitation('Gone')).sent_at).toBeNull()
-  const { data } = await ann.client
-    .from('examora_messages')
-    .select('status, problem')
-    .neq('status', 'sent')
-  expect(data).toEqual([
-    { status: expect.stringMatching(/bounced|failed/), problem: expect.stringContaining('550') },
-  ])
+  const unsent = async () => {
+    await work()
+    const { data } = await ann.client
+      .from('examora_messages')
+      .select('status, problem')
+      .neq('status', 'sent')
+    return data
+  }
+  await expect
+    .poll(unsent)
+    .toEqual([
+      { status: expect.stringMatching(/bounced|failed/), problem: expect.stringContaining('550') },
+    ])
 })
 
 it('ends a test by the clock, and moves the end of a running one for whoever needs more time', async () => {
