@@ -273,6 +273,50 @@ it('types a small budget by keyboard alone', async () => {
   await expect.poll(() => editor.inputValue()).toBe('{Sum}/SUM(C:C)*311')
 })
 
+it('writes into the row that was just begun, from the bar above and where a filter would hide it', async () => {
+  const ann = await signUp('Ann Adder')
+  const table = await openTable(ann, [
+    ['Ink', 4],
+    ['Glue', 600],
+  ])
+  const { page, field, press, active, type } = await show(ann, table.address)
+  await field.focus()
+  await expect.poll(active).toBe('Item, row 1: Ink')
+  await press('ArrowDown', 'Control+Alt+=')
+  await expect.poll(active).toBe('Item, row 2: empty')
+  await page.getByRole('textbox', { name: 'Formula bar' }).fill('Card')
+  await press('Enter')
+  const begun = [
+    ['Ink', 4],
+    ['Card', null],
+    ['Glue', 600],
+  ]
+  await expect.poll(table.stored).toEqual(begun)
+
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Item' }).click()
+  await page.getByRole('textbox', { name: 'Value for Item' }).fill('Glue')
+  await page.getByText('1 row of 3').waitFor()
+  await field.focus()
+  // The cell in which she stood is out of sight.
+  await expect.poll(active).toBe('Item, row 4: new row')
+  await press('Control+Home', 'Control+Alt+=')
+  await expect.poll(active).toBe('Item, row 3: empty')
+  await type('Tape')
+  await press('Tab')
+  await type('7')
+  await press('Enter', 'ArrowDown', 'ArrowDown')
+  await type('Pins')
+  await press('Tab')
+  await type('8')
+  await press('Enter')
+  await expect
+    .poll(table.stored)
+    .toEqual([...begun.slice(0, 2), ['Tape', 7], ['Glue', 600], ['Pins', 8]])
+  await page.getByRole('textbox', { name: 'Value for Item' }).fill('Glu')
+  await page.getByText('1 row of 5').waitFor()
+})
+
 it('lights up and marks cells by rules that everyone sees', async () => {
   const ann = await signUp('Ann Keeper')
   const table = await openTable(ann, [

@@ -142,3 +142,29 @@ it('opens a task in its own workspace, from a link and from one’s own list', a
   await page.getByText('Look here').click()
   await isThere()
 })
+
+it('deletes of the selected tasks only those that a search shows', async () => {
+  const ann = await signUp('Ann Finder')
+  const { page } = ann
+  const db = await clientOf(ann)
+  const workspaces = async () => (await db.from('workspaces').select('id')).data?.[0]?.id
+  await expect.poll(workspaces).toBeTruthy()
+  const titles = ['Paint the door', 'Order tiles', 'Paint the wall']
+  const { data: project } = await db.rpc('workstep_begin_project', {
+    p_workspace_id: (await workspaces())!,
+    p_project: { name: 'Roof' },
+    p_tasks: titles.map((title) => ({ title, section: 'To Do' })),
+  })
+  await openAs(ann, 'orvane')
+  await page.goto(`${url}/workstep/project/${(project as unknown as { id: string }).id}`)
+  const task = (title: string) => page.getByRole('button', { name: title, exact: true })
+  await task(titles[0]!).click({ modifiers: ['Control'] })
+  await task(titles[2]!).click({ modifiers: ['Shift'] })
+  await page.getByText('3 selected').waitFor()
+  await page.getByPlaceholder('Search tasks').fill('Paint')
+  await page.getByText('2 selected').waitFor()
+  await page.getByRole('toolbar').getByRole('button', { name: 'Delete' }).click()
+  const left = async () =>
+    (await db.from('workstep_tasks').select('title').is('deleted_at', null)).data
+  await expect.poll(left).toEqual([{ title: 'Order tiles' }])
+})

@@ -200,7 +200,11 @@ export function applySheetFilters<Row extends DatabaseRow>(
   rows: readonly Row[],
   filters: readonly SheetFilter[],
   properties: readonly DatabaseProperty[],
+  /** Rows that stay in sight whatever they hold. */
+  kept?: ReadonlySet<string>,
 ): readonly Row[] {
   const tests = filters.flatMap((filter) => rowTest(filter, properties, 'sheet') ?? [])
-  return tests.length ? rows.filter((row) => tests.every((holds) => holds(row))) : rows
+  return tests.length
+    ? rows.filter((row) => kept?.has(row.id) || tests.every((holds) => holds(row)))
+    : rows
 }

@@ -73,30 +73,89 @@ begin
   return null;
 end $$;
 
--- With a transfer come the new job, the department of that name, and the new pay. One that is changed brings the changed pay,
--- and one that is deleted before its day brings none.
+-- With a transfer come the new job, the department of that name, and the new pay. One that is corrected takes along whoever still
+-- stands where it put them. One that is deleted brings none, until the day on which it was carried out is over.
 create or replace function app.follow_transfer() returns trigger language plpgsql security definer set search_path = '' as $$
-declare e public.crewden_employees;
+declare
+  v_today constant date := app.people_day(coalesce(new.workspace_id, old.workspace_id));
+  v_is_same_pay constant boolean := tg_op = 'UPDATE'
+    and (new.employee_id, new.effective_date, new.salary_after, new.currency) is not distinct from (old.employee_id, old.effective_date, old.salary_after, old.currency);
+  v_is_followed boolean := true;
+  e public.crewden_employees;
 begin
-  if tg_op = 'UPDATE' or tg_op = 'DELETE' and old.applied_at is null then
-    delete from public.crewden_salaries
-    where employee_id = old.employee_id and from_day = old.effective_date and salary = old.salary_after and reason = 'Transfer';
-    perform app.show_salary(old.employee_id);
+  if v_is_same_pay and (new.to_position, new.to_department) is not distinct from (old.to_position, old.to_department) then return null; end if;
+  if tg_op = 'UPDATE' or tg_op = 'DELETE'
+    and coalesce((old.applied_at at time zone app.workspace_zone(old.workspace_id))::date >= v_today, true) then
+    if not v_is_same_pay then perform app.take_transfer_pay_back(old); end if;
+    v_is_followed := old.applied_at is null or app.take_transfer_back(old);
   end if;
-  if tg_op = 'DELETE' then return null; end if;
+  if tg_op = 'DELETE' then
+    delete from app.transfer_traces where transfer_id = old.id;
+    return null;
+  end if;
   select * into e from public.crewden_employees where id = new.employee_id;
   if e.id is null then return null; end if;
-  if new.salary_after > 0 then perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer', new.currency); end if;
-  if new.effective_date <= app.people_day(new.workspace_id) and new.applied_at is null then perform app.apply_transfer(new); end if;
+  if new.salary_after > 0 and not v_is_same_pay then
+    insert into app.transfer_traces as t (transfer_id, salary)
+    values (new.id, (select to_jsonb(s) from public.crewden_salaries s where employee_id = e.id and from_day = new.effective_date))
+    on conflict (transfer_id) do update set salary = excluded.salary;
+    perform app.note_salary(e, new.salary_after, new.effective_date, 'Transfer', new.currency);
+  end if;
+  if not v_is_followed and new.employee_id is not distinct from old.employee_id then return null; end if;
+  if new.effective_date <= v_today then
+    perform app.apply_transfer(new);
+  elsif new.applied_at is not null then
+    update public.crewden_transfers set applied_at = null where id = new.id;
+  end if;
   return null;
 end $$;
 
 create or replace function app.apply_transfer(t public.crewden_transfers) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  v_was public.crewden_employees;
+  v_is public.crewden_employees;
 begin
+  select * into v_was from public.crewden_employees where id = t.employee_id for update;
   update public.crewden_employees e set job_title = coalesce(t.to_position, e.job_title),
     department_id = coalesce((select id from public.crewden_departments where workspace_id = t.workspace_id and app.name_key(name) = app.name_key(t.to_department) limit 1), e.department_id)
-  where e.id = t.employee_id;
-  update public.crewden_transfers set applied_at = now() where id = t.id;
+  where e.id = t.employee_id returning * into v_is;
+  insert into app.transfer_traces (transfer_id, was, is_now)
+  values (t.id, jsonb_build_array(v_was.job_title, v_was.department_id), jsonb_build_array(v_is.job_title, v_is.department_id))
+  on conflict (transfer_id) do update set was = excluded.was, is_now = excluded.is_now;
+  update public.crewden_transfers set applied_at = coalesce(applied_at, now()) where id = t.id;
+end $$;
+
+-- Puts somebody back where they stood before a transfer. False where they have moved on since, and stay.
+create or replace function app.take_transfer_back(t public.crewden_transfers) returns boolean language plpgsql security definer set search_path = '' as $$
+begin
+  update public.crewden_employees e set job_title = v.was ->> 0,
+    department_id = (select id from public.crewden_departments where id = (v.was ->> 1)::uuid)
+  from app.transfer_traces v
+  where v.transfer_id = t.id and e.id = t.employee_id and v.is_now = jsonb_build_array(e.job_title, e.department_id);
+  return found;
+end $$;
+
+-- The pay of a transfer goes, and what had been agreed for the same day holds again.
+create or replace function app.take_transfer_pay_back(t public.crewden_transfers) returns void language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.crewden_salaries
+  where employee_id = t.employee_id and from_day = t.effective_date and salary = t.salary_after and reason = 'Transfer';
+  if found then
+    insert into public.crewden_salaries
+    select s.* from app.transfer_traces v cross join jsonb_populate_record(null::public.crewden_salaries, v.salary) s
+    -- They may go themselves, or the whole workspace.
+    join public.crewden_employees e on e.id = s.employee_id join public.workspaces w on w.id = e.workspace_id
+    where v.transfer_id = t.id and s.employee_id = t.employee_id and s.from_day = t.effective_date;
+  end if;
+  perform app.show_salary(t.employee_id);
+end $$;
+
+-- A transfer that lies ahead names its department. So does one that is carried out, as it was called then.
+create or replace function app.rename_in_transfers() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update public.crewden_transfers set to_department = new.name
+  where workspace_id = new.workspace_id and applied_at is null and app.name_key(to_department) = app.name_key(old.name);
+  return null;
 end $$;
 
 -- What payroll needs of people beside their records: what they earned when, when they were away without pay, and what was

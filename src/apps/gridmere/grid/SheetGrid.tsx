@@ -187,7 +187,15 @@ export function SheetGrid({ selection }: SheetGridProps) {
     latest.current.placeField()
   })
 
-  const { setSelectedCount, setSelectedFigures, setFormulaValue } = view
+  const { setSelectedCount, setSelectedFigures, setFormulaValue, handleCellSelect } = view
+  // The formula bar writes into the active cell, however it became that.
+  const activeRow = useRef(row)
+  activeRow.current = row
+  const activePlace = row && allPlaces.get(row.id)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another cell, or another name for it.
+  useEffect(() => {
+    if (property) handleCellSelect(activeRow.current, property)
+  }, [handleCellSelect, property, row?.id, activePlace])
   // The formula bar follows what others write into the cell, and what is taken back.
   useEffect(() => {
     if (property) setFormulaValue(barText(property, value))
@@ -229,14 +237,6 @@ export function SheetGrid({ selection }: SheetGridProps) {
   })
   const select = (to: Place, extend = false) => {
     setPlaces((before) => ({ active: extend && before ? before.active : to, end: to }))
-    if (extend) return
-    const at = indexOf(to)
-    const chosen = at && columns[at.column]
-    const held = at && rows[at.row]
-    if (at && chosen) {
-      const column = properties.indexOf(chosen)
-      view.handleCellSelect(at.row, column, chosen, held && cellOf(held, chosen.id))
-    }
   }
   const go = (to: CellPlace, extend = false) => {
     if (columns.length === 0) return

@@ -64,8 +64,8 @@ export function SheetTab({
   const presence = useSheetPresence(databaseId, userId)
   const views = useSheetViews(databaseId)
   const { trackCell } = presence
-  const { properties, rows, linked, writeCells, commit } = data
-  const view = useSheetViewState({ properties, rows, linked, trackCell })
+  const { properties, rows, linked, addedHere, writeCells, commit } = data
+  const view = useSheetViewState({ properties, rows, linked, addedHere, trackCell })
   const findReplace = useFindReplace({ properties, rows: view.filteredRows, linked, writeCells })
   const frozen = useFrozenColumns(properties, commit)
   const panels = usePanelFlags()

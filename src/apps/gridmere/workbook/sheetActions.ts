@@ -35,8 +35,11 @@ export function sheetActions(
   table: SheetTable,
   history: Pick<SheetHistory, 'pushAction' | 'forgetAction'>,
 ) {
+  const addedHere = new Set<string>()
+
   /** Stores a change, whole or not at all, and keeps the way back. */
   function commit(wanted: SheetChange, type: ChangeKind, description: string): Promise<void> {
+    if (type !== 'import') for (const { id } of wanted.added ?? []) addedHere.add(id)
     const change = withShownPlaces(wanted, table.columns())
     const { stored, undo, redo } = table.commit(change, type === 'import')
     // Without a connection they are stored later, and the next step needn't wait for them.
@@ -240,6 +243,8 @@ export function sheetActions(
   }
 
   return {
+    /** Rows that were begun in this window: a filter would take them away before anything stands in them. */
+    addedHere,
     commit,
     /** Cells of one row or of thousands, by row and column. The others stay as they are. */
     writeCells: (cells: ReadonlyMap<string, Cells>, description: string) =>

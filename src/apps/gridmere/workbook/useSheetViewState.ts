@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
 import { applySheetFilters, type SheetFilter } from '#lib/databases/filters.ts'
-import { type LinkedTables, optionOf, rowPlaces } from '#lib/databases/model.ts'
+import { cellOf, type LinkedTables, optionOf, rowPlaces } from '#lib/databases/model.ts'
 import { ownWriting } from '#lib/databases/ownWriting.ts'
 import type { PropertyRecord, RowRecord } from '#lib/databases/sheetChange.ts'
 import { sortRows, type ViewSort } from '#lib/databases/sorts.ts'
@@ -15,6 +15,8 @@ interface ViewStateInput {
   properties: readonly PropertyRecord[]
   rows: readonly RowRecord[]
   linked?: LinkedTables
+  /** Rows that stay in sight until the filter changes. */
+  addedHere?: Set<string>
   /** Tells the others which cell is selected here. */
   trackCell?: (rowId: string, propertyId: string) => void
 }
@@ -35,9 +37,15 @@ export function barText(property: PropertyRecord, value: unknown): string {
 }
 
 /** How the open tab is looked at: what toolbar, grid and the other views share. */
-export function useSheetViewState({ properties, rows, linked, trackCell }: ViewStateInput) {
+export function useSheetViewState({
+  properties,
+  rows,
+  linked,
+  addedHere,
+  trackCell,
+}: ViewStateInput) {
   const [sort, setSort] = useState<ViewSort | null>(null)
-  const [filters, setFilters] = useState(noFilters)
+  const [filters, chooseFilters] = useState(noFilters)
   const [viewMode, setViewMode] = useState<ViewMode>('comfortable')
   const [activeViewId, setActiveViewId] = useState<string | null>(null)
   const [chosenType, setChosenType] = useState<string>()
@@ -49,10 +57,17 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
   const [formulaValue, setFormulaValue] = useState('')
   const [activeCell, setActiveCell] = useState<ActiveCell>()
 
+  const setFilters = useCallback(
+    (next: SheetFilter[]) => {
+      addedHere?.clear()
+      chooseFilters(next)
+    },
+    [addedHere],
+  )
   const filteredRows = useMemo(() => {
-    const passed = applySheetFilters(rows, filters, properties)
+    const passed = applySheetFilters(rows, filters, properties, addedHere)
     return sort ? sortRows(passed, [sort], properties, linked) : passed
-  }, [rows, filters, properties, sort, linked])
+  }, [rows, filters, properties, addedHere, sort, linked])
 
   const columnState = useMemo(() => {
     const ids = (some: readonly PropertyRecord[]) => some.map(({ id }) => id)
@@ -72,37 +87,36 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
   )
   const activeViewType = (activeViewId ? chosenType : specific.viewType) ?? 'table'
 
-  const handleSelectView = useCallback((view: SavedView | null) => {
-    const { sort: order = null, filters: conditions, ...config } = view?.config ?? {}
-    const { viewType, kanban, calendar, gallery, timeline } = config
-    setActiveViewId(view?.id ?? null)
-    setSort(order)
-    setFilters(conditions ?? noFilters)
-    setChosenType(view ? (viewType ?? 'table') : undefined)
-    setSpecific(view ? { viewType, kanban, calendar, gallery, timeline } : {})
-  }, [])
+  const handleSelectView = useCallback(
+    (view: SavedView | null) => {
+      const { sort: order = null, filters: conditions, ...config } = view?.config ?? {}
+      const { viewType, kanban, calendar, gallery, timeline } = config
+      setActiveViewId(view?.id ?? null)
+      setSort(order)
+      setFilters(conditions ?? noFilters)
+      setChosenType(view ? (viewType ?? 'table') : undefined)
+      setSpecific(view ? { viewType, kanban, calendar, gallery, timeline } : {})
+    },
+    [setFilters],
+  )
   const updateViewSpecificConfig = useCallback((change: ViewSpecificConfig) => {
     setSpecific((held) => ({ ...held, ...change }))
     if (change.viewType) setChosenType(change.viewType)
   }, [])
 
-  const latest = useRef({ rows, filteredRows, trackCell })
-  latest.current = { rows, filteredRows, trackCell }
-  const handleCellSelect = useCallback(
-    (rowIndex: number, columnIndex: number, property?: PropertyRecord, value?: unknown) => {
-      const now = latest.current
-      const row = now.filteredRows[rowIndex]
-      // Formulas name a row by its place among all, whatever a filter shows.
-      const place = row ? rowPlaces(now.rows).get(row.id) : now.rows.length
-      const reference = cellReference(place ?? rowIndex, columnIndex)
-      setActiveCellRef(reference)
-      setFormulaValue(property ? barText(property, value) : '')
-      setSelectedCells(new Set([reference]))
-      setActiveCell(property && { rowId: row?.id, property })
-      if (property && row) now.trackCell?.(row.id, property.id)
-    },
-    [],
-  )
+  const latest = useRef({ rows, properties, trackCell })
+  latest.current = { rows, properties, trackCell }
+  const handleCellSelect = useCallback((row: RowRecord | undefined, property: PropertyRecord) => {
+    const now = latest.current
+    // Formulas name a row by its place among all, whatever a filter shows.
+    const place = row && rowPlaces(now.rows).get(row.id)
+    const reference = cellReference(place ?? now.rows.length, now.properties.indexOf(property))
+    setActiveCellRef(reference)
+    setFormulaValue(barText(property, row && cellOf(row, property.id)))
+    setSelectedCells(new Set([reference]))
+    setActiveCell({ rowId: row?.id, property })
+    if (row) now.trackCell?.(row.id, property.id)
+  }, [])
 
   return useMemo(
     () => ({
@@ -147,6 +161,7 @@ export function useSheetViewState({ properties, rows, linked, trackCell }: ViewS
       handleSelectView,
       handleCellSelect,
       updateViewSpecificConfig,
+      setFilters,
     ],
   )
 }

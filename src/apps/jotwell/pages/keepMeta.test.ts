@@ -13,14 +13,20 @@ function open() {
     updatePageLocal: vi.fn(),
     setActivelyEditing: vi.fn(),
     clearActiveEditing: vi.fn(),
+    readLines: vi.fn(async () => ({ title: 'Plan', description: null as string | null })),
   }
+  const gaveWay = vi.fn()
   const states: MetaState[] = []
-  const keeper = keepMeta('p', { title: 'Plan', description: '' }, tree, (state) =>
-    states.push(state),
+  const keeper = keepMeta(
+    'p',
+    { title: 'Plan', description: '' },
+    tree,
+    (state) => states.push(state),
+    gaveWay,
   )
   const sent = () => tree.updatePage.mock.calls.map(([, changes]) => changes)
   const statuses = () => states.map(({ metaSaveStatus }) => metaSaveStatus)
-  return { tree, keeper, sent, statuses, last: () => states.at(-1) }
+  return { tree, keeper, sent, statuses, gaveWay, last: () => states.at(-1) }
 }
 
 it('saves a field once typing pauses, alone, and tells how that went', async () => {
@@ -66,4 +72,24 @@ it('tries a failed save again with the typed text, and stores what is left on le
   keeper.change('title', 'Last words')
   keeper.leave()
   expect(sent().at(-1)).toEqual({ title: 'Last words' })
+})
+
+it('gives way to what a colleague wrote while there was no connection, and to nobody else', async () => {
+  const { keeper, sent, tree, last, gaveWay } = open()
+  const offline = { error: new BackendError('network', 'Offline') }
+  tree.updatePage.mockResolvedValueOnce(offline).mockResolvedValueOnce(offline)
+  keeper.change('title', 'Plan A')
+  await vi.advanceTimersByTimeAsync(600)
+  // Its first half had arrived, though no answer came back.
+  tree.readLines.mockResolvedValueOnce({ title: 'Plan A', description: null })
+  keeper.change('title', 'Plan ABC')
+  await vi.advanceTimersByTimeAsync(600)
+  tree.readLines.mockResolvedValueOnce({ title: 'Roof', description: null })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(sent()).toEqual([{ title: 'Plan A' }, { title: 'Plan ABC' }])
+  expect(gaveWay.mock.calls).toEqual([['title', 'Plan ABC']])
+  expect(last()).toMatchObject({ title: 'Roof', metaSaveStatus: 'idle' })
+  keeper.change('title', 'Plan ABC')
+  await vi.advanceTimersByTimeAsync(600)
+  expect(sent().slice(2)).toEqual([{ title: 'Plan ABC' }])
 })

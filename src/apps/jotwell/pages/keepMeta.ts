@@ -11,7 +11,10 @@ export interface MetaState {
 type Tree = Pick<
   PageTree,
   'updatePage' | 'updatePageLocal' | 'setActivelyEditing' | 'clearActiveEditing'
->
+> & {
+  /** What is stored by now. */
+  readLines: (pageId: string) => Promise<Record<MetaField, string | null> | null>
+}
 
 const pause = 500
 const retries = [2000, 5000, 10_000, 30_000]
@@ -28,11 +31,15 @@ export function keepMeta(
   first: Record<MetaField, string>,
   tree: Tree,
   onChange: (state: MetaState) => void,
+  /** Somebody else wrote there while nothing could be stored here: theirs stands, and this was typed. */
+  onGivenWay: (field: MetaField, typed: string) => void,
 ) {
   const typed = { ...first }
   const sent = { ...first }
   const received = { ...first }
   const kept = { ...first }
+  /** What was on its way when the connection broke may have arrived. */
+  const tried: Record<MetaField, string[]> = { title: [], description: [] }
   const pending = new Set<MetaField>()
   const timers: Partial<Record<MetaField | 'idle', ReturnType<typeof setTimeout>>> = {}
   let status: MetaSaveStatus = 'idle'
@@ -55,13 +62,33 @@ export function keepMeta(
     timers.idle = setTimeout(() => status === 'saved' && show('idle'), 2000)
   }
 
+  /** A laptop may come back after a day. */
+  async function giveWay(fields: readonly MetaField[]) {
+    const found = await tree.readLines(pageId).catch(() => null)
+    for (const field of found ? fields : []) {
+      const theirs = found![field]
+      const own = [kept[field], typed[field], ...tried[field]]
+      if (own.some((text) => stored(field, text) === theirs)) continue
+      const mine = typed[field]
+      for (const each of [typed, sent, received, kept]) each[field] = theirs ?? ''
+      tried[field] = []
+      failures = 0
+      tree.updatePageLocal(pageId, { [field]: theirs })
+      onGivenWay(field, mine)
+    }
+  }
+
   async function save(fields: readonly MetaField[]) {
     for (const field of fields) clearTimeout(timers[field])
+    if (failures > 0) await giveWay(fields)
     const carried = fields.filter((field) => typed[field] !== sent[field])
     for (const field of fields) if (!carried.includes(field)) settle(field)
     if (carried.length === 0) return end(undefined)
     const before = { ...sent }
-    for (const field of carried) sent[field] = typed[field]
+    for (const field of carried) {
+      sent[field] = typed[field]
+      tried[field].push(typed[field])
+    }
     const values = { ...sent }
     show('saving')
     const changes = Object.fromEntries(carried.map((field) => [field, stored(field, typed[field])]))
@@ -75,6 +102,7 @@ export function keepMeta(
         continue
       }
       kept[field] = values[field]
+      tried[field] = []
       if (typed[field] === values[field]) settle(field)
     }
     failures = error ? failures + 1 : 0

@@ -189,7 +189,7 @@ export default function WorkstepBoardView() {
           })}
         className="max-h-none min-h-0 flex-1"
       />
-      <BulkBar ids={[...selectedIds].filter((id) => open.taskOf(id))} onClear={clearSelection} />
+      <BulkBar selectedIds={selectedIds} onClear={clearSelection} />
       {menu}
     </div>
   )

@@ -276,7 +276,7 @@ export default function TaskList() {
           </div>
         )}
       </div>
-      <BulkBar ids={[...selectedIds].filter((id) => taskOf(id))} onClear={clearSelection} />
+      <BulkBar selectedIds={selectedIds} onClear={clearSelection} />
       {menu}
       {drag && (
         <DragGhost ghost={ghost} pointer={pointer} width={280}>

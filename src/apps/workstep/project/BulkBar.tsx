@@ -9,13 +9,14 @@ import { priorityOptions } from '../records/configs.ts'
 import { useProject } from './projectTasks.ts'
 
 interface BulkBarProps {
-  ids: readonly string[]
+  selectedIds: ReadonlySet<string>
   onClear: () => void
 }
 
-/** What can be done with the selected tasks at once. */
-export function BulkBar({ ids, onClear }: BulkBarProps) {
-  const { canEdit, sections, updateTasks, moveTasks, deleteTasks } = useProject()
+/** What can be done at once with the selected tasks that a search or a filter shows. */
+export function BulkBar({ selectedIds, onClear }: BulkBarProps) {
+  const { canEdit, shown, sections, updateTasks, moveTasks, deleteTasks } = useProject()
+  const ids = shown.flatMap(({ id }) => (selectedIds.has(id) ? [id] : []))
   const people = useTeam()
   if (ids.length === 0 || !canEdit) return null
   const many = counted(ids.length, 'task')
