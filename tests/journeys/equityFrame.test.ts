@@ -2,7 +2,7 @@ import type { Page } from 'playwright'
 import { expect, it } from 'vitest'
 import { linkMailedTo, openBrowser, password } from '../ground/journey.ts'
 
-const { signUp, arrive } = openBrowser()
+const { url, signUp, arrive, openSample } = openBrowser()
 
 /** Moves the focus on until it stands on what is named so, as someone without a mouse does. */
 async function tabTo(page: Page, name: string | RegExp) {
@@ -111,4 +111,34 @@ it('lets an invited investor see who owns the company, and nothing else', async 
   await theirs.goto(theirs.url().replace(/#.*/, '#view=settings/company-profile'))
   await theirs.getByRole('heading', { name: 'Appearance' }).waitFor()
   expect(await theirs.getByRole('button', { name: 'People & Access' }).count()).toBe(0)
+})
+
+it('has no button that a finger presses unseen', async () => {
+  const owner = await signUp('Tove Finger')
+  await openSample(owner, 'Lumen Tide')
+  const context = owner.page.context()
+  const phone = await context.browser()!.newContext({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+    storageState: await context.storageState(),
+  })
+  const page = await phone.newPage()
+  for (const [view, content] of [
+    ['board', /^Remove /],
+    ['stakeholders', 'Actions'],
+    ['grants', 'Actions'],
+  ] as const) {
+    await page.goto(`${url}/sharewick#view=${view}`)
+    await page.getByRole('button', { name: content }).first().waitFor()
+    const unseen = await page
+      .getByRole('button')
+      .evaluateAll((buttons) =>
+        buttons
+          .filter((it) => it.checkVisibility() && !it.checkVisibility({ opacityProperty: true }))
+          .map((it) => it.getAttribute('aria-label') ?? it.textContent),
+      )
+    expect(unseen, view).toEqual([])
+  }
+  await phone.close()
 })

@@ -26,7 +26,7 @@ export function AppMenu({ app, open, onOpenChange, onNewFolder }: AppMenuProps) 
           variant="ghost"
           size="icon-sm"
           aria-label={`Arrange ${app.name}`}
-          className="absolute top-1 right-1 size-6 text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover:opacity-100 group-data-focused:opacity-100 data-popup-open:opacity-100 pointer-coarse:opacity-100"
+          className="absolute top-1 right-1 size-6 text-muted-foreground not-group-hover:not-group-data-focused:out-of-sight"
         >
           <Ellipsis aria-hidden />
         </Button>

@@ -56,7 +56,7 @@ export const FavoriteChip = memo(function FavoriteChip({
         ref={setActivatorNodeRef}
         type="button"
         aria-label={`Reorder ${app.name}`}
-        className="absolute inset-y-0 -left-2 flex w-4 cursor-grab touch-none items-center justify-center rounded-sm text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+        className="absolute inset-y-0 -left-2 pointer-coarse:-left-4 flex w-4 cursor-grab touch-none items-center justify-center rounded-sm text-muted-foreground not-group-hover:out-of-sight"
       >
         <GripVertical aria-hidden className="size-3.5" />
       </button>
@@ -98,7 +98,10 @@ export function FavoritesStrip({
       }}
     >
       <SortableContext items={ids} strategy={horizontalListSortingStrategy}>
-        <ul aria-label="Favorites" className="-mx-2 flex gap-2 overflow-x-auto px-2 py-1">
+        <ul
+          aria-label="Favorites"
+          className="-mx-2 flex gap-2 overflow-x-auto px-2 py-1 pointer-coarse:gap-4 pointer-coarse:pl-4"
+        >
           {favorites.map((app) => (
             <FavoriteChip
               key={app.id}

@@ -62,7 +62,7 @@ export function CommentItem({
             </time>
             {isEdited && <span className="text-muted-foreground text-xs">(edited)</span>}
             {page && <span className="text-muted-foreground text-xs">p.{page}</span>}
-            <span className="ml-auto flex opacity-0 transition-opacity focus-within:opacity-100 group-hover/comment:opacity-100 pointer-coarse:opacity-100">
+            <span className="ml-auto flex not-group-hover/comment:out-of-sight transition-opacity">
               {onResolve && (
                 <IconButton
                   icon={isResolved ? RotateCcw : Check}

@@ -45,8 +45,7 @@ export function Reactions({ given = {}, onReact }: ReactionsProps) {
             label="React"
             className={cn(
               'text-muted-foreground',
-              !isOpen &&
-                'opacity-0 focus-visible:opacity-100 group-hover/comment:opacity-100 pointer-coarse:opacity-100',
+              !isOpen && 'not-group-hover/comment:out-of-sight',
             )}
           />
         }

@@ -123,7 +123,7 @@ function PlainDataRow<Row>({
               tabIndex={active ? 0 : -1}
               aria-label="Actions"
               aria-haspopup="menu"
-              className="flex size-7 items-center justify-center rounded-md text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground focus-visible:opacity-100 pointer-coarse:opacity-100 group-hover/row:opacity-100"
+              className="flex size-7 items-center justify-center rounded-md text-muted-foreground not-group-hover/row:out-of-sight hover:bg-accent hover:text-foreground"
             >
               <Ellipsis aria-hidden className="size-4" />
             </button>

@@ -127,7 +127,7 @@ export function BoardColumnView<Card>({
             size="icon-sm"
             label="Collapse column"
             onClick={() => setCollapsed(true)}
-            className="text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover/column:opacity-100 pointer-coarse:opacity-100"
+            className="text-muted-foreground not-group-hover/column:out-of-sight"
           />
         </span>
       </header>
@@ -282,7 +282,7 @@ const BoardCard = memo(function BoardCard<Card>({
               event.stopPropagation()
               latest.current.onMenu?.(card, event.currentTarget)
             }}
-            className="absolute top-1.5 right-1.5 flex size-6 items-center justify-center rounded-sm border bg-card text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/card:opacity-100 pointer-coarse:opacity-100"
+            className="absolute top-1.5 right-1.5 flex size-6 items-center justify-center rounded-sm border bg-card text-muted-foreground not-group-hover/card:out-of-sight hover:bg-accent hover:text-foreground"
           >
             <Ellipsis aria-hidden className="size-4" />
           </button>

@@ -102,7 +102,7 @@ export function CalendarDayCell({
             type="button"
             aria-label={`Add event on ${formatDay(day, { month: 'long', day: 'numeric' })}`}
             onClick={(event) => onAdd(event.currentTarget)}
-            className="grid size-6 place-items-center rounded-sm text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground focus-visible:opacity-100 group-hover/day:opacity-100"
+            className="grid size-6 place-items-center rounded-sm text-muted-foreground not-group-hover/day:out-of-sight hover:bg-accent hover:text-foreground"
           >
             <Plus aria-hidden className="size-4" />
           </button>

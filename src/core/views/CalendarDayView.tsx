@@ -161,7 +161,7 @@ function DayColumn({
                 event.stopPropagation()
                 onAddEvent(day, hour)
               }}
-              className="absolute right-1 z-5 mt-1 grid size-6 place-items-center rounded-sm text-muted-foreground opacity-0 hover:bg-accent focus-visible:opacity-100 group-hover/slot:opacity-100"
+              className="absolute right-1 z-5 mt-1 grid size-6 place-items-center rounded-sm text-muted-foreground not-group-hover/slot:out-of-sight pointer-coarse:hidden hover:bg-accent"
             >
               <Plus aria-hidden className="size-4" />
             </button>

@@ -207,7 +207,7 @@ export function CardGrid<Item>({
                         event.stopPropagation()
                         onMenu(item, event.currentTarget)
                       }}
-                      className="absolute top-1.5 right-1.5 grid size-6 place-items-center rounded-sm border bg-card text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/item:opacity-100 pointer-coarse:opacity-100"
+                      className="absolute top-1.5 right-1.5 grid size-6 place-items-center rounded-sm border bg-card text-muted-foreground not-group-hover/item:out-of-sight hover:bg-accent hover:text-foreground"
                     >
                       <Ellipsis aria-hidden className="size-4" />
                     </button>

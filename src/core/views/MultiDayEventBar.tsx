@@ -46,7 +46,7 @@ export function MultiDayEventBar({
       title={part === 'start' ? 'Resize start' : 'Resize end'}
       onPointerDown={(event) => press(event, part)}
       className={cn(
-        'absolute inset-y-0 w-2 cursor-ew-resize opacity-0 group-hover/bar:opacity-100',
+        'absolute inset-y-0 w-2 cursor-ew-resize not-group-hover/bar:out-of-sight pointer-coarse:hidden',
         'after:absolute after:inset-y-1 after:left-0.75 after:w-0.5 after:rounded-full after:bg-foreground/40',
         part === 'start' ? 'left-0' : 'right-0',
       )}

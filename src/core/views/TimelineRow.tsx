@@ -166,7 +166,7 @@ function TimelineBar({
       title={part === 'start' ? 'Resize start' : 'Resize end'}
       onPointerDown={(event) => onPress?.(event, part)}
       className={cn(
-        'absolute inset-y-0 w-2.5 cursor-ew-resize opacity-0 group-hover/bar:opacity-100',
+        'absolute inset-y-0 w-2.5 cursor-ew-resize not-group-hover/bar:out-of-sight pointer-coarse:hidden',
         'after:absolute after:left-1 after:w-0.5 after:rounded-full',
         isFilled
           ? 'after:inset-y-1.5 after:bg-white/80'

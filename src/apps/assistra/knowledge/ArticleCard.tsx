@@ -61,7 +61,7 @@ export function ArticleCard({
           </span>
         </Tooltip>
         {canEdit && (
-          <span className="relative ml-auto opacity-0 focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100">
+          <span className="relative ml-auto not-group-hover:out-of-sight">
             <DropdownMenu
               align="end"
               trigger={

@@ -61,7 +61,7 @@ export function LinksPanel({ ticket }: { ticket: Ticket }) {
                 label="Remove this link"
                 size="icon-sm"
                 variant="ghost"
-                className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100"
+                className="not-group-hover:out-of-sight"
                 onClick={() => removeLink(id)}
               />
             )}

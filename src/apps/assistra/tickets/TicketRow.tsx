@@ -66,9 +66,7 @@ export const TicketRow = memo(function TicketRow({
           }}
           className={cn(
             'mt-0.5 grid size-4 shrink-0 place-items-center rounded-sm border border-input bg-field text-2xs text-white',
-            isSelected
-              ? 'border-primary-fill bg-primary-fill'
-              : 'opacity-0 group-hover:opacity-100 pointer-coarse:opacity-100',
+            isSelected ? 'border-primary-fill bg-primary-fill' : 'not-group-hover:out-of-sight',
           )}
         >
           {isSelected && '✓'}

@@ -76,7 +76,7 @@ export function TimePanel({ ticketId }: { ticketId: string }) {
                     label="Delete this entry"
                     size="icon-sm"
                     variant="ghost"
-                    className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100"
+                    className="not-group-hover:out-of-sight"
                     onClick={() => deleteEntry(id)}
                   />
                 )}

@@ -91,7 +91,7 @@ export function SavedViewItem({
         )}
       </button>
       {isOwn && (
-        <span className="absolute top-0 right-0 opacity-0 focus-within:opacity-100 group-hover/view:opacity-100 pointer-coarse:opacity-100">
+        <span className="absolute top-0 right-0 not-group-hover/view:out-of-sight">
           <DropdownMenu
             align="end"
             trigger={

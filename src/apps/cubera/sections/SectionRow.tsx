@@ -49,7 +49,7 @@ export function SectionRow({
 }: SectionRowProps) {
   const { label, description, emoji, collapsed, isCustom } = section
   const Icon = iconOf(section.icon, 'section')
-  const onHover = 'opacity-0 focus-within:opacity-100 group-hover:opacity-100'
+  const onHover = 'not-group-hover:out-of-sight'
   return (
     <div
       style={lookOf(section)}

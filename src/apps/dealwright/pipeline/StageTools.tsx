@@ -44,7 +44,7 @@ export function StageTools({ stage, count, sort, onSort, limit, onLimit }: Stage
             className={cn(
               isSorted
                 ? 'text-primary'
-                : 'text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover/column:opacity-100 data-popup-open:opacity-100 pointer-coarse:opacity-100',
+                : 'text-muted-foreground not-group-hover/column:out-of-sight',
             )}
           />
         }

@@ -47,10 +47,7 @@ export const SlideThumbnail = memo(function SlideThumbnail(props: SlideThumbnail
         className="flex w-4 shrink-0 touch-none flex-col items-center pt-1 text-2xs text-muted-foreground tabular-nums"
       >
         {canEdit && (
-          <GripVertical
-            aria-hidden
-            className="size-3.5 cursor-grab opacity-0 group-hover:opacity-100"
-          />
+          <GripVertical aria-hidden className="size-3.5 cursor-grab not-group-hover:out-of-sight" />
         )}
         {number}
       </span>
@@ -68,11 +65,11 @@ export const SlideThumbnail = memo(function SlideThumbnail(props: SlideThumbnail
         </ScaledSlide>
       </button>
       {canEdit && (
-        // Nobody presses a button that they can't see. Fingers, which hover over nothing, find them on the slide in front.
+        // Fingers find them on the slide in front.
         <span
           className={cn(
-            'pointer-events-none absolute top-1 right-1 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:pointer-events-auto focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100 max-sm:hidden',
-            isCurrent && 'pointer-coarse:pointer-events-auto pointer-coarse:opacity-100',
+            'absolute top-1 right-1 flex gap-0.5 rounded-md bg-popover not-group-hover:out-of-sight shadow-raised max-sm:hidden',
+            !isCurrent && 'pointer-coarse:hidden',
           )}
         >
           <IconButton

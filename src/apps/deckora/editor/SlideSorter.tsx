@@ -62,8 +62,7 @@ export const SorterCard = memo(function SorterCard(props: SorterCardProps) {
         </span>
       </button>
       {!batchMode && canEdit && (
-        // Nobody presses a button that they can't see.
-        <span className="pointer-events-none absolute top-2 right-2 flex gap-0.5 rounded-md bg-popover opacity-0 shadow-raised focus-within:pointer-events-auto focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100 pointer-coarse:pointer-events-auto pointer-coarse:opacity-100">
+        <span className="absolute top-2 right-2 flex gap-0.5 rounded-md bg-popover not-group-hover:out-of-sight shadow-raised">
           <IconButton
             icon={Copy}
             size="icon-sm"

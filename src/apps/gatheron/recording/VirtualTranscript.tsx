@@ -98,7 +98,7 @@ export function VirtualTranscript(props: VirtualTranscriptProps) {
                 {confidence !== null && confidence < 0.7 && (
                   <span className="text-warning text-xs">low confidence</span>
                 )}
-                <span className="ml-auto flex opacity-0 focus-within:opacity-100 group-hover/segment:opacity-100 pointer-coarse:opacity-100">
+                <span className="ml-auto flex not-group-hover/segment:out-of-sight">
                   {onHighlight && (
                     <IconButton
                       icon={Highlighter}

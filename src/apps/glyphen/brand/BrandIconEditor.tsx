@@ -62,7 +62,7 @@ export default function BrandIconEditor() {
                 type="button"
                 aria-label={`Remove ${ownName(icon)}`}
                 onClick={() => set.removeIcon(icon)}
-                className="absolute -top-1.5 -right-1.5 grid size-5 place-items-center rounded-full border bg-popover opacity-0 focus-visible:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100"
+                className="absolute -top-1.5 -right-1.5 grid size-5 place-items-center rounded-full border bg-popover not-group-hover:out-of-sight"
               >
                 <X aria-hidden className="size-3" />
               </button>

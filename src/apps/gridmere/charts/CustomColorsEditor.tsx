@@ -81,7 +81,7 @@ export function CustomColorsEditor({ colors, onChange }: CustomColorsEditorProps
                     onChange(colors.toSpliced(index, 1))
                     setOpen(undefined)
                   }}
-                  className="absolute -top-1.5 -right-1.5 grid size-4 place-items-center rounded-full border bg-card opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+                  className="absolute -top-1.5 -right-1.5 grid size-4 place-items-center rounded-full border bg-card not-group-hover:out-of-sight"
                 >
                   <X aria-hidden className="size-3" />
                 </button>

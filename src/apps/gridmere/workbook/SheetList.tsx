@@ -104,7 +104,7 @@ export function SheetList() {
                             icon={Ellipsis}
                             label={`More for ${book.name}`}
                             size="icon-sm"
-                            className="absolute top-2 right-2 opacity-0 focus-visible:opacity-100 group-hover:opacity-100 data-popup-open:opacity-100"
+                            className="absolute top-2 right-2 not-group-hover:out-of-sight"
                           />
                         }
                       >

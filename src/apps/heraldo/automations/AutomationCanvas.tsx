@@ -169,7 +169,7 @@ function Step({ node, selectedId, counts, gaps, names, canEdit, onSelect, onRemo
           label={`Remove “${node.label || node.type}”`}
           variant="ghost"
           size="icon-sm"
-          className="absolute top-2 right-1.5 opacity-0 focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100"
+          className="absolute top-2 right-1.5 not-group-hover:not-group-focus-within:out-of-sight"
           onClick={() => onRemove(node.id)}
         />
       )}

@@ -60,7 +60,7 @@ export function DripSteps({ steps, canEdit, onChange, ...props }: DripStepsProps
               {gap && <span className="mt-1 block text-warning text-xs">{gap}</span>}
             </button>
             {canEdit && (
-              <span className="flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100">
+              <span className="flex not-group-hover:not-group-focus-within:out-of-sight">
                 <IconButton
                   icon={ArrowUp}
                   label={`Move “${name}” up`}

@@ -93,7 +93,7 @@ function QuestionListItem(props: QuestionListItemProps) {
               icon={Ellipsis}
               size="icon-sm"
               label={`More for ${name}`}
-              className="absolute right-1 bg-card opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-popup-open:opacity-100 pointer-coarse:opacity-100"
+              className="absolute right-1 bg-card not-group-hover/row:out-of-sight"
             />
           }
         >

@@ -135,7 +135,7 @@ export function LogicConditionRow(props: LogicConditionRowProps) {
           size="icon-sm"
           label="Remove condition"
           onClick={onRemove}
-          className="opacity-0 focus-visible:opacity-100 group-hover/condition:opacity-100 pointer-coarse:opacity-100"
+          className="not-group-hover/condition:out-of-sight"
         />
       </div>
     </div>

@@ -43,7 +43,8 @@ export function formLook(theme: FormTheme) {
     }),
     ...(theme.questionColor && { '--inq-question-color': theme.questionColor }),
     ...(theme.answerColor && { '--inq-answer-color': theme.answerColor }),
-    '--inq-button': fill,
+    // The usual indigo is a hair too light for white words.
+    '--inq-button': fill === firstFill ? `color-mix(in srgb, ${fill}, black 2%)` : fill,
     '--inq-button-text': theme.buttonTextColor ?? (lightness(firstFill) > 0.4 ? '#111827' : '#fff'),
     '--inq-text-size': `${textSizeOf(theme)}px`,
     '--radius-md': theme.borderRadius,

@@ -65,7 +65,7 @@ export function PageHeader({ page, meta, isEditable, onDone }: PageHeaderProps) 
               </div>
             )}
             {isEditable && (
-              <div className="-ml-2.5 flex h-9 items-center gap-1 pt-2 opacity-0 [&_button]:text-muted-foreground transition-opacity focus-within:opacity-100 group-hover/header:opacity-100">
+              <div className="-ml-2.5 flex h-9 items-center gap-1 pt-2 not-group-hover/header:out-of-sight [&_button]:text-muted-foreground transition-opacity">
                 {!page.icon && (
                   <IconPicker
                     icon={null}
@@ -168,7 +168,7 @@ function PageCover({ page, isEditable, children }: PageCoverProps) {
           className="group/cover relative h-44"
         >
           {isEditable && (
-            <div className="absolute right-4 bottom-3 flex gap-1.5 opacity-0 transition-opacity focus-within:opacity-100 group-hover/cover:opacity-100">
+            <div className="absolute right-4 bottom-3 flex gap-1.5 not-group-hover/cover:out-of-sight transition-opacity">
               <Button variant="outline" size="sm" busy={busy} onClick={choose}>
                 Change cover
               </Button>

@@ -131,7 +131,7 @@ export function PageTree() {
           size="icon-sm"
           label={space === 'private' ? 'New private page' : 'New page in the workspace'}
           onClick={() => addPage(null, space)}
-          className="absolute top-0 right-0 size-6 text-muted-foreground opacity-0 focus-visible:opacity-100 group-hover/pages:opacity-100"
+          className="absolute top-0 right-0 size-6 text-muted-foreground not-group-hover/pages:out-of-sight"
         />
       )}
     </div>

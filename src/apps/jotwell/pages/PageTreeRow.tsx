@@ -77,7 +77,7 @@ export const PageTreeRow = memo(function PageTreeRow({
             aria-label={`Pages below ${page.title}`}
             onClick={() => onUnfold?.(id)}
             style={{ left: indent + 6 }}
-            className="absolute z-10 grid size-5 place-items-center rounded-sm bg-accent opacity-0 hover:bg-border focus-visible:opacity-100 group-hover/row:opacity-100"
+            className="absolute z-10 grid size-5 place-items-center rounded-sm bg-accent not-group-hover/row:out-of-sight hover:bg-border"
           >
             <ChevronRight
               aria-hidden

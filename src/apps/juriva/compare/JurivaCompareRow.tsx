@@ -127,7 +127,8 @@ const Decision = ({ label, isChosen, className, onClick, children }: DecisionPro
       aria-pressed={isChosen}
       onClick={onClick}
       className={cn(
-        'grid size-4.5 place-items-center rounded-sm text-muted-foreground opacity-0 hover:bg-accent focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100 aria-pressed:text-card aria-pressed:opacity-100 pointer-coarse:opacity-100',
+        'grid size-4.5 place-items-center rounded-sm text-muted-foreground hover:bg-accent aria-pressed:text-card',
+        !isChosen && 'not-group-hover:not-group-focus-within:out-of-sight',
         className,
       )}
     >

@@ -23,7 +23,7 @@ export function HistoryEntryCard({
 }: HistoryEntryCardProps) {
   const { text, analysis, timestamp, isFavorite } = entry
   const count = analysis.issues.length
-  const onHover = 'opacity-0 focus-visible:opacity-100 group-hover:opacity-100'
+  const onHover = 'not-group-hover:out-of-sight'
   return (
     <li className="group flex items-start gap-0.5 rounded-lg border bg-card p-1 hover:border-input">
       <button

@@ -75,7 +75,7 @@ export function BrandCard({ brand, onSelect, onRefresh, onDelete, isRefreshing }
           )}
         </span>
       </button>
-      <div className="absolute top-1.5 right-1.5 flex rounded-md bg-card/90 opacity-0 focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100">
+      <div className="absolute top-1.5 right-1.5 flex rounded-md bg-card/90 not-group-hover:out-of-sight">
         <IconButton
           icon={Copy}
           label="Copy logo URL"

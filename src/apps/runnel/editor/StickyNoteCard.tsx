@@ -52,11 +52,11 @@ export const StickyNoteCard = memo(function StickyNoteCard({
         type="button"
         aria-label="Delete this note"
         onClick={() => onDelete(id)}
-        className="absolute top-1 right-1 opacity-0 focus-visible:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100"
+        className="absolute top-1 right-1 not-group-hover:out-of-sight"
       >
         <X aria-hidden className="size-3.5" />
       </button>
-      <span className="absolute inset-x-0 -bottom-2 flex justify-center gap-1.5 opacity-0 focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100">
+      <span className="absolute inset-x-0 -bottom-2 flex justify-center gap-1.5 not-group-hover:out-of-sight">
         {Object.entries(looks).map(([name, look]) => (
           <button
             key={name}

@@ -65,7 +65,7 @@ export function FolderTree() {
       const isCurrent = view === 'documents' && detail === folder.id
       return (
         <li key={folder.id}>
-          <div className="group/folder relative" style={{ paddingLeft: depth * 12 }}>
+          <div className="group/folder relative [&>a]:pr-8" style={{ paddingLeft: depth * 12 }}>
             <NavItem
               icon={isCurrent ? FolderOpen : Folder}
               isCurrent={isCurrent}
@@ -80,7 +80,7 @@ export function FolderTree() {
                     icon={Ellipsis}
                     size="icon-sm"
                     label={`Actions for ${folder.name}`}
-                    className="absolute top-0.5 right-0.5 size-6 opacity-0 focus-visible:opacity-100 group-hover/folder:opacity-100 data-popup-open:opacity-100"
+                    className="absolute top-0.5 right-0.5 size-6 not-group-hover/folder:out-of-sight"
                   />
                 }
               >

@@ -48,7 +48,7 @@ export function DirectorCard({ seat, onRemove }: { seat: BoardSeat; onRemove?: (
           icon={Trash2}
           label={`Remove ${seat.director_name}`}
           size="icon-sm"
-          className="-mt-1 -mr-1 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+          className="-mt-1 -mr-1 not-group-hover:out-of-sight"
           onClick={onRemove}
         />
       )}

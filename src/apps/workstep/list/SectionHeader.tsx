@@ -94,7 +94,7 @@ export function SectionHeader({
               icon={Ellipsis}
               size="icon-sm"
               label={`Actions for ${label}`}
-              className="-mb-0.5 opacity-0 focus-visible:opacity-100 group-hover/section:opacity-100 data-popup-open:opacity-100 pointer-coarse:opacity-100"
+              className="-mb-0.5 not-group-hover/section:out-of-sight"
             />
           }
         >

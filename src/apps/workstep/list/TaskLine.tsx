@@ -122,7 +122,7 @@ export const TaskLine = memo(function TaskLine({
             event.stopPropagation()
             onMenu(id, event.currentTarget)
           }}
-          className="grid size-6 place-items-center rounded-sm text-muted-foreground opacity-0 hover:bg-accent hover:text-foreground group-hover/line:opacity-100 pointer-coarse:opacity-100"
+          className="grid size-6 place-items-center rounded-sm text-muted-foreground not-group-hover/line:out-of-sight hover:bg-accent hover:text-foreground"
         >
           <Ellipsis aria-hidden className="size-4" />
         </button>

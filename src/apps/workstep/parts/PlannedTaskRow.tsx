@@ -58,7 +58,7 @@ export function PlannedTaskRow({
               icon={ArrowRightLeft}
               size="icon-sm"
               label={`Move ${task.title}`}
-              className="opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 data-popup-open:opacity-100 pointer-coarse:opacity-100"
+              className="not-group-hover/row:out-of-sight"
             />
           }
         >
@@ -74,7 +74,7 @@ export function PlannedTaskRow({
           icon={X}
           size="icon-sm"
           label={removeLabel}
-          className="mr-1 opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100 pointer-coarse:opacity-100"
+          className="mr-1 not-group-hover/row:out-of-sight"
           onClick={onRemove}
         />
       )}

@@ -82,7 +82,7 @@ export function ProjectListRow({
               icon={Ellipsis}
               size="icon-sm"
               label={`Actions for ${name}`}
-              className="absolute right-0 opacity-0 focus-visible:opacity-100 group-hover/project:opacity-100 data-popup-open:opacity-100 pointer-coarse:opacity-100"
+              className="absolute right-0 not-group-hover/project:out-of-sight"
             />
           }
         >

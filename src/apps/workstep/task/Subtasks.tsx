@@ -94,7 +94,7 @@ export function Subtasks({ task }: { task: WorkstepTask }) {
                 icon={X}
                 size="icon-sm"
                 label={`Delete ${part.title}`}
-                className="opacity-0 focus-visible:opacity-100 group-hover/part:opacity-100 pointer-coarse:opacity-100"
+                className="not-group-hover/part:out-of-sight"
                 onClick={() => open.deleteTasks([part.id])}
               />
             )}

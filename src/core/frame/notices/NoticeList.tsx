@@ -39,7 +39,7 @@ export function NoticeList({ notices, onOpen, onSnooze, onDismiss }: NoticeListP
       {notices.map((notice) => (
         <li key={notice.id} className="group/notice relative">
           <NoticeRow notice={notice} onPress={() => onOpen(notice.id)} />
-          <span className="absolute right-8 bottom-1 flex bg-popover opacity-0 focus-within:opacity-100 group-hover/notice:opacity-100 pointer-coarse:opacity-100">
+          <span className="absolute right-8 bottom-1 flex bg-popover not-group-hover/notice:out-of-sight">
             {onSnooze && (
               <IconButton
                 icon={AlarmClock}

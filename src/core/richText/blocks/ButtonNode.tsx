@@ -47,7 +47,7 @@ export function ButtonNode({ node, editor, getPos, updateAttributes }: NodeViewP
               icon={Settings2}
               label="Change button"
               size="icon-sm"
-              className="opacity-0 focus-visible:opacity-100 group-hover/button:opacity-100 data-popup-open:opacity-100"
+              className="not-group-hover/button:out-of-sight"
             />
           }
         >

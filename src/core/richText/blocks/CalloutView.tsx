@@ -63,7 +63,7 @@ export function CalloutView({ node, editor, getPos, updateAttributes }: NodeView
           contentEditable={false}
           aria-label="Change callout background"
           onClick={() => setChoosing('background')}
-          className="rounded-md p-0.5 text-muted-foreground opacity-0 hover:bg-accent focus-visible:opacity-100 group-hover/callout:opacity-100"
+          className="rounded-md p-0.5 text-muted-foreground not-group-hover/callout:out-of-sight hover:bg-accent"
         >
           <PaintBucket aria-hidden className="size-4" />
         </button>

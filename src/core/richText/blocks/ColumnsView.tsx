@@ -32,7 +32,7 @@ export function ColumnsView({ node, editor, updateAttributes }: NodeViewProps) {
       className="group/columns relative my-3"
     >
       {isEditable && (
-        <div className="absolute right-0 bottom-full z-10 flex h-7 items-center gap-1 rounded-md bg-background pl-2 text-muted-foreground text-xs opacity-0 transition-opacity group-focus-within/columns:opacity-100 group-hover/columns:opacity-100">
+        <div className="absolute right-0 bottom-full z-10 flex h-7 items-center gap-1 rounded-md bg-background pl-2 text-muted-foreground text-xs not-group-hover/columns:not-group-focus-within/columns:out-of-sight pointer-coarse:not-group-focus-within/columns:hidden transition-opacity">
           <Columns3 aria-hidden className="size-3.5" />
           <span className="mr-1">{count} columns</span>
           <IconButton

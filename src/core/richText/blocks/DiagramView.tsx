@@ -63,7 +63,7 @@ export function DiagramView({ node, editor, updateAttributes }: NodeViewProps) {
             setAsked(true)
             setEditing(true)
           }}
-          className="absolute top-1 right-1 bg-popover opacity-0 focus-visible:opacity-100 group-hover/diagram:opacity-100"
+          className="absolute top-1 right-1 bg-popover not-group-hover/diagram:out-of-sight"
         />
       )}
     </NodeViewWrapper>

@@ -129,7 +129,7 @@ function ComparableSlotCard({ investor, overall, onRemove }: ComparableSlotCardP
         icon={X}
         size="icon-sm"
         label={`Remove ${investor.name}`}
-        className="absolute top-2 right-2 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+        className="absolute top-2 right-2 not-group-hover:out-of-sight"
         onClick={onRemove}
       />
       <p className="truncate pr-6 font-medium">{investor.name}</p>

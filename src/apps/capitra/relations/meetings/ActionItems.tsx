@@ -36,7 +36,7 @@ export function ActionItems({ note }: { note: Pick<HeldNote, 'id' | 'actionItems
                 icon={X}
                 label={`Remove “${item.text}”`}
                 size="icon-sm"
-                className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+                className="not-group-hover:out-of-sight"
                 onClick={() => held.remove(item.id)}
               />
             )}

@@ -146,7 +146,7 @@ export function SelectOptionsEditor({ selectOptions: list, onChange }: SelectOpt
               label={`Delete ${option.name}`}
               size="icon-sm"
               onClick={() => onChange(list.filter(({ id }) => id !== option.id))}
-              className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+              className="not-group-hover:out-of-sight"
             />
           </div>
         )}

@@ -59,8 +59,7 @@ export function WidgetFrame({
           className={cn(
             'absolute top-2.5 right-2 z-5',
             isBare && 'top-0.5 right-0.5',
-            !isEditing &&
-              'opacity-0 focus-within:opacity-100 group-hover/widget:opacity-100 has-data-popup-open:opacity-100',
+            !isEditing && 'not-group-hover/widget:out-of-sight',
           )}
         >
           <DropdownMenu

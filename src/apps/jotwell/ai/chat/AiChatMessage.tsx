@@ -87,7 +87,7 @@ function Answer({
           <span className="min-w-0 flex-1 truncate text-muted-foreground text-xs" title={meta}>
             {meta}
           </span>
-          <span className="flex opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+          <span className="flex not-group-hover:out-of-sight transition-opacity">
             <Act icon={isCopied ? Check : Copy} label="Copy" onClick={copy} />
             {onInsert && (
               <Act

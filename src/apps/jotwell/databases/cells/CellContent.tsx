@@ -191,7 +191,7 @@ function Written({ property, value, linked }: CellContentProps): ReactNode {
           rel="noreferrer"
           tabIndex={-1}
           aria-label="Open link"
-          className="ml-auto hidden shrink-0 rounded-sm p-1 text-muted-foreground hover:bg-accent group-hover/row:block"
+          className="ml-auto hidden shrink-0 rounded-sm p-1 text-muted-foreground hover:bg-accent group-hover/row:block pointer-coarse:block"
         >
           <span className="cell-leave block size-3.5" />
         </a>

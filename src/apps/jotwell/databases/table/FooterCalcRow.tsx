@@ -78,8 +78,7 @@ export const FooterCalcRow = memo(function FooterCalcRow({
             style={{ width: widthOf(each) }}
             className={cn(
               'flex h-full shrink-0 items-center justify-end gap-1.5 truncate px-2 text-muted-foreground text-xs tabular-nums enabled:hover:bg-muted',
-              !name &&
-                'opacity-0 hover:opacity-100 focus-visible:opacity-100 aria-expanded:opacity-100',
+              !name && 'not-hover:not-aria-expanded:out-of-sight',
             )}
           >
             {name ? (

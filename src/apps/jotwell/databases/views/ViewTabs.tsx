@@ -168,7 +168,9 @@ function ViewTab({ view, isActive, canEdit, onSelect, onRename, children }: View
               className={cn(
                 'grid size-5 place-items-center rounded-sm hover:bg-border focus-visible:opacity-100 group-hover/tab:opacity-100 data-popup-open:opacity-100',
                 // The others have no room of their own for it.
-                isActive ? 'mr-1 opacity-50' : 'absolute right-1 bg-accent opacity-0',
+                isActive
+                  ? 'mr-1 opacity-50'
+                  : 'absolute right-1 bg-accent not-group-hover/tab:out-of-sight pointer-coarse:hidden',
               )}
             >
               <Ellipsis aria-hidden className="size-3.5" />

@@ -98,7 +98,7 @@ export function TagPicker({
                     icon={Trash2}
                     size="icon-sm"
                     label={`Delete the tag ${tag.name}`}
-                    className="opacity-0 focus-visible:opacity-100 group-hover/tag:opacity-100"
+                    className="not-group-hover/tag:out-of-sight"
                     onClick={() => onDeleteTag(tag.id)}
                   />
                 )}

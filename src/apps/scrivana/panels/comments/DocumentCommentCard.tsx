@@ -96,7 +96,7 @@ export function DocumentCommentCard({
                   icon={Trash2}
                   size="icon-sm"
                   label="Delete reply"
-                  className="-mt-1 ml-auto opacity-0 focus-visible:opacity-100 group-hover/reply:opacity-100"
+                  className="-mt-1 ml-auto not-group-hover/reply:out-of-sight"
                   onClick={() => onDelete(reply.id)}
                 />
               )}

@@ -50,7 +50,7 @@ export function VariableField({
     <Field
       label={variableLabel(name)}
       aside={
-        <span className="-my-1 flex opacity-0 focus-within:opacity-100 group-hover/field:opacity-100">
+        <span className="-my-1 flex not-group-hover/field:out-of-sight">
           {onInsert && (
             <IconButton
               icon={CornerDownLeft}

@@ -155,7 +155,7 @@ function Entry({ entry: { title, category, content }, onInsert, onRemove }: Entr
         title={onInsert && 'Insert at the cursor'}
         className="w-full rounded-lg border bg-card p-2.5 text-left enabled:hover:border-input enabled:hover:bg-muted"
       >
-        <span className="flex items-center gap-1.5 font-medium">
+        <span className="flex items-center gap-1.5 pr-5 font-medium">
           <Icon aria-hidden className={cn('size-3.5 shrink-0', tint)} />
           <span className="truncate">{title}</span>
         </span>
@@ -169,7 +169,7 @@ function Entry({ entry: { title, category, content }, onInsert, onRemove }: Entr
           size="icon-sm"
           label={`Remove ${title}`}
           onClick={onRemove}
-          className="absolute top-1 right-1 opacity-0 focus-visible:opacity-100 group-hover/entry:opacity-100"
+          className="absolute top-1 right-1 not-group-hover/entry:out-of-sight"
         />
       )}
     </li>

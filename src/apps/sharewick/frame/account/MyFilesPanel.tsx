@@ -47,7 +47,7 @@ export function MyFilesPanel({ companies }: { companies: readonly NamedCompany[]
                     size="sm"
                     aria-label={`Open ${title}`}
                     onClick={() => openCompanyFile(file_url)}
-                    className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+                    className="not-group-hover:out-of-sight"
                   >
                     Open
                   </Button>

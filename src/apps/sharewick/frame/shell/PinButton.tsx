@@ -14,7 +14,7 @@ export function PinButton({ isPinned, onToggle }: PinButtonProps) {
       side="bottom"
       label={isPinned ? 'Unpin from the sidebar' : 'Pin to the sidebar'}
       onClick={onToggle}
-      className="text-muted-foreground opacity-0 transition-opacity focus-visible:opacity-100 group-hover:opacity-100"
+      className="text-muted-foreground not-group-hover:out-of-sight transition-opacity"
     />
   )
 }

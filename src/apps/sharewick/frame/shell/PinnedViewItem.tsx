@@ -46,7 +46,7 @@ export function PinnedViewItem({ pin, current, onOpen, onUnpin }: PinnedViewItem
         type="button"
         aria-label={`Unpin ${label}`}
         onClick={() => onUnpin(key)}
-        className="absolute top-0.5 right-0.5 flex size-6 items-center justify-center rounded-sm text-muted-foreground opacity-0 transition-opacity hover:text-foreground focus-visible:opacity-100 group-hover:opacity-100"
+        className="absolute top-0.5 right-0.5 flex size-6 items-center justify-center rounded-sm text-muted-foreground not-group-hover:out-of-sight transition-opacity hover:text-foreground"
       >
         <PinOff aria-hidden className="size-3.5" />
       </button>

@@ -48,7 +48,7 @@ export function PendingInvitationRow({
           icon={X}
           size="icon-sm"
           label="Revoke invite"
-          className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+          className="not-group-hover:out-of-sight"
           onClick={() => onRevoke({ kind: 'invite', id, label: email })}
         />
       )}

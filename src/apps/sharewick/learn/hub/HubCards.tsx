@@ -204,7 +204,7 @@ export function ArticleGroup(props: ArticleGroupProps) {
                 aria-label={removeLabel}
                 title={removeLabel}
                 onClick={() => onRemove(slug)}
-                className="absolute top-2 right-2 grid size-6 place-items-center rounded-md text-muted-foreground opacity-0 transition-opacity hover:bg-accent hover:text-foreground focus-visible:opacity-100 group-hover/item:opacity-100"
+                className="absolute top-2 right-2 grid size-6 place-items-center rounded-md text-muted-foreground not-group-hover/item:out-of-sight transition-opacity hover:bg-accent hover:text-foreground"
               >
                 <X aria-hidden className="size-3.5" />
               </button>

@@ -198,7 +198,7 @@ function History({ snapshots, today }: HistoryProps) {
         <CommandButton command={take} variant="default" size="sm" className="ml-auto" />
       </Toolbar>
       <div className="@container shrink-0">
-        <div className="grid @4xl:grid-cols-[20rem_minmax(0,1fr)] items-start gap-5">
+        <div className="grid @4xl:grid-cols-[20rem_minmax(0,1fr)] grid-cols-1 items-start gap-5">
           {shown.length > 0 ? (
             <ol
               aria-label="Snapshots"

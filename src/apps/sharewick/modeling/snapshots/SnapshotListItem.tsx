@@ -64,7 +64,7 @@ export function SnapshotListItem({
           {captureTime(takenAt)} · {format.formatNumber(holders)} holders ·{' '}
           {format.formatNumber(totalShares)} shares
         </p>
-        <span className="absolute top-2 right-2 flex rounded-md bg-popover opacity-0 shadow-raised transition-opacity focus-within:opacity-100 group-hover/entry:opacity-100">
+        <span className="absolute top-2 right-2 flex rounded-md bg-popover not-group-hover/entry:out-of-sight pointer-coarse:static pointer-coarse:-ml-1.5 pointer-coarse:bg-transparent pointer-coarse:shadow-none shadow-raised transition-opacity">
           {commands.map((command) => (
             <CommandButton key={command.id} command={command} size="icon-sm" />
           ))}

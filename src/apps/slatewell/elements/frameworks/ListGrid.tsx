@@ -67,7 +67,7 @@ export function ListCell({
               <button
                 type="button"
                 aria-label={`Remove ${item || 'item'}`}
-                className="pointer-events-none opacity-0 focus-visible:opacity-100 group-hover/item:pointer-events-auto group-hover/item:opacity-60"
+                className="opacity-60 not-group-hover/item:out-of-sight"
                 onClick={() => onItems(items.filter((_, k) => k !== i))}
               >
                 <X aria-hidden className="size-[1em]" />

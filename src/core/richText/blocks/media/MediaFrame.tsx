@@ -58,10 +58,12 @@ export function MediaFrame({ isSizable, label, tools, children, ...view }: Media
               className={cn(
                 popupClass,
                 // Reaches out of a picture that is narrower.
-                'absolute right-[min(0.375rem,calc(100%-11.5rem))] z-10 flex p-0.5 opacity-0 transition-opacity focus-within:opacity-100 group-hover/media:opacity-100',
+                'absolute right-[min(0.375rem,calc(100%-11.5rem))] z-10 flex p-0.5 transition-opacity',
                 // A file's own buttons stay free.
                 isSizable ? 'top-1.5' : 'bottom-full',
-                selected && 'opacity-100',
+                // They would cover it: a finger presses it first.
+                !selected &&
+                  'not-group-hover/media:out-of-sight pointer-coarse:not-group-focus-within/media:hidden',
               )}
             >
               {isSizable &&

@@ -157,7 +157,7 @@ function ExtractionFieldRow({ field, value, block, disabled, onSave }: Extractio
                 label={`Edit ${label}`}
                 disabled={disabled}
                 onClick={edit}
-                className="ml-auto opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+                className="ml-auto not-group-hover:out-of-sight"
               />
             )}
           </>
