@@ -248,6 +248,12 @@ it('keeps papers and tax rates as they were, and refuses one expense of many tha
   // Saved again, the draft is what it was; a new line has the new rate.
   const [line] = await c.sql('select * from ledgra_invoice_lines where invoice_id = $1', [draft.id])
   expect(await c.save('invoice', { id: draft.id }, [line!])).toMatchObject({ total: 1100 })
+  // What is copied today is taxed as of today, what is written up late as it was, and a credit as its invoice.
+  const earlier = { ...dates, issue_date: '2026-12-01' }
+  expect(await c.save('invoice', dates, lines)).toMatchObject({ total: 1130 })
+  expect(await c.save('invoice', earlier, lines)).toMatchObject({ total: 1100 })
+  const credit = { contact_id: rive, issue_date: today }
+  expect(await c.save('credit_note', credit, lines)).toMatchObject({ total: 1100 })
   expect(
     await c.sql(
       `select r.name, r.rate::int, r.is_active from ledgra_tax_rates r

@@ -62,4 +62,11 @@ it('fails where nothing was done, with the reason alone', async () => {
     }),
   )
   expect(toast.warning).not.toHaveBeenCalled()
+
+  // What a form has shown in its place is told again the next time.
+  const again = () => remove(table({ hidden: ['row-0'] }).ask, rows.slice(0, 1))
+  await again().catch((error) => {
+    error.isShown = true
+  })
+  await expect(again()).rejects.toMatchObject({ isShown: false })
 })

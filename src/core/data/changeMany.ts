@@ -58,7 +58,10 @@ export function changeMany<Item extends { id: string }>({
       const { done, refusals } = await tryAll(items, ask, atOnce)
       const [first] = refusals
       const description = reasonsOf(refusals, items.length, nameOf)
-      if (first && done.length === 0) throw new BackendError(first.error.kind, description)
+      if (first && done.length === 0) {
+        const isOne = description === first.error.message
+        throw isOne ? first.error : new BackendError(first.error.kind, description)
+      }
       const told = `${some(done.length)} ${verb}`
       if (first)
         toast.warning(`${told}, ${writeFigure(items.length - done.length)} not`, { description })
@@ -66,6 +69,8 @@ export function changeMany<Item extends { id: string }>({
       return done
     },
     changes,
+    // Until then the list still shows what is gone, selected for the next press.
+    untilShown: true,
     failure: `${some(items.length)} not ${verb}`,
   })
 }
@@ -102,7 +107,7 @@ async function tryAll<Item extends { id: string }>(
       const changed = new Set(answer.map(({ id }) => id))
       done.push(...part.filter(({ id }) => changed.has(id)))
       const left = part.filter(({ id }) => !changed.has(id))
-      if (left.length > 0) refusals.push({ items: left, error: hidden })
+      if (left.length > 0) refusals.push({ items: left, error: hidden() })
     } catch (cause) {
       const error = toBackendError(cause)
       if (endsAll.has(error.kind)) end = error
@@ -115,8 +120,8 @@ async function tryAll<Item extends { id: string }>(
   return { done, refusals }
 }
 
-/** A row that is missing from the answer was not changed. */
-const hidden = new BackendError('refused', 'You may not change this, or it no longer exists.')
+/** A row that is missing from the answer was not changed. Made anew each time: forms mark the one that they have shown. */
+const hidden = () => new BackendError('refused', 'You may not change this, or it no longer exists.')
 
 /** So many names, and so many reasons: nobody reads more in a message. */
 const most = 3
@@ -139,7 +144,7 @@ function reasonsOf<Item>(
     return `${sentenceList(shortened(names))}: ${reason}`
   })
   const untold = sum(groups.slice(most).map(({ names }) => names.length))
-  return [...told, ...(untold > 0 ? [`So it is with ${counted(untold, 'other')}.`] : [])].join(' ')
+  return [...told, ...(untold > 0 ? [`And ${counted(untold, 'other')}.`] : [])].join(' ')
 }
 
 function shortened(names: readonly string[]): string[] {

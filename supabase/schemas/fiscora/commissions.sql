@@ -1,22 +1,17 @@
+-- Commissions are kept in the company's currency, whatever the invoice was in.
 create or replace function public.ledgra_commission_summary(p_company_id uuid, p_from date default null, p_to date default null)
 returns jsonb language plpgsql stable security definer set search_path = '' as $$
 begin
   perform app.require_reports(p_company_id);
   return (
-    with entries as (
-      select e.salesperson_id, e.status, round(e.base_amount / rate, n) as base, round(e.commission_amount / rate, n) as commission
-      from public.ledgra_commission_entries e
-      left join public.ledgra_invoices i on i.id = e.invoice_id
-      cross join lateral (select coalesce(i.exchange_rate, 1) as rate) r
-      cross join (select app.booked_digits(base_currency) as n from public.ledgra_companies where id = p_company_id) d
-      where e.company_id = p_company_id and (p_from is null or period_start >= p_from) and (p_to is null or period_start <= p_to)
-    )
     select coalesce(jsonb_agg(r order by commission_amount desc, name, salesperson_id), '[]') from (
-      select e.salesperson_id, coalesce(s.name, 'Unassigned') as name, count(*) as entries, sum(base) as base_amount,
-        sum(commission) as commission_amount, coalesce(sum(commission) filter (where e.status = 'pending'), 0) as pending,
-        coalesce(sum(commission) filter (where e.status = 'approved'), 0) as approved,
-        coalesce(sum(commission) filter (where e.status = 'paid'), 0) as paid
-      from entries e left join public.ledgra_salespersons s on s.id = e.salesperson_id group by 1, 2) r);
+      select e.salesperson_id, coalesce(s.name, 'Unassigned') as name, count(*) as entries, sum(base_amount) as base_amount,
+        sum(commission_amount) as commission_amount, coalesce(sum(commission_amount) filter (where e.status = 'pending'), 0) as pending,
+        coalesce(sum(commission_amount) filter (where e.status = 'approved'), 0) as approved,
+        coalesce(sum(commission_amount) filter (where e.status = 'paid'), 0) as paid
+      from public.ledgra_commission_entries e left join public.ledgra_salespersons s on s.id = e.salesperson_id
+      where e.company_id = p_company_id and (p_from is null or period_start >= p_from) and (p_to is null or period_start <= p_to)
+      group by 1, 2) r);
 end $$;
 select app.offer('public.ledgra_commission_summary(uuid,date,date)', 'authenticated');
 

@@ -310,6 +310,10 @@ begin
     select coalesce(jsonb_agg(line - '{received_cost,accrued_cost,quantity_received,shipped_quantity}'::text[] order by n), '[]') into v_lines
     from jsonb_array_elements(p_lines) with ordinality l (line, n);
   end if;
+  -- A credit is for what was taxed then.
+  if p_kind in ('invoice', 'bill', 'estimate', 'sales_order', 'purchase_order') and v_lines <> '[]' then
+    v_lines := app.with_rates_of_day(p_company_id, v_lines, coalesce(p_document ->> 'issue_date', p_document ->> 'order_date', current_date::text)::date);
+  end if;
   v_id := app.save_document(p_company_id, p_kind, v_document, v_lines);
   if p_status is not null then
     perform app.require_step(p_company_id, p_kind, p_status);

@@ -182,10 +182,10 @@ begin
     'reversal', v_old.id, v_old.currency, v_old.exchange_rate, p_overrides_lock)
   returning id into v_id;
   insert into public.ledgra_journal_lines (journal_entry_id, company_id, position, account_id, debit, credit, base_debit,
-    base_credit, description, contact_id, project_id, class_id, cost_center_id, location_id, currency, exchange_rate)
+    base_credit, description, contact_id, project_id, class_id, cost_center_id, location_id, tax_rate_id, currency, exchange_rate)
   select v_id, company_id, position, account_id, credit, debit, base_credit, base_debit,
     concat('Reversal', ': ' || nullif(description, '')), contact_id, project_id, class_id, cost_center_id, location_id,
-    currency, exchange_rate
+    tax_rate_id, currency, exchange_rate
   from public.ledgra_journal_lines where journal_entry_id = p_entry_id order by position;
   update public.ledgra_journal_entries set is_posted = true where id = v_id;
   update public.ledgra_journal_entries set reversal_id = v_id where id = p_entry_id;

@@ -1,4 +1,4 @@
--- What projects earned and cost. Time that is billed costs nothing of its own.
+-- What projects earned and cost, without what was voided or rejected. Time that is billed costs nothing of its own.
 create or replace function public.ledgra_project_profits(p_company_id uuid, p_from date default null, p_to date default null)
 returns jsonb language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -6,11 +6,11 @@ begin
   return (
     with amounts as (
       select project_id, amount as revenue, 0::numeric as cost, 0::numeric as hours
-      from app.reported_lines(p_company_id, 'invoice', p_from, p_to) where project_id is not null
+      from app.counted_lines(p_company_id, 'invoice', p_from, p_to) where project_id is not null
       union all
-      select project_id, 0, amount, 0 from app.reported_lines(p_company_id, 'bill', p_from, p_to) where project_id is not null
+      select project_id, 0, amount, 0 from app.counted_lines(p_company_id, 'bill', p_from, p_to) where project_id is not null
       union all
-      select project_id, 0, amount, 0 from app.reported_expenses(p_company_id, p_from, p_to) where project_id is not null
+      select project_id, 0, amount, 0 from app.reported_expenses(p_company_id, p_from, p_to) where project_id is not null and status <> 'rejected'
       union all
       select project_id, 0, case when is_billable then 0 else hours * rate end, hours from public.ledgra_time_entries
       where company_id = p_company_id and (p_from is null or date >= p_from) and (p_to is null or date <= p_to)

@@ -130,6 +130,16 @@ language sql stable security definer set search_path = '' as $$
   from app.reported_documents(p_company_id, p_kind, p_from, p_to) d join lines l on l.parent = d.id
 $$;
 
+-- Those that count in a period. What was voided after its own period is taken off in that of its voiding.
+create or replace function app.counted_lines(p_company_id uuid, p_kind text, p_from date, p_to date)
+returns table (project_id uuid, tax_rate_id uuid, amount numeric, tax numeric) language sql stable security definer set search_path = '' as $$
+  select project_id, tax_rate_id, amount, tax from app.reported_lines(p_company_id, p_kind, p_from, p_to) where status not in ('void', 'cancelled')
+  union all
+  select l.project_id, l.tax_rate_id, -l.amount, -l.tax
+  from (select array_agg(id) as ids, coalesce(min(date), 'infinity') as first, max(date) as last from app.voided_later(p_company_id, p_kind, p_from, p_to)) d
+  cross join lateral app.reported_lines(p_company_id, p_kind, d.first, d.last) l where l.document_id = any (d.ids)
+$$;
+
 -- What was sold, bought and spent: by currency as documents have it, and together in the company's own.
 create or replace function public.ledgra_dashboard_summaries(p_company_id uuid, p_today date default (now() at time zone 'utc')::date)
 returns jsonb language plpgsql stable security definer set search_path = '' as $$
@@ -494,6 +504,7 @@ begin
       select 'expense', id, description, date, status, contact_id, entry_id, amount
       from app.reported_expenses(p_company_id, p_from, p_to)
       where p_kind in ('expense', 'cost')
+        and (not p_where ? 'valid' or status <> 'rejected')
         and (not p_where ? 'category_account_id' or category_account_id is not distinct from nullif(p_where ->> 'category_account_id', '')::uuid)
         and (not p_where ? 'submitted_by' or submitted_by is not distinct from nullif(p_where ->> 'submitted_by', '')::uuid)
         and (not p_where ? 'project_id' or project_id is not distinct from nullif(p_where ->> 'project_id', '')::uuid)

@@ -8,6 +8,13 @@ begin
   if new.direction <> 'sales' then
     new.input_account_id := coalesce(new.input_account_id, app.default_account(new.company_id, 'input_tax'));
   end if;
+  -- What its documents booked to the accounts that it had until now stays tax.
+  if tg_op = 'UPDATE' then
+    insert into app.former_tax_accounts (rate_id, account_id, is_output)
+    select old.id, id, is_output from (values (old.output_account_id, new.output_account_id, true), (old.input_account_id, new.input_account_id, false))
+      a (id, next_id, is_output)
+    where id is distinct from next_id and id is not null on conflict do nothing;
+  end if;
   if new.is_default and (tg_op = 'INSERT' or not old.is_default) then
     update public.ledgra_tax_rates set is_default = false where company_id = new.company_id and is_default and id <> new.id;
   end if;
@@ -36,6 +43,8 @@ begin
   v_new.id := gen_random_uuid();
   v_new.created_at := clock_timestamp();
   insert into public.ledgra_tax_rates select v_new.*;
+  update app.replaced_tax_rates set next_id = v_new.id where next_id = new.id;
+  insert into app.replaced_tax_rates (rate_id, next_id) values (new.id, v_new.id);
   update public.ledgra_items set tax_rate_id = v_new.id where tax_rate_id = new.id;
   update public.ledgra_items set purchase_tax_rate_id = v_new.id where purchase_tax_rate_id = new.id;
   -- What will be written by itself, or by a rule, names its rate in its lines.
@@ -47,6 +56,18 @@ begin
   where company_id = new.company_id and actions::text like '%' || new.id || '%';
   return null;
 end $$;
+
+-- Lines that are written anew have today's percentage, also where they are copied from an older paper or typed in a window that
+-- still offered the old one. Days before the change keep that.
+create or replace function app.with_rates_of_day(p_company_id uuid, p_lines jsonb, p_day date) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select jsonb_agg(line || case when r.next_id is not null then jsonb_build_object('tax_rate_id', r.next_id) else '{}' end order by n)
+  from jsonb_array_elements(p_lines) with ordinality l (line, n)
+  left join (
+    select r.rate_id, r.next_id from app.replaced_tax_rates r join public.ledgra_tax_rates t on t.id = r.next_id
+    where t.company_id = p_company_id and t.is_active and r.replaced_on <= p_day
+  ) r on r.rate_id::text = line ->> 'tax_rate_id' and line ->> 'id' is null
+$$;
 
 create or replace function app.guard_tax_return() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -122,17 +143,9 @@ begin
   return (
     with lines as (
       select tax_rate_id, amount as out_base, tax as out_tax, 0::numeric as in_base, 0::numeric as in_tax
-      from app.reported_lines(p_company_id, 'invoice', p_from, p_to) where status not in ('void', 'cancelled')
+      from app.counted_lines(p_company_id, 'invoice', p_from, p_to)
       union all
-      select tax_rate_id, 0, 0, amount, tax from app.reported_lines(p_company_id, 'bill', p_from, p_to) where status <> 'void'
-      union all
-      -- What was voided after its own period is taken off in that of its voiding, as in the returns.
-      select l.tax_rate_id, case kind when 'invoice' then -l.amount else 0 end, case kind when 'invoice' then -l.tax else 0 end,
-        case kind when 'bill' then -l.amount else 0 end, case kind when 'bill' then -l.tax else 0 end
-      from (values ('invoice'), ('bill')) k (kind)
-      cross join lateral (select array_agg(id) as ids, coalesce(min(date), 'infinity') as first, max(date) as last
-        from app.voided_later(p_company_id, kind, p_from, p_to)) d
-      cross join lateral app.reported_lines(p_company_id, kind, d.first, d.last) l where l.document_id = any (d.ids)
+      select tax_rate_id, 0, 0, amount, tax from app.counted_lines(p_company_id, 'bill', p_from, p_to)
     )
     select coalesce(jsonb_agg(r order by "outputTax" desc, name), '[]') from (
       select l.tax_rate_id as id, coalesce(t.name, 'No Tax') as name, coalesce(t.rate, 0) as rate, t.region,
@@ -157,13 +170,19 @@ $$;
 create or replace function app.booked_tax(p_company_id uuid, p_from date, p_to date)
 returns table (account_id uuid, is_output boolean, amount numeric)
 language sql stable security definer set search_path = '' as $$
-  with tax as materialized (
+  with current as materialized (
     select a.id, bool_or(a.is_output) as is_output from (
       select output_account_id as id, true as is_output from public.ledgra_tax_rates where company_id = p_company_id
       union all select input_account_id, false from public.ledgra_tax_rates where company_id = p_company_id
       union all select app.posting_account(p_company_id, 'output_tax'), true
       union all select app.default_account(p_company_id, 'input_tax'), false
     ) a where a.id is not null group by a.id
+  ), tax as materialized (
+    select id, is_output, null::uuid as rate_id from current
+    union all
+    -- Of an account that a rate had before, only what its own documents booked there.
+    select f.account_id, bool_or(f.is_output), f.rate_id from app.former_tax_accounts f join public.ledgra_tax_rates r on r.id = f.rate_id
+    where r.company_id = p_company_id and f.account_id not in (select id from current) group by f.account_id, f.rate_id
   ), kinds as materialized (
     select a.id,
       a.id = any (array[app.default_account(p_company_id, 'opening_balance_equity')]) as is_opening,
@@ -176,7 +195,7 @@ language sql stable security definer set search_path = '' as $$
     select e.id from public.ledgra_journal_entries e
     join public.ledgra_journal_lines l on l.journal_entry_id = e.id
     join kinds k on k.id = l.account_id
-    left join tax t on t.id = l.account_id
+    left join tax t on t.id = l.account_id and (t.rate_id is null or t.rate_id = l.tax_rate_id)
     cross join lateral (select case when e.source_type = 'reversal' then -1 else 1 end * (l.base_debit - l.base_credit) as moved) m
     where e.company_id = p_company_id and e.is_posted
       and (e.date between p_from and p_to or e.id in (select app.late_tax_entries(p_company_id, p_from, p_to)))
@@ -186,7 +205,8 @@ language sql stable security definer set search_path = '' as $$
       or sum(m.moved) filter (where not t.is_output) > 0 and coalesce(sum(m.moved) filter (where t.is_output), 0) <= 0)
   )
   select t.id, t.is_output, sum(case when t.is_output then 1 else -1 end * (l.base_credit - l.base_debit))
-  from entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id join tax t on t.id = l.account_id
+  from entries e join public.ledgra_journal_lines l on l.journal_entry_id = e.id
+  join tax t on t.id = l.account_id and (t.rate_id is null or t.rate_id = l.tax_rate_id)
   group by t.id, t.is_output
 $$;
 

@@ -14,7 +14,7 @@ import { sayClosed } from '../kit/friendlyErrorMessage.ts'
 import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
 
 /** Whatever changes with expenses, trips and runs. */
-const changes: TableName[] = [
+export const expenseTables: readonly TableName[] = [
   'ledgra_expenses',
   'ledgra_mileage_trips',
   'ledgra_reimbursement_runs',
@@ -32,7 +32,7 @@ export async function changeExpenses<T>(
 ): Promise<T> {
   const result = await write({
     run: () => run().catch(sayClosed),
-    changes,
+    changes: expenseTables,
     success,
     untilShown: true,
   })

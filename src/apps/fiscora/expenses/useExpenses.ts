@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { changeEach } from '#core/data/changeMany.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { useLiveRows } from '#core/data/liveRows.ts'
+import { queryClient } from '#core/data/queries.ts'
 import { useAuth } from '#core/session/AuthProvider.tsx'
 import type { Json } from '#lib/database.generated.ts'
 import type { Day } from '#lib/day.ts'
@@ -14,10 +16,10 @@ import {
   summarizeExpenses,
 } from '#lib/expenses/expenses.ts'
 import { roundTo, toNumber } from '#lib/number.ts'
-import { plural } from '#lib/text.ts'
 import { useCompanyContext } from '../frame/FinanceAppState.tsx'
 import { financeToast } from '../kit/financeToast.ts'
-import { friendlyErrorMessage } from '../kit/friendlyErrorMessage.ts'
+import { sayClosed } from '../kit/friendlyErrorMessage.ts'
+import { invalidateFinanceSummaries } from '../kit/invalidateFinanceSummaries.ts'
 import { accounts } from '../ledger/accounts/accounts.ts'
 import { contacts } from '../trade/choices.ts'
 import {
@@ -25,6 +27,7 @@ import {
   type ExpenseFilter,
   expenseGroups,
   expenseList,
+  expenseTables,
   similarExpenses,
 } from './expenseRecords.ts'
 
@@ -110,30 +113,18 @@ export async function decideExpenses(
       : rejectExpense({ id: first.id, reason, date }))
     return
   }
-  const failures: string[] = []
-  await changeExpenses(async () => {
-    for (const expense of expenses) {
-      const { id, description } = expense
-      try {
-        await (reason === undefined
-          ? approve(expense)
-          : callDatabase('ledgra_reject_expense', { p_id: id, p_reason: reason }))
-      } catch (error) {
-        failures.push(`${description}: ${friendlyErrorMessage(error)}`)
-      }
-    }
-  })
-  const done = expenses.length - failures.length
-  if (done > 0) {
-    financeToast.success(
-      `${plural(done, 'expense')} ${reason === undefined ? 'approved' : 'rejected'}`,
-    )
-  }
-  if (failures.length > 0) {
-    financeToast.error(`${plural(failures.length, 'expense')} left as they were`, {
-      description: failures.slice(0, 3).join('\n'),
-    })
-  }
+  await changeEach({
+    items: expenses,
+    noun: 'expense',
+    done: reason === undefined ? 'approved' : 'rejected',
+    nameOf: ({ description }) => description,
+    run: (expense) =>
+      (reason === undefined
+        ? approve(expense)
+        : callDatabase('ledgra_reject_expense', { p_id: expense.id, p_reason: reason })
+      ).catch(sayClosed),
+    changes: expenseTables,
+  }).finally(() => invalidateFinanceSummaries(queryClient))
 }
 
 /** How an expense is handed in, from a form, a receipt or a trip. */

@@ -167,3 +167,49 @@ it('keeps in a closed month the payment and the expense that were taken back aft
   ).rejects.toThrow('taken back')
   await c.backend.close()
 })
+
+it('counts in a return what was booked to the accounts that a tax rate had then', async () => {
+  const c = await openTestCompany()
+  const city = { name: 'City tax', account_type: 'liability' }
+  const account = await c.add('ledgra_accounts', { code: '2211', ...city })
+  const rate = await c.add('ledgra_tax_rates', {
+    name: 'City',
+    rate: 10,
+    output_account_id: account,
+  })
+  const aster = await c.add('ledgra_contacts', { name: 'Aster Studio' })
+  const sell = (unit_price: number) =>
+    c.save(
+      'invoice',
+      { contact_id: aster, issue_date: '2026-12-10', due_date: '2026-12-10' },
+      [{ description: 'Advice', quantity: 1, unit_price, tax_rate_id: rate }],
+      'sent',
+    )
+  const taxOf = async (from: string, to: string) => {
+    const [found] = await c.sql<{ tax: number }>(
+      "select (app.tax_return_totals($1, $2, $3) ->> 'output_tax')::float as tax",
+      [c.companyId, from, to],
+    )
+    return found!.tax
+  }
+  const first = await sell(100)
+  const { error } = await c.owner.client
+    .from('ledgra_tax_rates')
+    .update({ output_account_id: c.accounts['2200'] })
+    .eq('id', rate)
+  expect(error).toBeNull()
+  await sell(200)
+  await c.move('invoice', first.id, 'void', { date: '2027-01-02' })
+  // Whatever else is booked to the former account is no tax.
+  await c.call('ledgra_post_entry', {
+    p_company_id: c.companyId,
+    p_entry: { date: '2026-12-20' },
+    p_lines: [
+      { account_id: c.accounts['6400'], debit: 7 },
+      { account_id: account, credit: 7 },
+    ],
+  })
+  expect(await taxOf('2026-12-01', '2026-12-31')).toBe(30)
+  expect(await taxOf('2027-01-01', '2027-01-31')).toBe(-10)
+  await c.backend.close()
+})

@@ -246,7 +246,7 @@ it('follows commissions, returns, shipments, back-orders and parent customers', 
     await put('ledgra_commission_entries', row)
   }
   expect(await ask('ledgra_commission_summary', period)).toMatchObject([
-    { name: 'Mira', entries: 2, commission_amount: 150, pending: 100, approved: 50, paid: 0 },
+    { name: 'Mira', entries: 2, commission_amount: 140, pending: 100, approved: 40, paid: 0 },
   ])
 
   const returned = { return_date: '2024-05-31', refund_amount: 8, ...euros }

@@ -169,7 +169,7 @@ it('adds documents up in the company’s currency, as the control accounts have 
   await c.pay('invoice', invoice.id, { amount: 33.33, exchange_rate: 0.8 })
   const dueToday = { contact_id: customer, issue_date: day(-1), due_date: day(0) }
   await c.save('invoice', dueToday, line(50), 'sent')
-  const voided = await c.save('invoice', dueToday, line(70), 'sent')
+  const voided = await c.save('invoice', dueToday, line(70, { project_id: project }), 'sent')
   await c.move('invoice', voided.id, 'void')
   await c.save('invoice', dueToday, line(999))
   await c.save(
@@ -240,6 +240,9 @@ it('adds documents up in the company’s currency, as the control accounts have 
   const behind = (p_kind: string, p_where: object) =>
     ask<{ total: number }>('ledgra_report_documents', { p_kind, p_where })
   expect(await behind('cost', { project_id: project })).toMatchObject({ total: 700 })
+  expect(await behind('invoice', { project_id: project, valid: true })).toMatchObject({
+    total: 111.12,
+  })
   expect(
     await behind('invoice', { contact_id: customer, open: true, late: [31, 60] }),
   ).toMatchObject({ total: 95.2 })

@@ -241,6 +241,14 @@ it('owes a salesperson their share of what is paid, and takes it back with the p
   )
   await c.call('ledgra_delete_payment', { p_kind: 'invoice', p_payment_id: payment!.id })
   expect(await earned()).toEqual([])
+
+  // 100 euros are 125 dollars, in the list and in the report.
+  const abroad = { currency: 'EUR', exchange_rate: 0.8, salesperson_id: seller }
+  await c.pay('invoice', (await sold(contact, abroad, 'sent')).id, { amount: 100 })
+  expect(await earned()).toMatchObject([{ amount: '9.38' }])
+  expect(await c.call('ledgra_commission_summary', { p_company_id: c.companyId })).toMatchObject([
+    { base_amount: 125, commission_amount: 9.38 },
+  ])
 })
 
 it('mails a stranger no code for each of many portal links', async () => {

@@ -44,5 +44,24 @@ it('keeps the thousandths of a dinar, and books a document at the rate of its ow
   await expect(company.pay('invoice', String(small.id), { amount: 0.009 })).rejects.toThrow(
     'exceeds',
   )
+
+  // One of the three is paid back, to the last thousandth.
+  const [sold] = await company.sql('select id from ledgra_invoice_lines where invoice_id = $1', [
+    small.id,
+  ])
+  const bank_account_id = await company.add('ledgra_bank_accounts', {
+    ...{ account_name: 'Main', account_id: company.accounts['1010'], currency: 'KWD' },
+  })
+  await save(
+    'sales_return',
+    { contact_id, original_invoice_id: small.id, return_date: '2026-04-12', refund_method: 'cash' },
+    [{ original_invoice_line_id: sold!.id, description: 'Advice', quantity: 1, unit_price: 0.333 }],
+    'received',
+  ).then(({ id }) => company.move('sales_return', id, 'refunded', { bank_account_id }))
+  expect(
+    await company.sql('select balance::float from ledgra_bank_accounts where id = $1', [
+      bank_account_id,
+    ]),
+  ).toEqual([{ balance: -0.333 }])
   await company.backend.close()
 })

@@ -4,11 +4,11 @@ import { FormDialog } from '#core/ui/FormDialog.tsx'
 import { Select } from '#core/ui/Select.tsx'
 import { useWorkspace } from '#core/workspaces/WorkspaceProvider.tsx'
 import { plural } from '#lib/text.ts'
-import { type ListedAgreement, moveToFolder } from '../records/agreements.ts'
+import { type ListedAgreement, moveAgreements } from '../records/agreements.ts'
 import { type FolderNode, useInksealFolders } from '../records/folders.ts'
 
 interface MoveDialogProps {
-  agreements: readonly Pick<ListedAgreement, 'id' | 'folder_id'>[]
+  agreements: readonly Pick<ListedAgreement, 'id' | 'title' | 'folder_id'>[]
   onClose: () => void
 }
 
@@ -26,16 +26,14 @@ export function MoveDialog({ agreements, onClose }: MoveDialogProps) {
   const { currentWorkspace } = useWorkspace()
   const { tree } = useInksealFolders(currentWorkspace?.id)
   const [folder, setFolder] = useState(agreements[0]?.folder_id ?? 'none')
-  const what = plural(agreements.length, 'agreement')
   return (
     <FormDialog
       size="sm"
-      title={`Move ${what}`}
+      title={`Move ${plural(agreements.length, 'agreement')}`}
       submitLabel="Move"
       onClose={onClose}
       onSubmit={async () => {
-        const ids = agreements.map(({ id }) => id)
-        await moveToFolder(ids, folder === 'none' ? null : folder, `${what} moved`)
+        await moveAgreements(agreements, folder === 'none' ? null : folder)
       }}
     >
       <Field label="Folder">

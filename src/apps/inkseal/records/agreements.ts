@@ -151,18 +151,27 @@ export const useWaitingPeople = (workspaceId: string | null | undefined) =>
 const changed = ['inkseal_documents', 'inkseal_signers', 'inkseal_audit_trail'] as const
 
 /** Moves agreements into a folder, or out of every one with null. */
-export const moveToFolder = (ids: string[], folder: string | null, success?: string) =>
+export const moveToFolder = (ids: string[], folder: string | null) =>
   write({
     run: () =>
       callDatabase('inkseal_file_agreements', { p_ids: ids, p_folder_id: folder as string }),
     changes: ['inkseal_documents'],
-    success,
     failure: 'Failed to move',
   })
 
 type Named = Pick<ListedAgreement, 'id' | 'title'>
 
 const words = { noun: 'agreement', nameOf: ({ title }: Named) => title, changes: changed }
+
+/** The selected ones of a list, into a folder or out of every one. */
+export const moveAgreements = (agreements: readonly Named[], folder_id: string | null) =>
+  changeMany({
+    ...words,
+    items: agreements,
+    done: 'moved',
+    ask: (ids) =>
+      supabase.from('inkseal_documents').update({ folder_id }).in('id', ids).select('id'),
+  })
 
 /** Withdraws what is still open among them. */
 export const voidAgreements = (agreements: readonly Named[]) =>

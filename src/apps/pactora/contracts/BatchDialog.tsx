@@ -55,10 +55,7 @@ export function BatchDialog({ kind, chosen, onClose }: BatchDialogProps) {
         })
         attached.current = { file: scan, id }
       }
-      await batchSignedElsewhere(
-        unsigned.map((contract) => contract.id),
-        { day, how, scanId: attached.current?.id },
-      )
+      await batchSignedElsewhere(unsigned, { day, how, scanId: attached.current?.id })
     }
     const others = chosen.filter((contract) => !unsigned.includes(contract))
     if (others.length > 0) await batchChangeStatus(others, value)

@@ -1,7 +1,6 @@
 import { changeMany } from '#core/data/changeMany.ts'
 import { type RowChange, supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
-import { inSteps } from '#core/data/inParts.ts'
 import { write } from '#core/data/write.ts'
 import { tagAll } from '#core/tags/changeTags.ts'
 import type { Day } from '#lib/day.ts'
@@ -40,22 +39,23 @@ export const batchChangeStatus = (chosen: readonly Contract[], status: string) =
 
 /** Brings contracts into force that were signed outside the suite. */
 export const batchSignedElsewhere = (
-  ids: string[],
+  chosen: readonly Contract[],
   { day, how, scanId }: { day: Day; how: string; scanId: string | undefined },
 ) =>
-  write({
-    run: () =>
-      inSteps(ids, 100, (p_contract_ids) =>
-        callDatabase('pactora_signed_elsewhere', {
-          p_contract_ids,
-          p_day: day,
-          p_how: how,
-          ...(scanId && { p_attachment_id: scanId }),
-        }),
-      ),
+  changeMany({
+    ...words,
+    items: chosen,
+    done: 'updated',
+    ask: async (ids) => {
+      await callDatabase('pactora_signed_elsewhere', {
+        p_contract_ids: ids,
+        p_day: day,
+        p_how: how,
+        ...(scanId && { p_attachment_id: scanId }),
+      })
+      return { data: ids.map((id) => ({ id })), error: null }
+    },
     changes: [...changes, 'pactora_parties'],
-    success: `Updated ${counted(ids.length)}`,
-    failure: 'Batch update failed',
   })
 
 export const batchArchive = (chosen: readonly Contract[]) =>

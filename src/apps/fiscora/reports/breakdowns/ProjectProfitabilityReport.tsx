@@ -121,7 +121,7 @@ export default function ProjectProfitabilityReport() {
                 label: row.name,
                 kind,
                 period,
-                where: { project_id: row.id },
+                where: { project_id: row.id, valid: true },
               })
               return (
                 <tr key={row.id} className="hover:bg-muted">
