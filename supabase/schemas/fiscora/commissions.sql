@@ -38,12 +38,10 @@ begin
     commission_amount = excluded.commission_amount, period_start = excluded.period_start
   where e.status = 'pending';
   get diagnostics v_upserts = row_count;
+  -- What was earned under a plan stays owed when that ends.
   delete from public.ledgra_commission_entries e
   where company_id = p_company_id and status = 'pending' and (p_invoice_id is null or invoice_id = p_invoice_id) and not exists (
-    select from public.ledgra_invoices i
-    join public.ledgra_salespersons s on s.id = i.salesperson_id
-    join public.ledgra_commission_plans p on p.id = s.commission_plan_id and p.is_active
-    where i.id = e.invoice_id and i.status = 'paid' and i.salesperson_id = e.salesperson_id);
+    select from public.ledgra_invoices i where i.id = e.invoice_id and i.status = 'paid' and i.salesperson_id = e.salesperson_id);
   get diagnostics v_removed = row_count;
   return jsonb_build_object('plans', (select count(*) from public.ledgra_commission_plans where company_id = p_company_id and is_active),
     'upserts', v_upserts, 'removed', v_removed);

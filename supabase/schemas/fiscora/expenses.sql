@@ -12,11 +12,12 @@ $$;
 -- Expenses that were agreed to in a period and taken back after it, and below 0 those of other days that were taken back in it.
 -- The books tell, whatever became of the expense since.
 create or replace function app.expenses_taken_back(p_company_id uuid, p_from date default null, p_to date default null)
-returns table (contact_id uuid, amount numeric, n int) language sql stable security definer set search_path = '' as $$
-  select l.contact_id, case when is_back then -l.amount else l.amount end, case when is_back then 0 else 1 end
+returns table (contact_id uuid, project_id uuid, amount numeric, n int) language sql stable security definer set search_path = '' as $$
+  select l.contact_id, x.project_id, case when is_back then -l.amount else l.amount end, case when is_back then 0 else 1 end
   from public.ledgra_journal_entries e
   join public.ledgra_journal_entries r on r.id = e.reversal_id
   join public.ledgra_companies c on c.id = e.company_id
+  left join public.ledgra_expenses x on x.id = e.source_id
   cross join lateral (select e.date between coalesce(p_from, '-infinity') and coalesce(p_to, 'infinity') as is_booked,
     r.date between coalesce(p_from, '-infinity') and coalesce(p_to, 'infinity') as is_back) p
   cross join lateral (
@@ -331,7 +332,10 @@ declare e public.ledgra_expenses;
 begin
   select * into e from public.ledgra_expenses where id = p_id;
   perform app.require_finance(e.company_id, null);
-  if e.submitted_by is distinct from auth.uid() then perform app.require_finance(e.company_id, 'purchases.edit'); end if;
+  -- What a colleague handed in is decided about. Whoever can't reject it can't have it vanish with its receipt either.
+  if e.submitted_by is distinct from auth.uid() then
+    perform app.require_finance(e.company_id, case when e.submitted_by is null then 'purchases.edit' else 'expenses.approve' end);
+  end if;
   e := app.expense_for_change(p_id);
   if e.status in ('approved', 'reimbursed') then
     raise exception '% expenses cannot be deleted — reject and create an adjustment instead', initcap(e.status) using errcode = 'PT409';

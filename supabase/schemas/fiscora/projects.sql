@@ -12,6 +12,8 @@ begin
       union all
       select project_id, 0, amount, 0 from app.reported_expenses(p_company_id, p_from, p_to) where project_id is not null and status <> 'rejected'
       union all
+      select project_id, 0, amount, 0 from app.expenses_taken_back(p_company_id, p_from, p_to) where project_id is not null
+      union all
       select project_id, 0, case when is_billable then 0 else hours * rate end, hours from public.ledgra_time_entries
       where company_id = p_company_id and (p_from is null or date >= p_from) and (p_to is null or date <= p_to)
     ), sums as (

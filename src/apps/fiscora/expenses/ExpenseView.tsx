@@ -94,7 +94,10 @@ export function ExpenseView({ expense, canEdit, onOpen }: ExpenseViewProps) {
       id: 'expense.delete',
       label: 'Delete',
       icon: Trash2,
-      available: (isOwn || canCorrect) && ['draft', 'pending', 'rejected'].includes(status),
+      // What a colleague handed in is decided about.
+      available:
+        (isOwn || (expense.submitted_by ? canApprove : canCorrect)) &&
+        ['draft', 'pending', 'rejected'].includes(status),
       run: async () => {
         const agreed = await confirm({
           title: `Delete “${expense.description}”?`,

@@ -94,6 +94,9 @@ it('takes an expense from handing in to repayment, and pays it once', async () =
   })
   expect(await posted()).toEqual({})
   await expect(approve(driver, taxi.id)).rejects.toThrow("doesn't allow this")
+  await expect(as(bookkeeper, 'ledgra_delete_expense', { p_id: taxi.id })).rejects.toThrow(
+    "doesn't allow this",
+  )
   // A window that was left open shows another amount than the one that would be paid.
   const opened = { p_id: taxi.id, p_seen: { amount: 5.75, currency: 'USD' } }
   await expect(as(c.owner, 'ledgra_approve_expense', opened)).rejects.toThrow('has changed this')

@@ -117,9 +117,10 @@ it('keeps in a closed month the payment and the expense that were taken back aft
   await c.pay('invoice', invoice.id, {
     ...{ amount: 300, payment_date: '2026-11-20', bank_account_id: bank },
   })
+  const project_id = await c.add('ledgra_projects', { name: 'Atrium' })
   const lunch = await ask<{ id: string }>('ledgra_save_expense', {
     p_expense: {
-      ...{ date: '2026-11-12', description: 'Lunch', amount: 40, contact_id: lumen },
+      ...{ date: '2026-11-12', description: 'Lunch', amount: 40, contact_id: lumen, project_id },
       category_account_id: c.accounts['6400'],
     },
   })
@@ -129,12 +130,14 @@ it('keeps in a closed month the payment and the expense that were taken back aft
   const told = async (period: object) => ({
     banks: await ask('ledgra_bank_summary', period),
     spending: await ask('ledgra_contact_revenue', { p_kind: 'spending', ...period }),
+    projects: await ask('ledgra_project_profits', period),
   })
   const november = { p_from: '2026-11-01', p_to: '2026-11-30' }
   const before = await told(november)
   expect(before).toMatchObject({
     banks: [{ opening: 0, moneyIn: 300, closing: 300 }],
     spending: { grandTotal: 40, rows: [{ name: 'Lumen Works', count: 1, expenseTotal: 40 }] },
+    projects: [{ cost: 40 }],
   })
 
   const [payment] = await c.sql<{ id: string }>('select id from ledgra_invoice_payments')

@@ -249,6 +249,11 @@ it('owes a salesperson their share of what is paid, and takes it back with the p
   expect(await c.call('ledgra_commission_summary', { p_company_id: c.companyId })).toMatchObject([
     { base_amount: 125, commission_amount: 9.38 },
   ])
+
+  // The plan ends, and what was earned until then is still owed.
+  await c.sql('update ledgra_commission_plans set is_active = false where id = $1', [plan])
+  await c.call('ledgra_recompute_commissions', { p_company_id: c.companyId })
+  expect(await earned()).toMatchObject([{ amount: '9.38' }])
 })
 
 it('mails a stranger no code for each of many portal links', async () => {
