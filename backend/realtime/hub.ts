@@ -12,7 +12,10 @@ function openHub(context: BackendContext) {
   const connections = new Set<ReturnType<typeof connect>>()
   context.engine
     .listen('membership', (userId) => {
-      for (const connection of connections) connection.startAgain(userId)
+      // Whoever loses a role is told so on one of the channels that begin anew.
+      rowChanges.inTurn(() => {
+        for (const connection of connections) connection.startAgain(userId)
+      })
     })
     .catch((error) => context.log('Changes of memberships are not heard', error))
   return {

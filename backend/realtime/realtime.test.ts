@@ -78,6 +78,31 @@ test('row changes reach those who may read the row, in order', async () => {
   ])
 })
 
+test('whoever gets another role hears of it before their channels begin anew', async () => {
+  const { client, id } = people.viewer
+  let heard = 0
+  const joined = vi.fn()
+  const filter = `scope_id=eq.${id}`
+  client
+    .channel('own-access')
+    .on(
+      'postgres_changes',
+      { event: 'INSERT', schema: 'public', table: 'kept_changes', filter },
+      () => heard++,
+    )
+    .subscribe((status) => status === 'SUBSCRIBED' && joined())
+  await waitFor(() => expect(joined).toHaveBeenCalledTimes(1))
+  for (const [times, role] of ['editor', 'viewer'].entries()) {
+    await sql('update workspace_members set role = $1 where user_id = $2 and workspace_id = $3', [
+      role,
+      id,
+      workspaceId,
+    ])
+    await waitFor(() => expect(joined).toHaveBeenCalledTimes(times + 2))
+    expect(heard).toBe(times + 1)
+  }
+})
+
 test('rows without an id of their own are told when they go, with the changes beside them', async () => {
   await sql(`create table public.labels (name text primary key, colour text)`)
   await sql(`grant select on public.labels to authenticated`)

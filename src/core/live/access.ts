@@ -64,6 +64,7 @@ export function followAccess(userId: string): () => void {
       // Without a connection it is asked once that is back.
       if (!isPassing(toBackendError(error))) console.error('Failed to ask what is open:', error)
     })
+  let hasJoined = false
   const live = supabase
     .channel(`access-${userId}-${crypto.randomUUID()}`)
     .on(
@@ -81,7 +82,13 @@ export function followAccess(userId: string): () => void {
       },
     )
     // Once it is open, also after the connection was lost.
-    .subscribe((status) => status === 'SUBSCRIBED' && check())
+    .subscribe((status) => {
+      if (status !== 'SUBSCRIBED') return
+      check()
+      // Another role that came in between was told to nobody.
+      if (hasJoined) void refreshTables(['workspace_members'])
+      hasJoined = true
+    })
   const timer = setInterval(() => check(), pause)
   return () => {
     clearInterval(timer)

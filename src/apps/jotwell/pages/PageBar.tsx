@@ -76,7 +76,10 @@ export function PageBar({
 
   return (
     <div className="sticky top-0 z-20 flex h-11 shrink-0 items-center gap-2 border-b bg-background px-4">
-      <nav aria-label="Above this page" className="flex min-w-0 flex-1 items-center gap-1">
+      <nav
+        aria-label="Above this page"
+        className="flex min-w-0 flex-1 items-center gap-1 max-sm:overflow-hidden"
+      >
         {above.map(({ id, title }) => (
           <Fragment key={id}>
             <Link
