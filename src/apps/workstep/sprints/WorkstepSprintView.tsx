@@ -103,7 +103,7 @@ export default function WorkstepSprintView() {
           onEdit={() => setEdited(sprint)}
           onRemove={() => sprintRecords.remove(id)}
         >
-          {status === 'completed' && (
+          {status === 'completed' && !active && (
             <MenuItem icon={RotateCcw} onClick={() => void reopen(sprint)}>
               Reopen
             </MenuItem>
