@@ -44,6 +44,8 @@ export async function openEngine(options: EngineOptions = {}): Promise<Engine> {
   let openingTime = 0
   let settledBefore = 0
   async function openThread(): Promise<Database> {
+    // An engine that starts while another one is still ending can take the whole process along.
+    await thread?.kill()
     const began = Date.now()
     const own = openThreadedDatabase({ folder, snapshot, settledBefore }, onMessage)
     thread = own

@@ -24,4 +24,4 @@ try {
 holdFolder(join(disk, 'other'))()
 const count = engine.statement(service, 'select count(*) from fresh', [], { readOnly: true })
 console.log(JSON.stringify((await count).rows))
-process.exit()
+await engine.close()

@@ -56,7 +56,7 @@ interface MenuAtProps {
   anchor: Element | { getBoundingClientRect: () => DOMRect }
   align?: 'start' | 'end'
   onClose: () => void
-  /** Where the focus returns to. */
+  /** Where the focus returns to; nowhere once this is empty, as what was chosen takes it. */
   returnFocus: RefObject<HTMLElement | null>
   className?: string
   children: ReactNode
@@ -75,7 +75,7 @@ export function MenuAt({
   /** A chosen command may have opened a dialog, which has the focus by the time the menu is gone. */
   const focusAfterwards = () => {
     const dialog = document.activeElement?.closest('[role=dialog], [role=alertdialog]')
-    return dialog && !dialog.contains(returnFocus.current) ? false : returnFocus.current
+    return dialog && !dialog.contains(returnFocus.current) ? false : (returnFocus.current ?? false)
   }
   return (
     <BaseMenu.Root open={open} onOpenChange={(next) => !next && onClose()}>

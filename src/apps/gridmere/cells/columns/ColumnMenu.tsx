@@ -51,6 +51,7 @@ export default function ColumnMenu({ propertyId, anchor, onClose }: ColumnMenuPr
 
   const go = (to: Step) => () => {
     next.current = to
+    field.current = null
     setStep(to)
   }
   const options = readObject(property.options)

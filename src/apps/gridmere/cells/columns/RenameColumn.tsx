@@ -15,11 +15,7 @@ export function RenameColumn({ property, header, onRename, onClose }: RenameColu
   const field = useRef<HTMLInputElement>(null)
   const isDone = useRef(false)
   const { left, top, width, height } = header.getBoundingClientRect()
-  useLayoutEffect(() => {
-    // The menu gives the focus back when it is gone.
-    const timer = setTimeout(() => field.current?.select(), 60)
-    return () => clearTimeout(timer)
-  }, [])
+  useLayoutEffect(() => field.current?.select(), [])
   const finish = (isKept: boolean) => {
     if (isDone.current) return
     isDone.current = true
