@@ -34,7 +34,11 @@ export default function ColumnMenu({ propertyId, anchor, onClose }: ColumnMenuPr
         property={property}
         header={anchor.closest('.ag-header-cell') ?? anchor}
         onRename={(name) => void data.onUpdateProperty(propertyId, { name })}
-        onClose={end}
+        onClose={() => {
+          // At once: the next key is for the table.
+          grid.current?.focus()
+          onClose()
+        }}
       />
     )
   }
