@@ -292,6 +292,23 @@ export function defineRecords<T extends AnnouncedTable>(options: RecordsOptions<
         changes,
       }),
 
+    /** The same change to all of them: `done` says what it makes of them, as in "archived". */
+    updateMany: <Item extends { id: string }>(
+      items: readonly Item[],
+      values: RowChange<T>,
+      words: ManyWords<Item> & { done: string },
+    ) =>
+      changeMany({
+        ...words,
+        items,
+        ask: (ids) =>
+          rows()
+            .update(values as never)
+            .in('id', ids)
+            .select('id'),
+        changes,
+      }),
+
     archive: (id: string) =>
       change(
         id,

@@ -122,7 +122,8 @@ export function Discussion({
       )}
       {canWrite && (
         <CommentComposer
-          key={passage?.text}
+          // Words about one record never stand below another.
+          key={`${list.draftKey} ${passage?.text}`}
           autoFocus={passage !== undefined}
           placeholder={placeholder}
           hasMentions={look?.hasMentions}

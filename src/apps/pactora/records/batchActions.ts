@@ -1,10 +1,9 @@
 import { changeMany } from '#core/data/changeMany.ts'
-import { type RowChange, supabase } from '#core/data/client.ts'
 import { callDatabase } from '#core/data/functions.ts'
 import { write } from '#core/data/write.ts'
 import { tagAll } from '#core/tags/changeTags.ts'
 import type { Day } from '#lib/day.ts'
-import type { Contract } from './contracts.ts'
+import { type Contract, contracts } from './contracts.ts'
 
 const changes = ['pactora_contracts', 'scrivana_documents', 'history'] as const
 const counted = (count: number) => `${count} contract${count === 1 ? '' : 's'}`
@@ -21,21 +20,8 @@ function requireAll(ids: readonly string[], found: number): number {
 
 const words = { noun: 'contract', nameOf: ({ title }: Contract) => title }
 
-const change = (
-  chosen: readonly Contract[],
-  values: RowChange<'pactora_contracts'>,
-  done: string,
-) =>
-  changeMany({
-    ...words,
-    items: chosen,
-    done,
-    ask: (ids) => supabase.from('pactora_contracts').update(values).in('id', ids).select('id'),
-    changes,
-  })
-
 export const batchChangeStatus = (chosen: readonly Contract[], status: string) =>
-  change(chosen, { status }, 'updated')
+  contracts.updateMany(chosen, { status }, { ...words, done: 'updated' })
 
 /** Brings contracts into force that were signed outside the suite. */
 export const batchSignedElsewhere = (
@@ -59,10 +45,14 @@ export const batchSignedElsewhere = (
   })
 
 export const batchArchive = (chosen: readonly Contract[]) =>
-  change(chosen, { archived_at: new Date().toISOString() }, 'archived')
+  contracts.updateMany(
+    chosen,
+    { archived_at: new Date().toISOString() },
+    { ...words, done: 'archived' },
+  )
 
 export const batchRestore = (chosen: readonly Contract[]) =>
-  change(chosen, { archived_at: null }, 'restored')
+  contracts.updateMany(chosen, { archived_at: null }, { ...words, done: 'restored' })
 
 /** Each tag is added by itself, so that two people don't take away each other's. */
 export const batchAddTags = (ids: string[], tags: readonly string[]) =>
@@ -78,11 +68,4 @@ export const batchAddTags = (ids: string[], tags: readonly string[]) =>
     failure: 'Batch tag failed',
   })
 
-export const batchDelete = (chosen: readonly Contract[]) =>
-  changeMany({
-    ...words,
-    items: chosen,
-    done: 'deleted',
-    ask: (ids) => supabase.from('pactora_contracts').delete().in('id', ids).select('id'),
-    changes,
-  })
+export const batchDelete = (chosen: readonly Contract[]) => contracts.removeMany(chosen, words)

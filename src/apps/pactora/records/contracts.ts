@@ -9,4 +9,5 @@ export const contracts = defineRecords({
   scope: 'workspace_id',
   order: [['created_at', 'desc']],
   messages: { updated: 'Contract saved', removed: 'Contract deleted' },
+  alsoChanges: ['scrivana_documents', 'history'],
 })

@@ -1,5 +1,4 @@
-import { changeMany } from '#core/data/changeMany.ts'
-import { type Row, type RowChange, supabase } from '#core/data/client.ts'
+import type { Row, RowChange } from '#core/data/client.ts'
 import { type BodyOf, callFunction } from '#core/data/functions.ts'
 import { defineRecords } from '#core/data/records.ts'
 import { write } from '#core/data/write.ts'
@@ -48,33 +47,19 @@ export const generateDocument = (asked: BodyOf<'patternly-generate'>) =>
 
 const words = { noun: 'document', nameOf: ({ title }: GeneratedDocument) => title }
 
-const change = (
-  chosen: readonly GeneratedDocument[],
-  values: RowChange<'patternly_generated_documents'>,
-  done: string,
-) =>
-  changeMany({
-    ...words,
-    items: chosen,
-    done,
-    ask: (ids) =>
-      supabase.from('patternly_generated_documents').update(values).in('id', ids).select('id'),
-    changes: ['patternly_generated_documents'],
-  })
-
 export const deleteDocuments = (chosen: readonly GeneratedDocument[]) =>
   documents.removeMany(chosen, words)
 
 /** For what was marked by mistake: it leaves the figures again. */
 export const unmarkDelivered = (chosen: readonly GeneratedDocument[]) =>
-  change(
+  documents.updateMany(
     chosen,
     { delivery_status: null, delivery_target: null, delivery_meta: {}, delivered_at: null },
-    'no longer marked as delivered',
+    { ...words, done: 'no longer marked as delivered' },
   )
 
 export const markDelivered = (
   chosen: readonly GeneratedDocument[],
   delivery: RowChange<'patternly_generated_documents'>,
   via: string,
-) => change(chosen, delivery, `marked as delivered via ${via}`)
+) => documents.updateMany(chosen, delivery, { ...words, done: `marked as delivered via ${via}` })
